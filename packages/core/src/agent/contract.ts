@@ -1,0 +1,89 @@
+import type { ContentPart } from '../tools/contract.ts'
+import type { Effort } from '../types/agent.ts'
+import type { Json } from '../types/json.ts'
+import type { ModelToolSpec } from '../types/task.ts'
+
+/** The engine's only road to a language model. Providers keep no state of a task. */
+export interface ModelProvider {
+  readonly id: string
+  readonly model: string
+  /** Whether a step can be asked for now; no network. */
+  ready(): Readiness
+  userMessage(text: string): TranscriptMessage
+  /** A note with the operator's authority, in the middle of the conversation. */
+  operatorNote(text: string): TranscriptMessage
+  /** Every result of one assistant turn in call order, then the notes. */
+  toolResultsMessage(results: readonly ToolResultInput[], notes?: readonly string[]): TranscriptMessage
+  step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
+  /** Turns a failure of `step` into a pause with the provider's own words. */
+  explainError?(error: unknown): ErrorExplanation | undefined
+}
+
+export type Readiness = { readonly ok: true } | { readonly ok: false; readonly reason: string }
+
+/** One stored message, in the wire shape of the provider that made it. */
+export interface TranscriptMessage {
+  readonly role: 'user' | 'assistant' | 'system'
+  readonly content: Json
+}
+
+export interface ModelRequest {
+  readonly system: string
+  readonly tools: readonly ModelToolSpec[]
+  readonly messages: readonly TranscriptMessage[]
+  readonly maxTokens: number
+  readonly effort: Effort
+}
+
+export interface ModelToolCall {
+  readonly id: string
+  readonly name: string
+  readonly input: Json
+}
+
+export type StopReason = 'end_turn' | 'tool_use' | 'max_tokens' | 'refusal' | 'pause_turn' | 'other'
+
+export interface ModelRefusal {
+  readonly category: string | null
+  readonly explanation: string | null
+}
+
+export interface ModelUsage {
+  readonly model: string
+  readonly inputTokens: number
+  readonly outputTokens: number
+  readonly cacheReadTokens: number
+  readonly cacheWriteTokens: number
+  readonly costUsd: number
+}
+
+export interface ModelStep {
+  /** To be stored as it is. */
+  readonly assistant: TranscriptMessage
+  readonly toolCalls: readonly ModelToolCall[]
+  readonly text: string
+  readonly progress: readonly string[]
+  readonly stopReason: StopReason
+  readonly refusal?: ModelRefusal
+  readonly usage: ModelUsage
+}
+
+export interface ToolResultInput {
+  readonly modelCallId: string
+  readonly isError: boolean
+  readonly content: readonly ContentPart[]
+}
+
+export interface ErrorExplanation {
+  readonly pause: true
+  readonly message: string
+}
+
+/** A running local model server, as its users see it. */
+export interface LocalEndpoint {
+  readonly baseUrl: string
+  readonly apiKey: string
+  readonly model: string
+  /** The context length in tokens that the server was started with. */
+  readonly context?: number
+}

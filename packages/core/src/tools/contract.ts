@@ -1,0 +1,96 @@
+import type { Grants } from '../policy/rules.ts'
+import type { ActionDraft } from '../types/action.ts'
+import type { Agent } from '../types/agent.ts'
+import type { Json } from '../types/json.ts'
+import type { Task } from '../types/task.ts'
+import type { CallVerification } from '../types/toolCall.ts'
+
+/**
+ * A family of tools with one life cycle. Expected failures come back as results with `ok` false, never as
+ * exceptions.
+ */
+export interface ToolProvider {
+  readonly id: string
+  readonly title: string
+  start(): Promise<void>
+  stop(): Promise<void>
+  status(): ProviderStatus
+  /** Asked for at every look-up, so it must be cheap and its order stable. */
+  list(): readonly ToolDescriptor[]
+  execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult>
+}
+
+export type ProviderState = 'ready' | 'starting' | 'degraded' | 'failed' | 'stopped' | 'unsupported'
+
+export interface ProviderStatus {
+  readonly id: string
+  readonly title: string
+  readonly state: ProviderState
+  /** One line for the user. */
+  readonly detail: string
+  readonly toolCount: number
+}
+
+export type ToolCategory =
+  'task' | 'agents' | 'files' | 'browser' | 'terminal' | 'memory' | 'desktop' | 'connection'
+
+/** A call's input after it has passed the tool's schema; each tool reads the members its schema promises. */
+export type ToolInput = Readonly<Record<string, unknown>>
+
+export interface ClassifyContext {
+  readonly task: Task
+  readonly grants: Grants
+}
+
+export interface ToolDescriptor {
+  readonly name: string
+  readonly title: string
+  /** What the model reads. */
+  readonly description: string
+  readonly inputSchema: Readonly<Record<string, unknown>>
+  readonly provider: string
+  readonly category: ToolCategory
+  /** Works without the mouse and keyboard. */
+  readonly background: boolean
+  readonly readOnly: boolean
+  readonly idempotent: boolean
+  /** Must not have effects. */
+  classify(input: ToolInput, ctx: ClassifyContext): ActionDraft
+  readonly timeoutMs: number
+  /** The lock names a call needs; without it, a call locks the mouse and keyboard only if it needs them. */
+  resources?(input: ToolInput): readonly string[]
+  /** Set on the tools of a connection: only agents that hold that connection are offered them. */
+  readonly connectionId?: string
+}
+
+export interface ToolContext {
+  readonly task: Task
+  readonly agent: Agent
+  /** Providers that touch paths, programs or sites check these again themselves. */
+  readonly grants: Grants
+  readonly toolCallId: string
+  readonly idempotencyKey: string
+  /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
+  readonly signal: AbortSignal
+  /** Records a line in the task's history. */
+  log(message: string): void
+}
+
+export type ContentPart =
+  | { readonly type: 'text'; readonly text: string }
+  | { readonly type: 'image'; readonly mediaType: string; readonly dataBase64: string }
+
+export interface ToolResult {
+  readonly ok: boolean
+  readonly content: readonly ContentPart[]
+  /** For the engine and the interface; never shown to the model. */
+  readonly data?: Json
+  readonly error?: string
+  /** A failed result with `unknown` leaves the call uncertain. */
+  readonly sideEffect: 'none' | 'applied' | 'unknown'
+  /** The text came from outside the program, so the model sees it fenced as data. */
+  readonly untrusted: boolean
+  readonly verification?: CallVerification
+  /** Asks the engine to pause the task after recording the result. */
+  readonly interrupt?: { readonly reason: string; readonly detail: string }
+}

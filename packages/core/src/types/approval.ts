@@ -1,0 +1,25 @@
+import type { Action, Target } from './action.ts'
+
+export type ApprovalState = 'pending' | 'approved' | 'rejected' | 'expired' | 'superseded'
+
+/** Who decided: the user at this computer, or one at a paired device. */
+export type Decider =
+  | { readonly kind: 'local' }
+  | { readonly kind: 'remote'; readonly deviceId: string; readonly stepUp?: boolean }
+
+export interface Approval {
+  readonly id: string
+  readonly taskId: string
+  readonly toolCallId: string
+  /** Its `digest` binds the decision to exactly this action. */
+  readonly action: Action
+  readonly preview: string
+  /** Targets that approving adds to the grants. */
+  readonly grantTargets: readonly Target[]
+  readonly state: ApprovalState
+  readonly requestedAt: string
+  readonly expiresAt: string
+  readonly decidedAt: string | null
+  readonly decidedBy: Decider | null
+  readonly note: string | null
+}

@@ -1,0 +1,10 @@
+/** Any value that JSON text can hold. Stored records, tool inputs and tool data are made of these. */
+export type Json = null | boolean | number | string | readonly Json[] | JsonRecord
+
+export interface JsonRecord {
+  readonly [key: string]: Json | undefined
+}
+
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -1,0 +1,123 @@
+import type { Autonomy } from './agent.ts'
+
+export const TASK_STATES = [
+  'draft',
+  'queued',
+  'planning',
+  'awaiting_clarification',
+  'awaiting_approval',
+  'running',
+  'paused',
+  'waiting_for_resource',
+  'failed',
+  'cancelled',
+  'completed',
+] as const
+export type TaskState = (typeof TASK_STATES)[number]
+
+/** A task in one of these never changes state again. */
+export const TERMINAL_TASK_STATES: readonly TaskState[] = ['failed', 'cancelled', 'completed']
+
+/** A tool's interrupt may give a reason of its own, which is stored unchanged; hence the open end. */
+export type PauseReason =
+  | 'user'
+  | 'global_stop'
+  | 'budget'
+  | 'error'
+  | 'approval_expired'
+  | 'screen_locked'
+  | 'app_restarted'
+  | 'recovery_needed'
+  | 'user_took_control'
+  | (string & {})
+
+export type Execution = 'foreground' | 'background'
+
+export type TaskOrigin =
+  | { readonly kind: 'local' }
+  | { readonly kind: 'remote'; readonly deviceId: string }
+  | { readonly kind: 'schedule'; readonly scheduleId: string }
+  | { readonly kind: 'delegation'; readonly parentTaskId: string }
+
+export interface TaskBudget {
+  /** Counted over the task and everything it delegated. */
+  readonly maxCostUsd: number
+  readonly maxSteps: number
+  readonly maxDurationMs: number
+}
+
+export const DEFAULT_TASK_BUDGET: TaskBudget = { maxCostUsd: 2, maxSteps: 60, maxDurationMs: 1_800_000 }
+
+export interface TaskUsage {
+  readonly costUsd: number
+  readonly inputTokens: number
+  readonly outputTokens: number
+  readonly cacheReadTokens: number
+  readonly cacheWriteTokens: number
+  readonly modelCalls: number
+  readonly toolCalls: number
+  readonly activeMs: number
+}
+
+/** Targets that the user approved for one task, on top of its agent's grants. */
+export interface GrantExtensions {
+  readonly apps: readonly string[]
+  readonly directories: readonly string[]
+  readonly domains: readonly string[]
+}
+
+export interface ModelToolSpec {
+  readonly name: string
+  readonly description: string
+  readonly inputSchema: Readonly<Record<string, unknown>>
+}
+
+export type Verification = 'verified' | 'partially_verified' | 'unverified' | 'failed'
+
+export interface CriterionEvidence {
+  readonly criterion: string
+  readonly toolCallIds: readonly string[]
+  readonly explanation: string
+  readonly accepted: boolean
+  readonly rejectionReason?: string
+}
+
+export interface CompletionResult {
+  readonly summary: string
+  readonly verification: Verification
+  readonly evidence: readonly CriterionEvidence[]
+}
+
+export interface Task {
+  readonly id: string
+  /** The top task of the delegation tree; a top task's own id. */
+  readonly rootId: string
+  readonly parentId: string | null
+  readonly depth: number
+  readonly agentId: string
+  readonly title: string
+  readonly intent: string
+  readonly successCriteria: readonly string[]
+  readonly origin: TaskOrigin
+  readonly state: TaskState
+  readonly stateReason: string | null
+  readonly pauseReason: PauseReason | null
+  readonly autonomy: Autonomy
+  readonly grantExtensions: GrantExtensions
+  readonly execution: Execution
+  readonly budget: TaskBudget
+  readonly usage: TaskUsage
+  /** Notes for the model that it has not seen yet. */
+  readonly pendingNotes: readonly string[]
+  /** The next four are fixed at the task's first run. */
+  readonly systemPrompt: string | null
+  readonly toolNames: readonly string[]
+  readonly toolSpecs: readonly ModelToolSpec[]
+  readonly model: string | null
+  readonly result: CompletionResult | null
+  readonly error: string | null
+  readonly createdAt: string
+  readonly updatedAt: string
+  readonly startedAt: string | null
+  readonly endedAt: string | null
+}

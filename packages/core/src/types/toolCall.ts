@@ -1,0 +1,50 @@
+import type { PolicyDecision } from '../policy/rules.ts'
+import type { Action } from './action.ts'
+import type { Json } from './json.ts'
+
+export type ToolCallState =
+  | 'proposed'
+  | 'awaiting_approval'
+  | 'awaiting_answer'
+  | 'awaiting_subtask'
+  | 'waiting_for_resource'
+  | 'executing'
+  | 'approved'
+  | 'succeeded'
+  | 'failed'
+  | 'denied'
+  | 'rejected'
+  | 'cancelled'
+  | 'uncertain'
+
+/** A tool's own check of its effect. */
+export interface CallVerification {
+  readonly passed: boolean
+  readonly method: string
+  readonly detail: string
+}
+
+export interface ToolCall {
+  readonly id: string
+  readonly taskId: string
+  readonly seq: number
+  /** The model's own id of the call; pairs the result with it. */
+  readonly modelCallId: string
+  /** Transcript position of the assistant message that proposed the call. */
+  readonly messageSeq: number
+  readonly tool: string
+  readonly input: Json
+  readonly action: Action | null
+  readonly decision: PolicyDecision | null
+  readonly approvalId: string | null
+  readonly idempotencyKey: string
+  readonly state: ToolCallState
+  readonly attempt: number
+  /** Exactly what the model is shown for this call. */
+  readonly resultText: string | null
+  readonly resultData: Json
+  readonly error: string | null
+  readonly verification: CallVerification | null
+  readonly startedAt: string | null
+  readonly endedAt: string | null
+}

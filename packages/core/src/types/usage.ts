@@ -1,0 +1,13 @@
+import type { JsonRecord } from './json.ts'
+
+/** One row of the usage ledger. Daily budgets are sums over it. */
+export interface UsageEntry {
+  readonly id: string
+  readonly at: string
+  /** Null for model use outside tasks. */
+  readonly taskId: string | null
+  readonly agentId: string
+  readonly category: string
+  readonly amountUsd: number
+  readonly detail: JsonRecord
+}

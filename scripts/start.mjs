@@ -1,0 +1,11 @@
+/** `npm start`: sets up what is missing, then runs Velmora with the arguments given. */
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { prepare, root } from './setup.mjs'
+
+prepare()
+const velmora = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
+  stdio: 'inherit',
+})
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => velmora.kill(signal))
+velmora.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)))

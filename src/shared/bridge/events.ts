@@ -1,0 +1,31 @@
+import type { ProviderStatus, TaskEvent } from '@velmora/core/types'
+import type { Route } from '../route.ts'
+import type { AiStatus, NodeStatus, UiStatus, UpdateStatus } from './services.ts'
+import type { ApprovalView, TaskView, ToolCallView } from './tasks.ts'
+
+/** What the main process pushes to the page. Events without fields name something to read again. */
+export type AppEvent =
+  | { readonly type: 'task.updated'; readonly task: TaskView }
+  | { readonly type: 'toolcall.updated'; readonly toolCall: ToolCallView }
+  | { readonly type: 'approval.updated'; readonly approval: ApprovalView }
+  | { readonly type: 'task.event'; readonly event: TaskEvent }
+  | { readonly type: 'foreground.changed'; readonly ownerTaskId: string | null }
+  | { readonly type: 'automation.changed'; readonly enabled: boolean; readonly reason: string }
+  | { readonly type: 'app.engine'; readonly ready: true }
+  | { readonly type: 'app.providers'; readonly statuses: readonly ProviderStatus[] }
+  | { readonly type: 'app.navigate'; readonly target: Route }
+  | { readonly type: 'ai.status'; readonly status: AiStatus }
+  | { readonly type: 'node.status'; readonly status: NodeStatus }
+  | { readonly type: 'updates.status'; readonly status: UpdateStatus }
+  | { readonly type: 'ui.status'; readonly status: UiStatus }
+  | {
+      readonly type:
+        | 'agents.changed'
+        | 'connections.changed'
+        | 'discovery.changed'
+        | 'schedules.changed'
+        | 'settings.changed'
+        | 'account.changed'
+        | 'devices.changed'
+        | 'observation.changed'
+    }

@@ -1,0 +1,112 @@
+import type {
+  Approval,
+  Effort,
+  PolicyRule,
+  Task,
+  TaskEvent,
+  TaskState,
+  ToolCall,
+  ToolCategory,
+} from '@velmora/core/types'
+
+/** A task as it leaves the main process: without what only the model needs, and redacted. */
+export type TaskView = Omit<Task, 'systemPrompt' | 'toolSpecs' | 'pendingNotes'>
+
+export type ToolCallView = ToolCall & {
+  /** The result text was cut for the page. */
+  readonly resultTruncated: boolean
+}
+
+export type ApprovalView = Approval
+
+export interface TaskDetailView {
+  readonly task: TaskView
+  readonly toolCalls: readonly ToolCallView[]
+  readonly approvals: readonly ApprovalView[]
+  readonly events: readonly TaskEvent[]
+  readonly subtasks: readonly TaskView[]
+}
+
+/** The autonomies that the page may ask for. */
+export type PageAutonomy = 'suggest' | 'guided'
+
+export interface CreateTaskRequest {
+  readonly intent: string
+  readonly successCriteria?: readonly string[]
+  readonly autonomy?: PageAutonomy
+  readonly budgetUsd?: number
+  readonly agentId?: string
+}
+
+export interface TaskQuery {
+  readonly states?: readonly TaskState[]
+  readonly limit?: number
+}
+
+export interface TaskPreview {
+  readonly computer: { readonly label: string; readonly hostname: string; readonly os: string }
+  readonly agent: {
+    readonly id: string
+    readonly name: string
+    readonly model: string
+    readonly effort: Effort
+  }
+  readonly toolGroups: readonly {
+    readonly category: ToolCategory
+    readonly label: string
+    readonly tools: number
+  }[]
+  readonly mayUseForeground: boolean
+  readonly starting: readonly string[]
+  readonly unavailable: readonly { readonly title: string; readonly detail: string }[]
+  readonly autonomy: PageAutonomy
+  readonly budgetUsd: number
+  readonly asksFirst: string
+  readonly model: { readonly ok: true } | { readonly ok: false; readonly reason: string }
+  readonly automationEnabled: boolean
+  readonly stopShortcut: string
+}
+
+/** The task states whose open questions are listed. */
+export const QUESTION_STATES: readonly TaskState[] = ['awaiting_clarification', 'paused']
+
+export interface OpenQuestion {
+  readonly taskId: string
+  readonly taskTitle: string
+  readonly taskState: TaskState
+  readonly toolCallId: string
+  readonly question: string
+  readonly options: readonly string[]
+  readonly askedAt: string
+}
+
+export interface TaskMethods {
+  createTask(input: CreateTaskRequest): Promise<TaskView>
+  startTask(taskId: string): Promise<TaskView>
+  pauseTask(taskId: string): Promise<TaskView>
+  resumeTask(taskId: string): Promise<TaskView>
+  cancelTask(taskId: string): Promise<TaskView>
+  answerClarification(taskId: string, answer: string): Promise<TaskView>
+  listTasks(query?: TaskQuery): Promise<readonly TaskView[]>
+  getTaskDetail(taskId: string): Promise<TaskDetailView | null>
+  previewTask(input: {
+    readonly autonomy: PageAutonomy
+    readonly budgetUsd?: number
+    readonly agentId?: string
+  }): Promise<TaskPreview>
+  listOpenQuestions(): Promise<readonly OpenQuestion[]>
+  stopAll(): Promise<void>
+  setAutomationEnabled(enabled: boolean): Promise<void>
+  isAutomationEnabled(): Promise<boolean>
+}
+
+export interface ApprovalMethods {
+  listPendingApprovals(): Promise<readonly ApprovalView[]>
+  decideApproval(
+    approvalId: string,
+    decision: 'approve' | 'reject',
+    options?: { readonly note?: string; readonly remember?: boolean },
+  ): Promise<ApprovalView>
+  listRules(): Promise<readonly PolicyRule[]>
+  deleteRule(ruleId: string): Promise<readonly PolicyRule[]>
+}
