@@ -203,6 +203,7 @@ export interface Channels {
 }
 
 export interface TrayFacility {
+  /** Whether the desktop shows the created icon now. A desktop's tray may start after Velmora, or end. */
   supported(): boolean
   create(): Tray
 }
@@ -269,8 +270,9 @@ export interface FileFilter {
   readonly extensions: readonly string[]
 }
 
+/** Keys that work while any program has the focus, written like "Control+Alt+Escape". */
 export interface Hotkey {
-  register(keys: string, onPress: () => void): 'ok' | 'taken' | 'invalid' | 'unsupported'
+  register(keys: string, onPress: () => void): Promise<'ok' | 'taken' | 'invalid' | 'unsupported'>
   release(keys: string): void
 }
 
