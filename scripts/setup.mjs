@@ -53,10 +53,7 @@ function packagesCurrent() {
 
 function installPackages() {
   say('Installing packages.')
-  const npm = spawnSync('npm', ['--version'], { encoding: 'utf8', shell: process.platform === 'win32' })
-  // npm 10 can't resolve the optional native parts of the build tools.
-  const old = Number.parseInt(npm.stdout, 10) < 11
-  run(old ? 'npx' : 'npm', old ? ['--yes', 'npm@11', 'ci'] : ['ci'], { shell: process.platform === 'win32' })
+  run('npm', ['ci'], { shell: process.platform === 'win32' })
   stamp('packages', lockDigest())
 }
 
