@@ -1,1 +1,6 @@
 export * from './types/index.ts'
+export { DELEGATE_TOOL } from './tools/builtin/taskToolList.ts'
+export * from './tools/builtin/taskTools.ts'
+export * from './tools/registry.ts'
+export * from './tools/resultText.ts'
+export * from './util/sleep.ts'

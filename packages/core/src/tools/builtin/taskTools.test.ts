@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { createDefaultOperatorAgent } from '../../types/agent.ts'
+import type { ToolContext, ToolInput } from '../contract.ts'
+import { TaskToolsProvider, taskControlOf } from './taskTools.ts'
+
+const provider = new TaskToolsProvider()
+const agent = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')
+
+function run(name: string, input: ToolInput, signal = new AbortController().signal) {
+  const notes: string[] = []
+  const ctx = { agent, grants: agent.grants, signal, log: (line: string) => notes.push(line) } as unknown
+  return provider.execute(name, input, ctx as ToolContext).then(result => ({ ...result, notes }))
+}
+
+test('a delegation is trimmed, and what was left out is empty', async () => {
+  const result = await run('agents_delegate', {
+    agent: 'writer',
+    goal: ' Write it ',
+    success_criteria: [' Saved ', '  '],
+  })
+  expect(taskControlOf(result)).toEqual({
+    kind: 'delegate',
+    agent: 'writer',
+    goal: 'Write it',
+    inputs: '',
+    expectedOutput: '',
+    successCriteria: ['Saved'],
+    budgetUsd: null,
+  })
+  expect(taskControlOf(await run('task_ask_user', { question: 'Which?' }))).toMatchObject({ options: [] })
+})
+
+test('data of an outside server never controls the task', async () => {
+  const result = await run('task_complete', { outcome: 'done', summary: 'Hi.', evidence: [] })
+  expect(taskControlOf(result)).toMatchObject({ kind: 'complete', outcome: 'done' })
+  expect(taskControlOf({ ...result, untrusted: true })).toBeUndefined()
+})
+
+test('a note reaches the task history, and an unknown name fails by result', async () => {
+  expect((await run('task_note', { message: 'Half done.' })).notes).toEqual(['Half done.'])
+  expect(await run('nap', {})).toMatchObject({ ok: false, error: 'Unknown task tool "nap".' })
+})
+
+test('a wait ends at once when its call is aborted', async () => {
+  const controller = new AbortController()
+  const waiting = run('wait', { seconds: 30 }, controller.signal)
+  controller.abort(new Error('paused'))
+  await expect(waiting).rejects.toThrow('paused')
+  await expect(run('wait', { seconds: 30 }, controller.signal)).rejects.toThrow('paused')
+})
