@@ -1,0 +1,27 @@
+import type { ClassifyContext, ToolDescriptor, ToolInput } from '../tools/contract.ts'
+import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
+import { digestOf } from './canonicalJson.ts'
+
+/**
+ * Classifies one tool call. The digest covers the tool, the class, the targets and the input, and nothing that
+ * is only words: an approval holds for exactly these. An error of the tool's own classification passes through.
+ */
+export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: ClassifyContext): Action {
+  const draft = tool.classify(input, ctx)
+  const targets = draft.targets.map(({ kind, value }) => ({ kind, value }))
+  const payloadDigest = digestOf(input)
+  return {
+    ...draft,
+    tool: tool.name,
+    targets,
+    payloadDigest,
+    digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),
+    consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
+    needsForeground: draft.needsForeground || !tool.background,
+  }
+}
+
+/** Stays the same for one call however often it is tried, so that a tool can refuse to act twice. */
+export function idempotencyKey(taskId: string, seq: number, payloadDigest: string): string {
+  return `${taskId}:${seq}:${payloadDigest.slice(0, 16)}`
+}
