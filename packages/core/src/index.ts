@@ -1,3 +1,4 @@
+export * from './agent/prompt.ts'
 export * from './agent/scripted.ts'
 export * from './agent/transcript.ts'
 export * from './events/EventBus.ts'

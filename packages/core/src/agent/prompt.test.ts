@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { createDefaultOperatorAgent } from '../types/agent.ts'
+import { buildSystemPrompt, buildTaskMessage, type PromptFacts } from './prompt.ts'
+
+const operator = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')
+const display = {
+  id: '1',
+  primary: false,
+  bounds: { x: 2560, y: 0, width: 1920, height: 1080 },
+  scaleFactor: 1,
+}
+const facts: PromptFacts = {
+  agent: operator,
+  environment: { os: 'Debian (6.1, x64)', locale: 'de-DE', displays: [] },
+  date: new Date('2026-03-01T00:30:00+02:00'),
+  tools: [{ category: 'task' }, { category: 'browser' }, { category: 'files' }, { category: 'browser' }],
+}
+
+test('the prompt names the computer, the day in UTC and the tool groups', () => {
+  expect(buildSystemPrompt(facts).split('\n\n').at(-1)).toBe(
+    [
+      '# Environment',
+      'Operating system: Debian (6.1, x64); locale de-DE; today is 2026-02-28.',
+      'Displays: not available to this task.',
+      'Tool groups available to you: browser, files, task.',
+    ].join('\n'),
+  )
+  const primary = {
+    ...display,
+    primary: true,
+    bounds: { x: 0, y: 0, width: 2560, height: 1440 },
+    scaleFactor: 1.5,
+  }
+  const environment = { ...facts.environment, displays: [primary, display] }
+  expect(buildSystemPrompt({ ...facts, environment, tools: [] })).toContain(
+    'Displays: primary 2560x1440 at (0, 0), scale 1.5; secondary 1920x1080 at (2560, 0), scale 1.\nTool groups available to you: none.',
+  )
+})
+
+test('a specialist has a role, and so has an operator with instructions', () => {
+  const specialist = {
+    ...operator,
+    builtIn: false,
+    name: 'Writer',
+    purpose: ' ',
+    outputFormat: ' One page. ',
+  }
+  expect(buildSystemPrompt({ ...facts, agent: specialist })).toMatch(
+    /\n\n# Your role: Writer\nOutput format: One page\.$/,
+  )
+  const instructed = { ...operator, instructions: 'Be brief.\n' }
+  expect(buildSystemPrompt({ ...facts, agent: instructed })).toMatch(
+    /\n\n# Your role: Velmora\n.+\nBe brief\.$/,
+  )
+})
+
+test('the task message numbers the criteria or says what to do without', () => {
+  expect(buildTaskMessage(' Report ', ['Open the file', 'Save it'])).toBe(
+    'Task: Report\n\nSuccess criteria:\n1. Open the file\n2. Save it',
+  )
+  expect(buildTaskMessage('Hi', [])).toMatch(/^Task: Hi\n\nNo success criteria were given\./)
+})

@@ -1,0 +1,14 @@
+/** What the system prompt says about this computer. */
+export interface EnvironmentRecord {
+  readonly os: string
+  readonly locale: string
+  readonly displays: readonly DisplayRecord[]
+}
+
+export interface DisplayRecord {
+  readonly id: string
+  readonly primary: boolean
+  /** In physical pixels, the coordinates of the desktop tools. */
+  readonly bounds: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
+  readonly scaleFactor: number
+}
