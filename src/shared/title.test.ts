@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { cleanTitle, hasTestMarker } from './title.ts'
+
+test.each([
+  ['Sort the invoices', 'Sort the invoices'],
+  ['Sort them\n\n[Earlier in this conversation]\nYou: hello', 'Sort them'],
+  ['Sort them [Earlier in this co', 'Sort them'],
+  ['Sort them [', 'Sort them'],
+  ['Explain a[E', 'Explain a[E'],
+  ['Sort them [important]', 'Sort them [important]'],
+  ['Sort them [test-steps:3:100]', 'Sort them'],
+  ['Sort [test-script:ab_c==] them [test-steps:3', 'Sort them'],
+  [' [test-steps:3:100] ', '[test-steps:3:100]'],
+])('"%s" reads "%s"', (text, shown) => {
+  expect(cleanTitle(text)).toBe(shown)
+})
+
+test('test markers are found anywhere, unfinished ones at the end', () => {
+  expect(['a [test-steps:3:100] b', 'a [test-script', 'a [test-stepsx] b'].map(hasTestMarker)).toEqual([
+    true,
+    true,
+    false,
+  ])
+})

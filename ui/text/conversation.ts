@@ -1,0 +1,54 @@
+import { cleanTitle, EARLIER_HEADER } from '../../src/shared/title.ts'
+
+export const FOLLOW_UP_HISTORY_LIMIT = 6000
+const FOLLOW_UP_LIMIT = 7900
+
+export interface EarlierTurn {
+  readonly who: 'you' | 'velmora'
+  readonly text: string
+}
+
+const PREFIXES = { you: 'You: ', velmora: 'Velmora: ' } as const
+const TURN_START = /\n(?=You: |Velmora: )/
+
+/** The conversation that a follow-up task carries along in its request. */
+export function parseEarlierTurns(intent: string): readonly EarlierTurn[] {
+  const start = intent.indexOf(EARLIER_HEADER)
+  if (start < 0) return []
+  return intent
+    .slice(start + EARLIER_HEADER.length)
+    .split(TURN_START)
+    .flatMap((piece): readonly EarlierTurn[] => {
+      for (const who of ['you', 'velmora'] as const) {
+        if (piece.startsWith(PREFIXES[who])) return [{ who, text: piece.slice(PREFIXES[who].length).trim() }]
+      }
+      return []
+    })
+}
+
+/** The request of a follow-up task: the new text, then as much of the conversation so far as fits. */
+export function buildFollowUpIntent(
+  request: string,
+  previousIntent: string,
+  previousAnswer?: string | null,
+): string {
+  const turns: EarlierTurn[] = [
+    ...parseEarlierTurns(previousIntent),
+    { who: 'you', text: cleanTitle(previousIntent) },
+  ]
+  if (previousAnswer) turns.push({ who: 'velmora', text: previousAnswer.trim() })
+  const lines = turns.map(turn => PREFIXES[turn.who] + asOneTurn(turn.text))
+  while (lines.length > 1 && lines.join('\n').length > FOLLOW_UP_HISTORY_LIMIT) lines.shift()
+  const all = `\n${lines.join('\n')}`
+  const tooLong = all.length - 1 > FOLLOW_UP_HISTORY_LIMIT
+  const history = tooLong ? asOneTurn(`\n${all.slice(-FOLLOW_UP_HISTORY_LIMIT)}`) : all
+  return `${request.trim()}\n\n${EARLIER_HEADER}${history}`.slice(0, FOLLOW_UP_LIMIT)
+}
+
+/**
+ * An answer may quote a web page. A line in it that begins like a turn would speak with the user's voice in the
+ * next task; a blank before that line keeps it part of the answer.
+ */
+function asOneTurn(text: string): string {
+  return text.split(TURN_START).join('\n ')
+}
