@@ -2,7 +2,6 @@
 import { rmSync } from 'node:fs'
 import { builtinModules } from 'node:module'
 import { join } from 'node:path'
-import react from '@vitejs/plugin-react'
 import { build } from 'vite'
 import { root } from './setup.mjs'
 
@@ -11,19 +10,10 @@ rmSync(dist, { recursive: true, force: true })
 
 const common = { configFile: false, logLevel: 'warn' }
 
-/** The page's policy allows neither inline scripts nor fonts and images from data addresses in styles. */
 const pages = build({
-  ...common,
-  root: join(root, 'ui'),
-  base: './',
-  plugins: [react()],
-  build: {
-    outDir: join(dist, 'ui'),
-    assetsInlineLimit: 0,
-    modulePreload: false,
-    chunkSizeWarningLimit: 2000,
-    rollupOptions: { input: [join(root, 'ui/index.html'), join(root, 'ui/indicator.html')] },
-  },
+  configFile: join(root, 'ui/vite.config.ts'),
+  logLevel: 'warn',
+  build: { outDir: join(dist, 'ui') },
 })
 
 /** A bridge is one plain script that runs before the page's own. */

@@ -1,0 +1,40 @@
+import { INDICATOR_IDS, type IndicatorBridge } from '../../src/shared/indicator.ts'
+import './indicator.css'
+
+declare global {
+  var indicator: IndicatorBridge
+}
+
+const title = element(INDICATOR_IDS.title)
+const shortcut = element(INDICATOR_IDS.shortcut)
+const stop = element<HTMLButtonElement>(INDICATOR_IDS.stop)
+// The area around the button hears the pointer leave also while the button is disabled.
+const stopArea = element('stop-area')
+
+indicator.onState(state => {
+  title.textContent = state.title
+  shortcut.textContent = state.shortcut ?? ''
+  shortcut.hidden = state.shortcut === null
+  stop.disabled = false
+})
+
+// Clicks pass through the strip to the program below it, except while the pointer is over the button.
+stopArea.addEventListener('pointerenter', () => indicator.setInteractive(true))
+stopArea.addEventListener('pointerleave', () => indicator.setInteractive(false))
+
+stop.addEventListener('click', async () => {
+  stop.disabled = true
+  try {
+    await indicator.stop()
+  } catch {
+    // The button comes back, so the user can press it again.
+  } finally {
+    stop.disabled = false
+  }
+})
+
+function element<T extends HTMLElement = HTMLElement>(id: string): T {
+  const found = document.getElementById(id)
+  if (!found) throw new Error(`The page lacks the element ${id}.`)
+  return found as T
+}

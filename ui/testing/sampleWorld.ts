@@ -1,0 +1,79 @@
+import {
+  INVOICES_DETAIL,
+  PERF,
+  PROVIDERS,
+  SETTINGS,
+  sampleApproval,
+  sampleQuestion,
+  TASKS,
+} from './samples.ts'
+import type { Answers } from './scriptedBridge.ts'
+
+/** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
+export function sampleWorld(): Answers {
+  return {
+    getAppState: () => ({
+      automationEnabled: true,
+      foregroundOwnerId: null,
+      engineReady: true,
+      pendingNavigation: null,
+    }),
+    getAppInfo: () => ({
+      version: '0.1.0',
+      shellVersion: '',
+      platform: 'linux',
+      hostname: 'studio',
+      packaged: true,
+    }),
+    listTasks: () => TASKS,
+    getTaskDetail: id => {
+      if (id === INVOICES_DETAIL.task.id) return INVOICES_DETAIL
+      const task = TASKS.find(candidate => candidate.id === id)
+      return task ? { task, toolCalls: [], approvals: [], events: [], subtasks: [] } : null
+    },
+    listPendingApprovals: () => [sampleApproval()],
+    listOpenQuestions: () => [sampleQuestion()],
+    providerStatuses: () => PROVIDERS,
+    getSettings: () => SETTINGS,
+    updateSettings: patch => ({
+      ...SETTINGS,
+      ...patch,
+      stopShortcut: SETTINGS.stopShortcut,
+    }),
+    getApiKeyStatus: () => ({
+      set: false,
+      source: null,
+      hint: null,
+      storage: { available: true, label: 'the system keyring' },
+      problem: null,
+    }),
+    getAccountStatus: () => ({
+      state: 'signed_in',
+      apiOrigin: 'https://api.velmora.test',
+      aiSource: 'local',
+      byokSet: false,
+      user: { email: 'ana@example.com', name: 'Ana', emailVerified: true },
+      device: { enrolled: true, certExpiresAt: null },
+    }),
+    getAiStatus: () => ({
+      server: { state: 'ready', modelId: 'qwen3.5-4b', variantId: 'q4' },
+      models: [{ id: 'qwen3.5-4b', name: 'Qwen3.5 4B', builtIn: false }],
+      installed: [{ modelId: 'qwen3.5-4b', variantId: 'q4', name: 'Qwen3.5 4B' }],
+      selected: { modelId: 'qwen3.5-4b', variantId: 'q4' },
+      tasks: [],
+    }),
+    getNodeStatus: () => ({
+      enabled: false,
+      state: 'off',
+      reason: 'Off. Your other devices cannot use this computer’s model.',
+    }),
+    getUpdateStatus: () => ({ canInstall: true, state: { phase: 'idle' }, notice: null }),
+    getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
+    getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
+    getPerf: () => PERF,
+    listAgents: () => [{ id: 'operator', name: 'Velmora', enabled: true }],
+    uiReady: () => {},
+    stopAll: () => {},
+    setAutomationEnabled: () => {},
+  }
+}
