@@ -1,0 +1,71 @@
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+
+export interface ModalDialogProps {
+  readonly label: string
+  readonly onClose: () => void
+  readonly children: ReactNode
+  readonly className?: string
+}
+
+/** A dialog over the whole page. A press outside closes it, and the focus goes back to where it was. */
+export function ModalDialog({ label, onClose, children, className }: ModalDialogProps) {
+  const dialog = useRef<HTMLDivElement>(null)
+  useRestoreFocus()
+  useLayoutEffect(() => {
+    if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus()
+  }, [])
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the press outside is a shortcut; every dialog has a key or a button
+    <div
+      className="overlay"
+      onMouseDown={event => {
+        if (event.target !== event.currentTarget) return
+        // The press itself would move the focus after the dialog has given it back.
+        event.preventDefault()
+        onClose()
+      }}
+    >
+      <div
+        ref={dialog}
+        className={className ? `dialog ${className}` : 'dialog'}
+        role="dialog"
+        aria-modal
+        aria-label={label}
+        tabIndex={-1}
+        onKeyDown={keepFocusInside}
+      >
+        {children}
+      </div>
+    </div>
+  )
+}
+
+/**
+ * Gives the focus back to the element that has it now when the calling component goes away; not when something
+ * outside the dialog has taken it meanwhile.
+ */
+export function useRestoreFocus(): void {
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(
+    () => () => {
+      const now = document.activeElement
+      const free = !now || now === document.body || now.closest('[aria-modal]') !== null
+      if (free && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    },
+    [before],
+  )
+}
+
+const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex="0"]):not(:disabled)'
+
+function keepFocusInside(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Tab' || event.defaultPrevented) return
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    stop => stop.tabIndex >= 0 && stop.checkVisibility(),
+  )
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  const leaving = event.target === from || event.target === event.currentTarget || stops.length === 0
+  if (!leaving) return
+  event.preventDefault()
+  to?.focus()
+}

@@ -1,0 +1,55 @@
+import { type KeyboardEvent, useId, useState } from 'react'
+import { parseAmount } from '../text/amount.ts'
+import { formatBudget } from '../text/format.ts'
+
+export interface MoneyInputProps {
+  readonly id?: string
+  readonly label: string
+  readonly value: number
+  readonly min: number
+  readonly max: number
+  readonly onChange: (value: number) => void
+}
+
+/** A field for US dollars. It reports an amount when the user leaves it or presses Enter. */
+export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputProps) {
+  const ownId = useId()
+  const [shown, setShown] = useState(value)
+  const [text, setText] = useState(value.toFixed(2))
+  const [invalid, setInvalid] = useState(false)
+  if (shown !== value) {
+    setShown(value)
+    setText(value.toFixed(2))
+    setInvalid(false)
+  }
+
+  const type = (typed: string) => {
+    setText(typed)
+    setInvalid(parseAmount(typed, min, max) === null)
+  }
+  const commit = () => {
+    const amount = parseAmount(text, min, max) ?? value
+    setInvalid(false)
+    setText(amount.toFixed(2))
+    if (amount !== value) onChange(amount)
+  }
+  const commitOnEnter = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') commit()
+  }
+  return (
+    <span className="money-field" title={`Between ${formatBudget(min)} and ${formatBudget(max)}`}>
+      <span aria-hidden>$</span>
+      <input
+        id={id ?? ownId}
+        aria-label={label}
+        aria-invalid={invalid}
+        inputMode="decimal"
+        autoComplete="off"
+        value={text}
+        onChange={event => type(event.target.value)}
+        onBlur={commit}
+        onKeyDown={commitOnEnter}
+      />
+    </span>
+  )
+}

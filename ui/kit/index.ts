@@ -1,0 +1,12 @@
+/** The widgets that every screen is made of. Their styles, and plain ones such as `button`, are in ui/styles/kit. */
+export * from './blocks.tsx'
+export * from './Icon.tsx'
+export * from './IconButton.tsx'
+export * from './iconPaths.ts'
+export * from './KeyCombo.tsx'
+export * from './Mark.tsx'
+export * from './ModalDialog.tsx'
+export * from './MoneyInput.tsx'
+export * from './SegmentedControl.tsx'
+export * from './Switch.tsx'
+export * from './status.tsx'
