@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useInsertionEffect, useLayoutEffect, useRef } from 'react'
 
 export interface ModalDialogProps {
   readonly label: string
@@ -7,7 +7,7 @@ export interface ModalDialogProps {
   readonly className?: string
 }
 
-/** A dialog over the whole page. A press outside closes it, and the focus goes back to where it was. */
+/** A dialog over the whole page. Escape or a press outside closes it, and the focus goes back to where it was. */
 export function ModalDialog({ label, onClose, children, className }: ModalDialogProps) {
   const dialog = useRef<HTMLDivElement>(null)
   useRestoreFocus()
@@ -32,7 +32,11 @@ export function ModalDialog({ label, onClose, children, className }: ModalDialog
         aria-modal
         aria-label={label}
         tabIndex={-1}
-        onKeyDown={keepFocusInside}
+        onKeyDown={event => {
+          if (event.key !== 'Escape' || event.defaultPrevented) return keepFocusInside(event)
+          event.preventDefault()
+          onClose()
+        }}
       >
         {children}
       </div>
@@ -45,14 +49,19 @@ export function ModalDialog({ label, onClose, children, className }: ModalDialog
  * outside the dialog has taken it meanwhile.
  */
 export function useRestoreFocus(): void {
-  const [before] = useState(() => document.activeElement)
+  const before = useRef<Element>(null)
+  // Later than the end of a dialog that this one replaces, earlier than this one's own focus.
+  useInsertionEffect(() => {
+    before.current = document.activeElement
+  }, [])
   useLayoutEffect(
     () => () => {
       const now = document.activeElement
       const free = !now || now === document.body || now.closest('[aria-modal]') !== null
-      if (free && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+      const target = before.current
+      if (free && target instanceof HTMLElement && target.isConnected) target.focus({ preventScroll: true })
     },
-    [before],
+    [],
   )
 }
 
