@@ -1,3 +1,7 @@
+export * from './agent/chatAnswer.ts'
+export * from './agent/chatMessages.ts'
+export * from './agent/local.ts'
+export * from './agent/localErrors.ts'
 export * from './agent/prompt.ts'
 export * from './agent/scripted.ts'
 export * from './agent/transcript.ts'

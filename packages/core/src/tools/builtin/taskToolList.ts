@@ -1,5 +1,5 @@
+import { numberIn, textIn } from '../../util/members.ts'
 import type { ToolDescriptor, ToolInput } from '../contract.ts'
-import { numberIn, textIn } from '../input.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
 

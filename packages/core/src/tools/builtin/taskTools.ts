@@ -1,4 +1,5 @@
 import { isRecord } from '../../types/json.ts'
+import { numberIn, recordsIn, textIn, textsIn } from '../../util/members.ts'
 import { sleep2 } from '../../util/sleep.ts'
 import type {
   ProviderStatus,
@@ -8,7 +9,6 @@ import type {
   ToolProvider,
   ToolResult,
 } from '../contract.ts'
-import { numberIn, recordsIn, textIn, textsIn } from '../input.ts'
 import { DELEGATE_TOOL, TOOLS } from './taskToolList.ts'
 
 /** What a task tool asks of the engine, which acts on it once the call is recorded. */

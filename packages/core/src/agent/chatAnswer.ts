@@ -1,0 +1,69 @@
+import { isRecord, type JsonRecord } from '../types/json.ts'
+import { numberIn, recordsIn, textIn } from '../util/members.ts'
+import { type ChatToolCall, parseArguments } from './chatMessages.ts'
+import type { ModelStep, ModelToolCall, StopReason } from './contract.ts'
+import { LocalModelError } from './localErrors.ts'
+
+/** Reads the answer of a chat completions server. `model` stands in when the answer names none. */
+export function readStep(answer: JsonRecord, model: string): ModelStep {
+  const choice = recordsIn(answer, 'choices')[0]
+  const message = choice?.message
+  if (!isRecord(message)) throw new LocalModelError(502, 'The local model returned no message.')
+
+  const stored: ChatToolCall[] = []
+  const toolCalls: ModelToolCall[] = []
+  recordsIn(message, 'tool_calls').forEach((call, i) => {
+    const called = isRecord(call.function) ? call.function : {}
+    const args = called.arguments ?? {}
+    const id = textIn(call, 'id') || `call_${Date.now().toString(36)}_${i}`
+    const name = textIn(called, 'name')
+    const text = typeof args === 'string' ? args : JSON.stringify(args)
+    stored.push({ id, type: 'function', function: { name, arguments: text } })
+    toolCalls.push({ id, name, input: parseArguments(args) })
+  })
+
+  const content = typeof message.content === 'string' ? message.content : null
+  const reasoning = textIn(message, 'reasoning_content').trim()
+  const usage = isRecord(answer.usage) ? answer.usage : {}
+  return {
+    assistant: {
+      role: 'assistant',
+      content: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
+    },
+    toolCalls,
+    text: stripThinking(content ?? ''),
+    progress: reasoning ? [shorten(reasoning)] : [],
+    stopReason: mapFinish(choice?.finish_reason, toolCalls.length > 0),
+    usage: {
+      model: textIn(answer, 'model') || model,
+      inputTokens: numberIn(usage, 'prompt_tokens') ?? 0,
+      outputTokens: numberIn(usage, 'completion_tokens') ?? 0,
+      cacheReadTokens: 0,
+      cacheWriteTokens: 0,
+      costUsd: 0,
+    },
+  }
+}
+
+/** The text without the spans in which the model thinks aloud. */
+export function stripThinking(content: string): string {
+  const end = content.lastIndexOf(THINKING_END) + THINKING_END.length
+  // Behind the last end there is no span, and searching for one again and again would take long.
+  if (end < THINKING_END.length) return content.trim()
+  return (content.slice(0, end).replace(/<think>[\s\S]*?<\/think>/g, '') + content.slice(end)).trim()
+}
+
+const THINKING_END = '</think>'
+
+/** The last paragraph, which says best where the model is. */
+export function shorten(text: string): string {
+  const paragraphs = text.split(/\n[^\S\n]*\n/).filter(paragraph => paragraph.trim())
+  const last = (paragraphs.at(-1) ?? text).trim()
+  return last.length > 400 ? `${last.slice(0, 399)}…` : last
+}
+
+export function mapFinish(reason: unknown, hasCalls: boolean): StopReason {
+  if (hasCalls || reason === 'tool_calls') return 'tool_use'
+  if (reason === 'stop') return 'end_turn'
+  return reason === 'length' ? 'max_tokens' : 'other'
+}

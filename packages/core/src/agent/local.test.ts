@@ -1,0 +1,144 @@
+import { afterEach, expect, test } from 'vitest'
+import { readStep } from './chatAnswer.ts'
+import { IMAGE_OMITTED, toWire } from './chatMessages.ts'
+import type { LocalEndpoint, ModelRequest, TranscriptMessage } from './contract.ts'
+import { OpenAICompatibleProvider } from './local.ts'
+import { LocalModelError, NOT_RUNNING, TOO_LONG } from './localErrors.ts'
+import { startChatServer } from './testing/chatServer.ts'
+import type { ServedScript } from './testing/turnServer.ts'
+import { blockMessages } from './transcript.ts'
+
+const signal = new AbortController().signal
+const wait = { name: 'wait', description: 'Wait \uD83D', inputSchema: { type: 'object' } }
+const request = (...messages: TranscriptMessage[]): ModelRequest => {
+  return { system: 'Be brief.', tools: [wait], messages, maxTokens: 16_000, effort: 'medium' }
+}
+
+let close = async () => {}
+afterEach(() => close())
+
+async function start(script: ServedScript, change: Partial<LocalEndpoint> = {}) {
+  const server = await startChatServer(script)
+  close = server.close
+  const endpoint = { ...server.endpoint, baseUrl: `${server.endpoint.baseUrl}/`, ...change }
+  return { server, model: new OpenAICompatibleProvider({ endpoint: () => endpoint, notReady: 'Start one.' }) }
+}
+
+test('a conversation with calls, results and notes goes through', async () => {
+  const { server, model } = await start([
+    {
+      text: '<think>First wait.</think>Waiting.',
+      progress: ['Hm.', 'I wait.'],
+      toolCalls: [{ name: 'wait', input: {} }],
+    },
+    { text: 'Done.' },
+  ])
+  const task = model.userMessage('Task: wait')
+  const first = await model.step(request(task), signal)
+  expect(first).toMatchObject({ text: 'Waiting.', progress: ['I wait.'], stopReason: 'tool_use' })
+  expect(first.usage).toMatchObject({ model: 'test-local-model', inputTokens: 1_000, costUsd: 0 })
+  expect(first.assistant.content).toMatchObject({ content: '<think>First wait.</think>Waiting.' })
+
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const
+  const results = first.toolCalls.map(({ id }) => ({ modelCallId: id, isError: true, content: [image] }))
+  const second = await model.step(
+    request(task, first.assistant, model.toolResultsMessage(results, ['Hurry.'])),
+    signal,
+  )
+  expect(second).toMatchObject({ text: 'Done.', stopReason: 'end_turn' })
+  expect(server.requests[1]).toMatchObject({
+    max_tokens: 8_192,
+    tool_choice: 'auto',
+    parallel_tool_calls: false,
+  })
+  expect(server.requests[1]?.messages).toMatchObject([
+    { role: 'system', content: 'Be brief.' },
+    { role: 'user', content: 'Task: wait' },
+    { role: 'assistant', tool_calls: [{ id: 'call_0_0' }] },
+    { role: 'tool', tool_call_id: 'call_0_0', content: `Error: ${IMAGE_OMITTED}` },
+    { role: 'user', content: 'Velmora note: Hurry.' },
+  ])
+})
+
+test('broken arguments are told to the tool check and do not spoil the conversation', async () => {
+  const { model } = await start([{ text: 'Sorry.' }])
+  const calls = ['{"path":"a"}', '[1]', '', '{"path":"a'].map(args => ({
+    function: { name: 'wait', arguments: args },
+  }))
+  const broken = readStep({ choices: [{ message: { tool_calls: calls }, finish_reason: 'length' }] }, 'm')
+  expect(broken.stopReason).toBe('tool_use')
+  expect(broken.toolCalls.map(call => call.input)).toEqual([
+    { path: 'a' },
+    { _unparsed_arguments: '[1]' },
+    {},
+    { _unparsed_arguments: '{"path":"a' },
+  ])
+  const results = broken.toolCalls.map(({ id }) => ({ modelCallId: id, isError: true, content: [] }))
+  const messages = [model.userMessage('Hi'), broken.assistant, model.toolResultsMessage(results)]
+  expect((await model.step(request(...messages), signal)).text).toBe('Sorry.')
+})
+
+test('a conversation begun with another provider is translated', () => {
+  const text = { type: 'text', text: 'Look.' } as const
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const
+  const results = [
+    { modelCallId: '1', isError: true, content: [text] },
+    { modelCallId: '2', isError: false, content: [text, image] },
+  ]
+  const call = { type: 'tool_use', id: '1', name: 'wait', input: { seconds: 1 } }
+  const transcript: TranscriptMessage[] = [
+    blockMessages.operatorNote('Stop.'),
+    { role: 'assistant', content: [{ type: 'thinking', thinking: 'Hm.' }, text, call] },
+    blockMessages.toolResultsMessage(results, ['Hurry.']),
+  ]
+  expect(transcript.flatMap(toWire)).toEqual([
+    { role: 'user', content: 'Velmora note: Stop.' },
+    {
+      role: 'assistant',
+      content: 'Look.',
+      tool_calls: [{ id: '1', type: 'function', function: { name: 'wait', arguments: '{"seconds":1}' } }],
+    },
+    { role: 'tool', tool_call_id: '1', content: 'Error: Look.' },
+    { role: 'tool', tool_call_id: '2', content: `Look.\n${IMAGE_OMITTED}` },
+    { role: 'user', content: 'Velmora note: Hurry.' },
+  ])
+})
+
+test('failures that the user can mend pause the task with what to do', async () => {
+  const { server, model } = await start([
+    { error: { status: 400, message: 'the request exceeds the available context size' } },
+    { error: { status: 503, message: 'Loading model' } },
+    { error: { status: 400, message: 'Invalid schema' } },
+  ])
+  const explain = async (provider = model) => {
+    const error = await provider
+      .step(request(model.userMessage('Hi')), signal)
+      .catch((error: unknown) => error)
+    return provider.explainError(error)?.message
+  }
+  expect(await explain()).toBe(TOO_LONG)
+  expect(await explain()).toBe('The local model is still loading. Resume in a moment.')
+  expect(await explain()).toBeUndefined()
+
+  const endpoint = { ...server.endpoint, apiKey: 'old' }
+  expect(await explain(new OpenAICompatibleProvider({ endpoint: () => endpoint, notReady: '' }))).toBe(
+    NOT_RUNNING,
+  )
+  const none = new OpenAICompatibleProvider({ endpoint: () => undefined, notReady: 'Start one.' })
+  expect([none.model, none.ready()]).toEqual(['local', { ok: false, reason: 'Start one.' }])
+  expect(await explain(none)).toBe(NOT_RUNNING)
+  await close()
+  expect(await explain()).toBe(NOT_RUNNING)
+  expect(model.explainError(new LocalModelError(500, 'context'))).toBeUndefined()
+})
+
+test('a step ends when its task is stopped or its time is up', async () => {
+  const { server, model } = await start([{ text: 'Late.', delayMs: 60_000 }])
+  const controller = new AbortController()
+  const step = model.step(request(model.userMessage('Hi')), controller.signal)
+  controller.abort(new Error('paused'))
+  await expect(step).rejects.toThrow('paused')
+
+  const hasty = new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '', timeoutMs: 20 })
+  await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('timeout')
+})

@@ -1,0 +1,92 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { isRecord } from '../../types/json.ts'
+import { recordsIn } from '../../util/members.ts'
+import type { LocalEndpoint, StopReason } from '../contract.ts'
+import {
+  type Body,
+  Refusal,
+  recordsOf,
+  refuseUnless,
+  type ServedScript,
+  type ServedTurn,
+  sendJson,
+  startTurnServer,
+  type TurnServer,
+} from './turnServer.ts'
+
+const KEY = 'launch-key-0123456789abcdef'
+
+export interface ChatServer extends TurnServer {
+  readonly endpoint: LocalEndpoint
+}
+
+/** Answers `POST /v1/chat/completions` as a local model server does, and refuses what that refuses. */
+export async function startChatServer(script: ServedScript, context = 32_768): Promise<ChatServer> {
+  const service = { path: '/v1/chat/completions', key: KEY, check, answer, fail }
+  const server = await startTurnServer(service, script)
+  const endpoint = { baseUrl: `${server.origin}/v1`, apiKey: KEY, model: 'test-local-model', context }
+  return { ...server, endpoint }
+}
+
+function check({ headers }: IncomingMessage, body: Body): void {
+  if (headers.authorization !== `Bearer ${KEY}`) throw new Refusal(401, 'Invalid API Key')
+  refuseUnless(headers['content-type'] === 'application/json', 'content-type must be application/json')
+  refuseUnless(body.stream === false, 'stream: this server only answers whole')
+  for (const tool of recordsOf(body.tools ?? [], 'tools')) {
+    const valid =
+      isRecord(tool.function) && typeof tool.function.name === 'string' && isRecord(tool.function.parameters)
+    refuseUnless(tool.type === 'function' && valid, 'Invalid tool definition')
+  }
+  const messages = recordsOf(body.messages, 'messages')
+  refuseUnless(messages.length > 1, 'messages: nothing was asked')
+  let open: unknown[] = []
+  messages.forEach((message, i) => {
+    if (message.role === 'tool') {
+      refuseUnless(open.includes(message.tool_call_id), `messages.${i}: no call has this tool_call_id`)
+      open = open.filter(id => id !== message.tool_call_id)
+    } else {
+      refuseUnless(open.length === 0, `messages.${i}: tool_call_ids did not have response messages: ${open}`)
+    }
+    const calls = recordsIn(message, 'tool_calls')
+    const nullable = message.role === 'assistant' && message.content === null
+    refuseUnless(typeof message.content === 'string' || nullable, `messages.${i}: Invalid 'content' type`)
+    calls.forEach(checkArguments)
+    open.push(...calls.map(call => call.id))
+  })
+}
+
+function checkArguments(call: Body): void {
+  try {
+    JSON.parse(String(isRecord(call.function) && call.function.arguments))
+  } catch {
+    throw new Refusal(500, 'Failed to parse tool call arguments as JSON')
+  }
+}
+
+const FINISH: Partial<Record<StopReason, string>> = { tool_use: 'tool_calls', max_tokens: 'length' }
+
+function answer(turn: ServedTurn, { model }: Body, step: number, response: ServerResponse): void {
+  const calls = (turn.toolCalls ?? []).map(({ name, input }, i) => ({
+    id: `call_${step}_${i}`,
+    type: 'function',
+    function: { name, arguments: JSON.stringify(input) },
+  }))
+  const message = {
+    role: 'assistant',
+    content: turn.text ?? null,
+    ...(turn.progress && { reasoning_content: turn.progress.join('\n\n') }),
+    ...(calls.length > 0 && { tool_calls: calls }),
+  }
+  const stop = turn.stopReason ?? (calls.length > 0 ? 'tool_use' : 'end_turn')
+  sendJson(response, 200, {
+    id: `chatcmpl-${step}`,
+    object: 'chat.completion',
+    model,
+    choices: [{ index: 0, message, finish_reason: FINISH[stop] ?? 'stop' }],
+    usage: { prompt_tokens: 1_000, completion_tokens: 100, total_tokens: 1_100 },
+  })
+}
+
+function fail(status: number, message: string, response: ServerResponse): void {
+  sendJson(response, status, { error: { code: status, message, type: 'server_error' } })
+}
