@@ -1,0 +1,106 @@
+import { memo, type ReactNode } from 'react'
+import { type Block, parseBlocks } from './blocks.ts'
+
+/** Draws a fenced block. `info` is what stands behind the opening fence. */
+export type CodeBlockRenderer = (info: string, code: string, key: string) => ReactNode
+
+export interface MarkdownProps {
+  readonly text: string
+  readonly className?: string
+  /** Keep it the same between renders: the text is only drawn again when a property changes. */
+  readonly codeBlock?: CodeBlockRenderer
+}
+
+/** Text that a model wrote. It becomes elements and text only, and its links lead nowhere. */
+export const Markdown = memo(function Markdown({ text, className, codeBlock }: MarkdownProps) {
+  return (
+    <div className={className ? `markdown ${className}` : 'markdown'}>
+      {renderMarkdown(text.replaceAll('\r\n', '\n'), codeBlock)}
+    </div>
+  )
+})
+
+export function renderMarkdown(source: string, codeBlock?: CodeBlockRenderer): readonly ReactNode[] {
+  return parseBlocks(source).map((block, index) => renderBlock(block, String(index), codeBlock))
+}
+
+function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): ReactNode {
+  switch (block.kind) {
+    case 'code':
+      return codeBlock ? (
+        codeBlock(block.info, block.code, key)
+      ) : (
+        <pre key={key} className="well">
+          <code>{block.code}</code>
+        </pre>
+      )
+    case 'heading': {
+      const Heading = `h${block.level}` as const
+      return <Heading key={key}>{renderInline(block.text)}</Heading>
+    }
+    case 'table':
+      return (
+        <div key={key} className="markdown-table">
+          <table>
+            <thead>
+              <tr>
+                {block.header.map((cell, column) => (
+                  <th key={column}>{renderInline(cell)}</th>
+                ))}
+              </tr>
+            </thead>
+            <tbody>
+              {block.rows.map((row, line) => (
+                <tr key={line}>
+                  {row.map((cell, column) => (
+                    <td key={column}>{renderInline(cell)}</td>
+                  ))}
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </div>
+      )
+    case 'list': {
+      const List = block.ordered ? 'ol' : 'ul'
+      return (
+        <List key={key}>
+          {block.items.map((item, index) => (
+            <li key={index}>{renderInline(item)}</li>
+          ))}
+        </List>
+      )
+    }
+    case 'quote':
+      return <blockquote key={key}>{renderInline(block.text)}</blockquote>
+    case 'paragraph':
+      return <p key={key}>{renderInline(block.text)}</p>
+  }
+}
+
+const INLINE =
+  /`(?<code>[^`]+)`|\*\*(?<strong>[^*]+)\*\*|__(?<strong2>[^_]+)__|\*(?<em>[^*\s][^*]*)\*|_(?<em2>[^_\s][^_]*)_|\[(?<link>[^\]]+)\]\((?<address>[^)\s]+)\)/g
+
+export function renderInline(text: string): readonly ReactNode[] {
+  const pieces: ReactNode[] = []
+  let end = 0
+  for (const match of text.matchAll(INLINE)) {
+    if (match.index > end) pieces.push(text.slice(end, match.index))
+    pieces.push(renderMatch(match.groups ?? {}, match.index))
+    end = match.index + match[0].length
+  }
+  if (end < text.length) pieces.push(text.slice(end))
+  return pieces
+}
+
+function renderMatch(found: Readonly<Record<string, string | undefined>>, key: number): ReactNode {
+  const { code, strong = found.strong2, em = found.em2, link, address } = found
+  if (code) return <code key={key}>{code}</code>
+  if (strong) return <strong key={key}>{strong}</strong>
+  if (em) return <em key={key}>{em}</em>
+  return (
+    <span key={key} className="markdown-link" title={address}>
+      {link}
+    </span>
+  )
+}
