@@ -8,6 +8,16 @@ export * from './agent/transcript.ts'
 export * from './events/EventBus.ts'
 export * from './events/Listeners.ts'
 export * from './locks/LockManager.ts'
+export {
+  openNodeSqlite,
+  type Row,
+  type SqlValue,
+  type StoreDriver,
+  type StoreStatement,
+} from './store/driver.ts'
+export { MIGRATIONS, type Migration } from './store/migrations.ts'
+export type * from './store/records.ts'
+export { SqliteStore } from './store/SqliteStore.ts'
 export { DELEGATE_TOOL } from './tools/builtin/taskToolList.ts'
 export * from './tools/builtin/taskTools.ts'
 export * from './tools/registry.ts'

@@ -1,0 +1,133 @@
+import type { SqlValue, StoreDriver, StoreStatement } from './driver.ts'
+import { MIGRATIONS } from './migrations.ts'
+import { RecentValues } from './RecentValues.ts'
+
+/** Characters of JSON text whose parsed form is kept. */
+const RECENT_SIZE = 48_000_000
+
+/**
+ * One connection: statements prepared once, nested transactions, and a memory of what was read or written lately,
+ * so that the same text is not parsed again and again.
+ */
+export class Database {
+  readonly #driver: StoreDriver
+  readonly #statements = new Map<string, StoreStatement>()
+  readonly #recent = new RecentValues<unknown>(RECENT_SIZE)
+  #recentVersion: number | undefined
+  #depth = 0
+
+  constructor(driver: StoreDriver) {
+    this.#driver = driver
+  }
+
+  /** Sets the connection up and brings an older file up to date. */
+  init(): void {
+    for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000']) {
+      this.exec(`PRAGMA ${setting};`)
+    }
+    this.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);')
+    const opened = this.#schemaVersion()
+    for (const { version, sql } of MIGRATIONS) {
+      if (version <= opened) continue
+      this.transaction(() => {
+        // Another process may have applied it while this one waited for the write lock.
+        if (version <= this.#schemaVersion()) return
+        this.exec(sql)
+        this.run('INSERT INTO schema_version (version) VALUES (?)', version)
+      })
+    }
+  }
+
+  exec(sql: string): void {
+    this.#driver.exec(sql)
+  }
+
+  /** Gives the number of changed rows. */
+  run(sql: string, ...parameters: SqlValue[]): number {
+    return this.#statement(sql).run(...parameters).changes
+  }
+
+  /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
+  get<R>(sql: string, ...parameters: SqlValue[]): R | undefined {
+    return this.#statement(sql).get(...parameters) as R | undefined
+  }
+
+  all<R>(sql: string, ...parameters: SqlValue[]): R[] {
+    return this.#statement(sql).all(...parameters) as R[]
+  }
+
+  /**
+   * Runs `work` in a transaction, or in a savepoint when one is open already, and commits when it returns; so
+   * `work` must not wait for anything. When it throws, its own changes are undone and the error goes on.
+   */
+  transaction<T>(work: () => T): T {
+    const level = this.#depth
+    this.run(level === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT sp${level}`)
+    try {
+      this.refresh()
+      this.#depth = level + 1
+      const result = work()
+      this.run(level === 0 ? 'COMMIT' : `RELEASE sp${level}`)
+      return result
+    } catch (error) {
+      this.#undo(level)
+      throw error
+    } finally {
+      this.#depth = level
+    }
+  }
+
+  /**
+   * To be called once before `recall`: forgets everything when another process has written since. Inside a
+   * transaction none can.
+   */
+  refresh(): void {
+    if (this.#depth > 0) return
+    const version = this.get<{ data_version: number }>('PRAGMA data_version')?.data_version
+    if (version !== this.#recentVersion) this.#recent.clear()
+    this.#recentVersion = version
+  }
+
+  /** What was remembered under this key; its type is that of the value which the same key was given. */
+  recall<T>(key: string): T | undefined {
+    return this.#recent.get(key) as T | undefined
+  }
+
+  remember(key: string, value: unknown, size: number): void {
+    this.#recent.set(key, value, size)
+  }
+
+  forget(key: string): void {
+    this.#recent.delete(key)
+  }
+
+  close(): void {
+    this.#statements.clear()
+    this.#recent.clear()
+    this.#driver.close()
+  }
+
+  #statement(sql: string): StoreStatement {
+    let statement = this.#statements.get(sql)
+    if (!statement) {
+      statement = this.#driver.prepare(sql)
+      this.#statements.set(sql, statement)
+    }
+    return statement
+  }
+
+  /** SQLite may have rolled back by itself, so a failure here says nothing new and must not hide the first. */
+  #undo(level: number): void {
+    this.#recent.clear()
+    try {
+      if (level > 0) this.run(`ROLLBACK TO sp${level}`)
+      this.run(level === 0 ? 'ROLLBACK' : `RELEASE sp${level}`)
+    } catch {}
+  }
+
+  #schemaVersion(): number {
+    return (
+      this.get<{ version: number | null }>('SELECT MAX(version) AS version FROM schema_version')?.version ?? 0
+    )
+  }
+}

@@ -1,0 +1,283 @@
+import type { TranscriptMessage } from '../agent/contract.ts'
+import type { PolicyRule } from '../policy/rules.ts'
+import type { Agent } from '../types/agent.ts'
+import type { Approval } from '../types/approval.ts'
+import type { TaskEvent, TaskEventKind } from '../types/events.ts'
+import type { Json, JsonRecord } from '../types/json.ts'
+import type { Task } from '../types/task.ts'
+import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
+import type { UsageEntry } from '../types/usage.ts'
+import { newId } from '../util/ids.ts'
+import { condition, equals, oneOf, where } from './conditions.ts'
+import { Database } from './Database.ts'
+import type { StoreDriver } from './driver.ts'
+import { RecordTable, type TableDescription } from './RecordTable.ts'
+import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
+import { Transcripts } from './Transcripts.ts'
+
+const TASKS: TableDescription<Task> = {
+  name: 'tasks',
+  label: 'Task',
+  fixed: { root_id: task => task.rootId, created_at: task => task.createdAt },
+  current: {
+    parent_id: task => task.parentId,
+    agent_id: task => task.agentId,
+    state: task => task.state,
+    updated_at: task => task.updatedAt,
+  },
+}
+
+const TOOL_CALLS: TableDescription<ToolCall> = {
+  name: 'tool_calls',
+  label: 'Tool call',
+  fixed: { task_id: call => call.taskId, seq: call => call.seq },
+  current: { state: call => call.state },
+  kept: ['taskId'],
+}
+
+const APPROVALS: TableDescription<Approval> = {
+  name: 'approvals',
+  label: 'Approval',
+  fixed: { task_id: approval => approval.taskId, requested_at: approval => approval.requestedAt },
+  current: { state: approval => approval.state },
+}
+
+const AGENTS: TableDescription<Agent> = {
+  name: 'agents',
+  label: 'Agent',
+  current: { updated_at: agent => agent.updatedAt },
+}
+
+const RULES: TableDescription<PolicyRule> = {
+  name: 'policy_rules',
+  label: 'Rule',
+  fixed: { created_at: rule => rule.createdAt },
+}
+
+/** The records of the task engine, and the settings. `SqliteStore` adds those of the other services. */
+export class EngineStore {
+  protected readonly db: Database
+  readonly #tasks: RecordTable<Task>
+  readonly #transcripts: Transcripts
+  readonly #toolCalls: RecordTable<ToolCall>
+  readonly #approvals: RecordTable<Approval>
+  readonly #agents: RecordTable<Agent>
+  readonly #rules: RecordTable<PolicyRule>
+
+  constructor(driver: StoreDriver) {
+    this.db = new Database(driver)
+    this.#tasks = new RecordTable(this.db, TASKS)
+    this.#transcripts = new Transcripts(this.db)
+    this.#toolCalls = new RecordTable(this.db, TOOL_CALLS)
+    this.#approvals = new RecordTable(this.db, APPROVALS)
+    this.#agents = new RecordTable(this.db, AGENTS)
+    this.#rules = new RecordTable(this.db, RULES)
+  }
+
+  /** Sets the connection up and brings an older file up to date. */
+  init(): void {
+    this.db.init()
+  }
+
+  close(): void {
+    this.db.close()
+  }
+
+  /** Commits when `work` returns, so `work` must not wait for anything. Inside another one it is a savepoint. */
+  transaction<T>(work: () => T): T {
+    return this.db.transaction(work)
+  }
+
+  insertTask(task: Task): void {
+    this.#tasks.insert(task)
+  }
+
+  updateTask(id: string, patch: Partial<Task>): Task {
+    return this.#tasks.update(id, { ...patch, updatedAt: new Date().toISOString() })
+  }
+
+  getTask(id: string): Task | null {
+    return this.#tasks.get(id)
+  }
+
+  /** Newest first. */
+  listTasks(filter: TaskFilter = {}): Task[] {
+    const { states, agentId, rootId, parentId, limit } = filter
+    const { sql, values } = where(
+      oneOf('state', states),
+      equals('agent_id', agentId),
+      rootId ? condition(IN_TREE, rootId, rootId) : undefined,
+      // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
+      parentId === null ? condition('+parent_id IS NULL') : equals('parent_id', parentId),
+    )
+    const order = `${sql} ORDER BY created_at DESC, id DESC`
+    if (!limit) return this.#tasks.list(order, ...values)
+    return this.#tasks.list(`${order} LIMIT ?`, ...values, Math.max(1, Math.trunc(limit)))
+  }
+
+  /** Gives the message's position in the transcript, from 0. */
+  appendMessage(taskId: string, message: TranscriptMessage): number {
+    return this.#transcripts.append(taskId, message)
+  }
+
+  listMessages(taskId: string): readonly StoredMessage[] {
+    return this.#transcripts.list(taskId)
+  }
+
+  insertToolCall(call: ToolCall): void {
+    this.#toolCalls.insert(call)
+  }
+
+  updateToolCall(id: string, patch: Partial<ToolCall>): ToolCall {
+    return this.#toolCalls.update(id, patch)
+  }
+
+  getToolCall(id: string): ToolCall | null {
+    return this.#toolCalls.get(id)
+  }
+
+  listToolCalls(taskId: string): ToolCall[] {
+    return this.#toolCalls.list('WHERE task_id = ? ORDER BY seq', taskId)
+  }
+
+  /** The calls that one message of the transcript proposed, read from the task's newest call backwards. */
+  listTurnCalls(taskId: string, messageSeq: number): ToolCall[] {
+    for (let count = 8; ; count *= 4) {
+      const newest = this.#toolCalls.list('WHERE task_id = ? ORDER BY seq DESC LIMIT ?', taskId, count)
+      const oldest = newest.at(-1)
+      if (newest.length === count && oldest && oldest.messageSeq >= messageSeq) continue
+      return newest.filter(call => call.messageSeq === messageSeq).reverse()
+    }
+  }
+
+  findToolCallsByState(states: readonly ToolCallState[]): ToolCall[] {
+    const { sql, values } = where(oneOf('state', states))
+    return sql ? this.#toolCalls.list(`${sql} ORDER BY task_id, seq`, ...values) : []
+  }
+
+  nextToolCallSeq(taskId: string): number {
+    const sql = 'SELECT COALESCE(MAX(seq), 0) + 1 AS next FROM tool_calls WHERE task_id = ?'
+    return this.db.get<{ next: number }>(sql, taskId)?.next ?? 1
+  }
+
+  insertApproval(approval: Approval): void {
+    this.#approvals.insert(approval)
+  }
+
+  updateApproval(id: string, patch: Partial<Approval>): Approval {
+    return this.#approvals.update(id, patch)
+  }
+
+  getApproval(id: string): Approval | null {
+    return this.#approvals.get(id)
+  }
+
+  /** Oldest first. */
+  listApprovals({ states, taskId }: ApprovalFilter = {}): Approval[] {
+    const { sql, values } = where(oneOf('state', states), equals('task_id', taskId))
+    return this.#approvals.list(`${sql} ORDER BY requested_at, id`, ...values)
+  }
+
+  appendEvent(taskId: string, kind: TaskEventKind, data: JsonRecord): TaskEvent {
+    const id = newId('evt')
+    const at = new Date().toISOString()
+    const row = this.db.get<{ seq: number }>(
+      `INSERT INTO events (id, task_id, seq, at, kind, data)
+       VALUES (?, ?, (SELECT COALESCE(MAX(seq), 0) + 1 FROM events WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
+      id,
+      taskId,
+      taskId,
+      at,
+      kind,
+      JSON.stringify(data),
+    )
+    if (!row) throw new Error(`The event of task ${taskId} was not stored.`)
+    return { id, taskId, seq: row.seq, at, kind, data }
+  }
+
+  listEvents(taskId: string, afterSeq = 0): TaskEvent[] {
+    return this.db
+      .all<{ id: string; seq: number; at: string; kind: TaskEventKind; data: string }>(
+        'SELECT id, seq, at, kind, data FROM events WHERE task_id = ? AND seq > ? ORDER BY seq',
+        taskId,
+        afterSeq,
+      )
+      .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
+  }
+
+  upsertAgent(agent: Agent): void {
+    this.#agents.upsert(agent)
+  }
+
+  getAgent(id: string): Agent | null {
+    return this.#agents.get(id)
+  }
+
+  listAgents(): Agent[] {
+    return this.#agents.list('ORDER BY id')
+  }
+
+  deleteAgent(id: string): void {
+    if (this.getAgent(id)?.builtIn) throw new Error('Built-in agents cannot be deleted.')
+    this.#agents.delete(id)
+  }
+
+  insertRule(rule: PolicyRule): void {
+    this.#rules.insert(rule)
+  }
+
+  deleteRule(id: string): void {
+    this.#rules.delete(id)
+  }
+
+  /** Oldest first. */
+  listRules(): PolicyRule[] {
+    return this.#rules.list('ORDER BY created_at, id')
+  }
+
+  addUsage({ id, at, taskId, agentId, category, amountUsd, detail }: UsageEntry): void {
+    this.db.run(
+      `INSERT INTO usage_ledger (id, at, task_id, agent_id, category, amount_usd, detail)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      at,
+      taskId,
+      agentId,
+      category,
+      amountUsd,
+      JSON.stringify(detail),
+    )
+  }
+
+  /** US dollars. */
+  sumUsage({ since, agentId, taskId, category }: UsageFilter): number {
+    const { sql, values } = where(
+      condition('at >= ?', since),
+      equals('agent_id', agentId),
+      equals('task_id', taskId),
+      equals('category', category),
+    )
+    const query = `SELECT COALESCE(SUM(amount_usd), 0) AS usd FROM usage_ledger ${sql}`
+    return this.db.get<{ usd: number }>(query, ...values)?.usd ?? 0
+  }
+
+  /** Undefined when the key was never set; a stored null is null. */
+  getSetting(key: string): Json | undefined {
+    const row = this.db.get<{ value: string }>('SELECT value FROM settings WHERE key = ?', key)
+    return row && JSON.parse(row.value)
+  }
+
+  setSetting(key: string, value: Json): void {
+    this.db.run(
+      'INSERT INTO settings (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
+      key,
+      JSON.stringify(value),
+    )
+  }
+}
+
+/** A delegation tree is walked by its parent links, which have an index; the root column has none. */
+const IN_TREE = `root_id = ? AND id IN (
+  WITH RECURSIVE tree (id) AS (
+    VALUES (?) UNION SELECT tasks.id FROM tasks JOIN tree ON tasks.parent_id = tree.id
+  ) SELECT id FROM tree)`

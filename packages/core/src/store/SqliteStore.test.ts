@@ -1,0 +1,327 @@
+import { mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { afterAll, expect, it } from 'vitest'
+import { createDefaultOperatorAgent } from '../types/agent.ts'
+import type { Task } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { openNodeSqlite, type StoreDriver } from './driver.ts'
+import { SqliteStore } from './SqliteStore.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'store-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+let files = 0
+const newFile = () => join(folder, `${++files}.db`)
+const newStore = () => SqliteStore.open(newFile())
+
+function task(id: string, more: Partial<Task> = {}): Task {
+  return {
+    id,
+    rootId: id,
+    parentId: null,
+    depth: 0,
+    agentId: 'operator',
+    title: 'Tidy up',
+    intent: 'Tidy up',
+    successCriteria: [],
+    origin: { kind: 'local' },
+    state: 'queued',
+    stateReason: null,
+    pauseReason: null,
+    autonomy: 'guided',
+    grantExtensions: { apps: [], directories: [], domains: [] },
+    execution: 'background',
+    budget: { maxCostUsd: 2, maxSteps: 60, maxDurationMs: 1 },
+    usage: {
+      costUsd: 0,
+      inputTokens: 0,
+      outputTokens: 0,
+      cacheReadTokens: 0,
+      cacheWriteTokens: 0,
+      modelCalls: 0,
+      toolCalls: 0,
+      activeMs: 0,
+    },
+    pendingNotes: [],
+    systemPrompt: null,
+    toolNames: [],
+    toolSpecs: [],
+    model: null,
+    result: null,
+    error: null,
+    createdAt: '2026-01-01T00:00:00.000Z',
+    updatedAt: '2026-01-01T00:00:00.000Z',
+    startedAt: null,
+    endedAt: null,
+    ...more,
+  }
+}
+
+function toolCall(seq: number, more: Partial<ToolCall> = {}): ToolCall {
+  return {
+    id: `tc${seq}`,
+    taskId: 't',
+    seq,
+    modelCallId: '',
+    messageSeq: seq,
+    tool: 'wait',
+    input: {},
+    action: null,
+    decision: null,
+    approvalId: null,
+    idempotencyKey: '',
+    state: 'proposed',
+    attempt: 0,
+    resultText: null,
+    resultData: null,
+    error: null,
+    verification: null,
+    startedAt: null,
+    endedAt: null,
+    ...more,
+  }
+}
+
+it('brings files of every age up to date and leaves newer ones alone', async () => {
+  const file = newFile()
+  ;(await SqliteStore.open(file)).close()
+  const raw = new Sqlite(file)
+  const versions = () => raw.prepare('SELECT version FROM schema_version ORDER BY version').pluck().all()
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6])
+  expect(raw.prepare("SELECT COUNT(*) FROM sqlite_schema WHERE type = 'table'").pluck().get()).toBe(17)
+
+  raw.exec(
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations',
+  )
+  ;(await SqliteStore.open(file)).close()
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6])
+  raw.exec('INSERT INTO schema_version VALUES (9)')
+  ;(await SqliteStore.open(file)).close()
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 9])
+  raw.close()
+})
+
+it('rolls a failing migration back with its version and keeps the ones before it', async () => {
+  const file = newFile()
+  const raw = new Sqlite(file)
+  raw.exec('CREATE TABLE connections (id TEXT)')
+  await expect(SqliteStore.open(file)).rejects.toThrow('connections already exists')
+  expect(raw.prepare('SELECT MAX(version) FROM schema_version').pluck().get()).toBe(3)
+  raw.close()
+})
+
+it('lays patches over records and keeps the stored text compact and in order', async () => {
+  const file = newFile()
+  const store = await SqliteStore.open(file)
+  store.insertTask(task('t'))
+  store.updateTask('t', { state: 'running', title: 'A “new” one\ud800', updatedAt: 'never', id: 'other' })
+  const patched = store.updateTask('t', { usage: { ...task('t').usage, toolCalls: 1 } })
+  expect(patched).toMatchObject({
+    id: 't',
+    state: 'running',
+    title: 'A “new” one\ud800',
+    usage: { toolCalls: 1 },
+  })
+  expect(patched.updatedAt).toMatch(/^\d{4}-.*Z$/)
+  expect(store.getTask('t')).toEqual(patched)
+
+  const raw = new Sqlite(file)
+  const row = raw.prepare('SELECT state, updated_at, data FROM tasks').get()
+  expect(row).toEqual({ state: 'running', updated_at: patched.updatedAt, data: JSON.stringify(patched) })
+  expect(Object.keys(patched)).toEqual(Object.keys(task('t')))
+  raw.close()
+
+  expect(() => store.updateTask('gone', {})).toThrow('Task gone not found.')
+  store.insertToolCall(toolCall(1))
+  expect(store.updateToolCall('tc1', { taskId: 'other', state: 'failed' })).toMatchObject({ taskId: 't' })
+  store.close()
+})
+
+it('never answers from memory what the file no longer says', async () => {
+  const file = newFile()
+  const store = await SqliteStore.open(file)
+  const other = await SqliteStore.open(file)
+  store.insertTask(task('t'))
+  store.appendMessage('t', { role: 'user', content: 'one' })
+  store.updateTask('t', { title: 'Mine' })
+  other.updateTask('t', { title: 'Theirs' })
+  expect(store.getTask('t')?.title).toBe('Theirs')
+  expect(store.updateTask('t', { state: 'running' }).title).toBe('Theirs')
+
+  const undone = () =>
+    store.transaction(() => {
+      store.updateTask('t', { title: 'Undone' })
+      store.appendMessage('t', { role: 'user', content: 'undone' })
+      expect(store.getTask('t')?.title).toBe('Undone')
+      expect(store.listMessages('t')).toHaveLength(2)
+      throw new Error('no')
+    })
+  expect(undone).toThrow('no')
+  expect(store.getTask('t')?.title).toBe('Theirs')
+  other.appendMessage('t', { role: 'assistant', content: 'two' })
+  expect(store.listMessages('t').map(({ seq, message }) => [seq, message.content])).toEqual([
+    [0, 'one'],
+    [1, 'two'],
+  ])
+  store.close()
+  other.close()
+})
+
+it('undoes only the nested level that failed', async () => {
+  const store = await newStore()
+  store.transaction(() => {
+    store.setSetting('outer', 1)
+    expect(() =>
+      store.transaction(() => {
+        store.setSetting('inner', 1)
+        throw new Error('inner')
+      }),
+    ).toThrow('inner')
+    store.setSetting('after', null)
+  })
+  expect(['outer', 'inner', 'after'].map(key => store.getSetting(key))).toEqual([1, undefined, null])
+  store.close()
+})
+
+it('ends the transaction when its commit fails, so that later writes are kept', async () => {
+  const file = newFile()
+  const driver = await openNodeSqlite(file)
+  let failing = false
+  const flaky: StoreDriver = {
+    ...driver,
+    prepare: sql => {
+      const statement = driver.prepare(sql)
+      if (sql !== 'COMMIT') return statement
+      return {
+        run: () => {
+          if (failing) throw new Error('disk full')
+          return statement.run()
+        },
+        get: statement.get,
+        all: statement.all,
+      }
+    },
+  }
+  const store = SqliteStore.fromDriver(flaky)
+  failing = true
+  expect(() => store.transaction(() => store.setSetting('lost', 1))).toThrow('disk full')
+  failing = false
+  store.transaction(() => store.setSetting('kept', 1))
+  store.close()
+  const again = await SqliteStore.open(file)
+  expect([again.getSetting('lost'), again.getSetting('kept')]).toEqual([undefined, 1])
+  again.close()
+})
+
+it('finds tasks by their place, state and age', async () => {
+  const store = await newStore()
+  const later = '2026-01-02T00:00:00.000Z'
+  store.insertTask(task('a'))
+  store.insertTask(task('b', { createdAt: later }))
+  store.insertTask(task('c', { createdAt: later, state: 'paused' }))
+  store.insertTask(task('child', { rootId: 'a', parentId: 'a', createdAt: later }))
+  store.insertTask(task('grandchild', { rootId: 'a', parentId: 'child', createdAt: later }))
+  const ids = (filter: Parameters<typeof store.listTasks>[0]) => store.listTasks(filter).map(({ id }) => id)
+  expect(ids({ limit: 0 })).toEqual(['grandchild', 'child', 'c', 'b', 'a'])
+  expect(ids({ parentId: null, limit: 2.7 })).toEqual(['c', 'b'])
+  expect(ids({ parentId: 'a' })).toEqual(['child'])
+  expect(ids({ rootId: 'a' })).toEqual(['grandchild', 'child', 'a'])
+  expect(ids({ states: ['paused', 'running'], agentId: 'operator' })).toEqual(['c'])
+  store.close()
+})
+
+it('numbers messages from 0, events and calls from 1', async () => {
+  const store = await newStore()
+  expect(store.appendMessage('t', { role: 'user', content: [] })).toBe(0)
+  expect(store.appendEvent('t', 'note', { message: 'x' })).toMatchObject({ seq: 1, data: { message: 'x' } })
+  expect(store.appendEvent('t', 'note', {}).seq).toBe(2)
+  expect(store.appendEvent('u', 'note', {}).seq).toBe(1)
+  expect(store.listEvents('t', 1).map(({ seq }) => seq)).toEqual([2])
+  expect(store.nextToolCallSeq('t')).toBe(1)
+  store.insertToolCall(toolCall(4))
+  expect(store.nextToolCallSeq('t')).toBe(5)
+  store.close()
+})
+
+it('finds the calls of one turn, however many there are and came since', async () => {
+  const store = await newStore()
+  for (let seq = 1; seq <= 60; seq++)
+    store.insertToolCall(toolCall(seq, { messageSeq: seq <= 20 ? 3 : 3 + seq }))
+  expect(store.listTurnCalls('t', 3).map(({ seq }) => seq)).toEqual(
+    Array.from({ length: 20 }, (_, i) => i + 1),
+  )
+  expect(store.listTurnCalls('t', 63).map(({ seq }) => seq)).toEqual([60])
+  expect(store.listTurnCalls('t', 99)).toEqual([])
+  store.close()
+})
+
+it('sums what was spent since a time', async () => {
+  const store = await newStore()
+  const spend = (at: string, agentId: string, amountUsd: number) =>
+    store.addUsage({ id: at, at, taskId: null, agentId, category: 'model', amountUsd, detail: {} })
+  spend('2026-01-01T09:00:00.000Z', 'operator', 1)
+  spend('2026-01-01T10:00:00.000Z', 'operator', 2)
+  spend('2026-01-01T11:00:00.000Z', 'other', 4)
+  const since = '2026-01-01T10:00:00.000Z'
+  expect(store.sumUsage({ since })).toBe(6)
+  expect(store.sumUsage({ since, agentId: 'operator', category: 'model' })).toBe(2)
+  expect(store.sumUsage({ since: '2027' })).toBe(0)
+  store.close()
+})
+
+it('keeps a record in its place when it is written again', async () => {
+  const store = await newStore()
+  const createdAt = '2026-01-01T00:00:00.000Z'
+  store.upsertSchedule({ id: 'a', createdAt, name: 'First' })
+  store.upsertSchedule({ id: 'b', createdAt })
+  store.upsertSchedule({ id: 'a', createdAt: '2027', name: 'Changed' })
+  expect(store.listSchedules()).toEqual([
+    { id: 'a', createdAt: '2027', name: 'Changed' },
+    { id: 'b', createdAt },
+  ])
+
+  store.insertScheduleRun({ id: 'r2', scheduleId: 'a', decidedAt: createdAt })
+  store.insertScheduleRun({ id: 'r1', scheduleId: 'a', decidedAt: createdAt })
+  expect(store.listScheduleRuns('a', 1)).toMatchObject([{ id: 'r1' }])
+  store.deleteSchedule('a')
+  expect([store.getSchedule('a'), store.listScheduleRuns('a')]).toEqual([null, []])
+  store.close()
+})
+
+it('tells private memories from shared ones', async () => {
+  const store = await newStore()
+  const createdAt = '2026-01-01T00:00:00.000Z'
+  store.insertMemory({ id: 'm1', agentId: 'a', createdAt, text: 'mine' })
+  store.insertMemory({ id: 'm2', agentId: 'a', createdAt })
+  store.insertMemory({ id: 'm3', createdAt })
+  expect(store.listMemories({ agentId: 'a' }).map(({ id }) => id)).toEqual(['m2', 'm1'])
+  expect(store.listMemories({ agentId: 'a', limit: 0 })).toHaveLength(1)
+  const shared = store.updateMemory<{ id: string; agentId: string | null; createdAt: string }>('m1', {
+    agentId: null,
+  })
+  expect(shared).toEqual({ id: 'm1', agentId: null, createdAt, text: 'mine' })
+  expect(store.listMemories({}).map(({ id }) => id)).toEqual(['m3', 'm1'])
+  store.close()
+})
+
+it('refuses to delete the built-in agent', async () => {
+  const store = await newStore()
+  store.upsertAgent(createDefaultOperatorAgent('2026-01-01T00:00:00.000Z'))
+  expect(() => store.deleteAgent('operator')).toThrow('Built-in agents cannot be deleted.')
+  expect(store.listAgents()).toHaveLength(1)
+  store.close()
+})
+
+it('deletes observations by day, or all of them with their space in the file', async () => {
+  const file = newFile()
+  const store = await SqliteStore.open(file)
+  const days = ['2026-02-28', '2026-03-01', '2026-03-02']
+  for (const day of days) store.addObservation({ id: day, day, data: 'x'.repeat(1_000_000) })
+  expect(store.deleteObservationsBefore('2026-03-01')).toBe(1)
+  expect(store.listObservations().map(({ day }) => day)).toEqual(days.slice(1))
+  expect(store.deleteAllObservations()).toBe(2)
+  expect(statSync(file).size).toBeLessThan(1_000_000)
+  store.close()
+})

@@ -1,0 +1,168 @@
+import type { Database } from './Database.ts'
+import { openNodeSqlite, type StoreDriver } from './driver.ts'
+import { EngineStore } from './EngineStore.ts'
+import { RecordTable } from './RecordTable.ts'
+import type { DatedRecord, MemoryFilter, MemoryRecord, ObservationRow, ScheduleRunRecord } from './records.ts'
+
+/**
+ * The only reader and writer of the database. Every operation answers at once, and records go in and come out
+ * whole. What comes out is shared with later readers, so it is never changed in place.
+ *
+ * Where an operation has a type parameter, the service that owns the records names their full type.
+ */
+export class SqliteStore extends EngineStore {
+  readonly #schedules = datedTable(this.db, 'schedules', 'Schedule')
+  readonly #profileFacts = datedTable(this.db, 'profile_facts', 'Profile fact')
+  readonly #suggestions = datedTable(this.db, 'suggestions', 'Suggestion')
+  readonly #connections = datedTable(this.db, 'connections', 'Connection')
+  readonly #scheduleRuns = new RecordTable<ScheduleRunRecord>(this.db, {
+    name: 'schedule_runs',
+    label: 'Schedule run',
+    fixed: { schedule_id: run => run.scheduleId, decided_at: run => run.decidedAt },
+  })
+  readonly #memories = new RecordTable<MemoryRecord>(this.db, {
+    name: 'memories',
+    label: 'Memory',
+    fixed: { created_at: memory => memory.createdAt },
+    current: { agent_id: memory => memory.agentId ?? null },
+  })
+
+  /** Opens the file, creating it when it is missing, and applies every migration that it lacks. */
+  static async open(filename: string): Promise<SqliteStore> {
+    return SqliteStore.fromDriver(await openNodeSqlite(filename))
+  }
+
+  static fromDriver(driver: StoreDriver): SqliteStore {
+    const store = new SqliteStore(driver)
+    store.init()
+    return store
+  }
+
+  upsertSchedule<T extends DatedRecord>(schedule: T): void {
+    this.#schedules.upsert(schedule)
+  }
+
+  getSchedule<T extends DatedRecord>(id: string): T | null {
+    return this.#schedules.get(id)
+  }
+
+  listSchedules<T extends DatedRecord>(): T[] {
+    return this.#schedules.list(OLDEST_FIRST)
+  }
+
+  /** Deletes its runs, too. */
+  deleteSchedule(id: string): void {
+    this.transaction(() => {
+      this.db.run('DELETE FROM schedule_runs WHERE schedule_id = ?', id)
+      this.#schedules.delete(id)
+    })
+  }
+
+  insertScheduleRun<T extends ScheduleRunRecord>(run: T): void {
+    this.#scheduleRuns.insert(run)
+  }
+
+  /** Newest first. */
+  listScheduleRuns<T extends ScheduleRunRecord>(scheduleId: string, limit = 50): T[] {
+    return this.#scheduleRuns.list(
+      'WHERE schedule_id = ? ORDER BY decided_at DESC, rowid DESC LIMIT ?',
+      scheduleId,
+      limit,
+    )
+  }
+
+  insertMemory<T extends MemoryRecord>(memory: T): void {
+    this.#memories.insert(memory)
+  }
+
+  getMemory<T extends MemoryRecord>(id: string): T | null {
+    return this.#memories.get(id)
+  }
+
+  updateMemory<T extends MemoryRecord>(id: string, patch: Partial<T>): T {
+    return this.#memories.update(id, patch)
+  }
+
+  deleteMemory(id: string): void {
+    this.#memories.delete(id)
+  }
+
+  /** Newest first. */
+  listMemories<T extends MemoryRecord>({ agentId = null, limit = 500 }: MemoryFilter): T[] {
+    return this.#memories.list(
+      'WHERE agent_id IS ? ORDER BY created_at DESC, rowid DESC LIMIT ?',
+      agentId,
+      Math.max(1, Math.trunc(limit)),
+    )
+  }
+
+  upsertProfileFact<T extends DatedRecord>(fact: T): void {
+    this.#profileFacts.upsert(fact)
+  }
+
+  getProfileFact<T extends DatedRecord>(id: string): T | null {
+    return this.#profileFacts.get(id)
+  }
+
+  listProfileFacts<T extends DatedRecord>(): T[] {
+    return this.#profileFacts.list(OLDEST_FIRST)
+  }
+
+  deleteProfileFact(id: string): void {
+    this.#profileFacts.delete(id)
+  }
+
+  upsertSuggestion<T extends DatedRecord>(suggestion: T): void {
+    this.#suggestions.upsert(suggestion)
+  }
+
+  getSuggestion<T extends DatedRecord>(id: string): T | null {
+    return this.#suggestions.get(id)
+  }
+
+  listSuggestions<T extends DatedRecord>(): T[] {
+    return this.#suggestions.list(OLDEST_FIRST)
+  }
+
+  upsertConnection<T extends DatedRecord>(connection: T): void {
+    this.#connections.upsert(connection)
+  }
+
+  getConnection<T extends DatedRecord>(id: string): T | null {
+    return this.#connections.get(id)
+  }
+
+  listConnections<T extends DatedRecord>(): T[] {
+    return this.#connections.list(OLDEST_FIRST)
+  }
+
+  deleteConnection(id: string): void {
+    this.#connections.delete(id)
+  }
+
+  addObservation({ id, day, data }: ObservationRow): void {
+    this.db.run('INSERT INTO observations (id, day, data) VALUES (?, ?, ?)', id, day, data)
+  }
+
+  listObservations(): ObservationRow[] {
+    return this.db.all('SELECT id, day, data FROM observations ORDER BY day, id')
+  }
+
+  /** Gives the number of deleted rows. */
+  deleteObservationsBefore(day: string): number {
+    return this.db.run('DELETE FROM observations WHERE day < ?', day)
+  }
+
+  /** Compacts the file as well, so that nothing of the rows is left in it. Gives their number. */
+  deleteAllObservations(): number {
+    const deleted = this.db.run('DELETE FROM observations')
+    this.db.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);')
+    return deleted
+  }
+}
+
+const OLDEST_FIRST = 'ORDER BY created_at, id'
+
+function datedTable(db: Database, name: string, label: string): RecordTable<DatedRecord> {
+  return new RecordTable(db, { name, label, fixed: { created_at: record => record.createdAt } })
+}

@@ -1,0 +1,55 @@
+import type { TranscriptMessage } from '../agent/contract.ts'
+import type { Database } from './Database.ts'
+import type { StoredMessage } from './records.ts'
+
+interface Known {
+  readonly messages: readonly StoredMessage[]
+  readonly size: number
+}
+
+/**
+ * The transcript of each task. Messages are only ever appended, so a transcript that was read lately is extended
+ * by what is new: a model step costs the same however long the conversation has become.
+ */
+export class Transcripts {
+  readonly #db: Database
+
+  constructor(db: Database) {
+    this.#db = db
+  }
+
+  /** Gives the message's position, from 0. */
+  append(taskId: string, { role, content }: TranscriptMessage): number {
+    const row = this.#db.get<{ seq: number }>(
+      `INSERT INTO task_messages (task_id, seq, role, content, created_at)
+       VALUES (?, (SELECT COALESCE(MAX(seq) + 1, 0) FROM task_messages WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
+      taskId,
+      taskId,
+      role,
+      JSON.stringify(content),
+      new Date().toISOString(),
+    )
+    if (!row) throw new Error(`The message of task ${taskId} was not stored.`)
+    return row.seq
+  }
+
+  list(taskId: string): readonly StoredMessage[] {
+    this.#db.refresh()
+    const key = `transcript/${taskId}`
+    const known = this.#db.recall<Known>(key) ?? { messages: [], size: 0 }
+    const rows = this.#db.all<{ seq: number; role: TranscriptMessage['role']; content: string }>(
+      'SELECT seq, role, content FROM task_messages WHERE task_id = ? AND seq > ? ORDER BY seq',
+      taskId,
+      known.messages.at(-1)?.seq ?? -1,
+    )
+    if (rows.length === 0) return known.messages
+    const newer = rows.map(({ seq, role, content }) => ({
+      seq,
+      message: { role, content: JSON.parse(content) },
+    }))
+    const messages = [...known.messages, ...newer]
+    const size = rows.reduce((sum, row) => sum + row.content.length, known.size)
+    this.#db.remember(key, { messages, size }, size)
+    return messages
+  }
+}

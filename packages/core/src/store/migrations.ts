@@ -1,0 +1,127 @@
+export interface Migration {
+  readonly version: number
+  readonly sql: string
+}
+
+/** Applied in order, each once. A published migration never changes; a new need is a new migration. */
+export const MIGRATIONS: readonly Migration[] = [
+  {
+    version: 1,
+    sql: `
+      CREATE TABLE tasks (
+        id TEXT NOT NULL PRIMARY KEY,
+        root_id TEXT NOT NULL,
+        parent_id TEXT,
+        agent_id TEXT NOT NULL,
+        state TEXT NOT NULL,
+        created_at TEXT NOT NULL,
+        updated_at TEXT NOT NULL,
+        data TEXT NOT NULL
+      );
+      CREATE INDEX tasks_state ON tasks (state);
+      CREATE INDEX tasks_parent ON tasks (parent_id);
+      CREATE INDEX tasks_created ON tasks (created_at);
+
+      CREATE TABLE task_messages (
+        task_id TEXT NOT NULL,
+        seq INTEGER NOT NULL,
+        role TEXT NOT NULL,
+        content TEXT NOT NULL,
+        created_at TEXT NOT NULL,
+        PRIMARY KEY (task_id, seq)
+      );
+
+      CREATE TABLE tool_calls (
+        id TEXT NOT NULL PRIMARY KEY,
+        task_id TEXT NOT NULL,
+        seq INTEGER NOT NULL,
+        state TEXT NOT NULL,
+        data TEXT NOT NULL,
+        UNIQUE (task_id, seq)
+      );
+      CREATE INDEX tool_calls_state ON tool_calls (state);
+
+      CREATE TABLE approvals (
+        id TEXT NOT NULL PRIMARY KEY,
+        task_id TEXT NOT NULL,
+        state TEXT NOT NULL,
+        requested_at TEXT NOT NULL,
+        data TEXT NOT NULL
+      );
+      CREATE INDEX approvals_state ON approvals (state);
+      CREATE INDEX approvals_task ON approvals (task_id);
+
+      CREATE TABLE events (
+        id TEXT NOT NULL PRIMARY KEY,
+        task_id TEXT NOT NULL,
+        seq INTEGER NOT NULL,
+        at TEXT NOT NULL,
+        kind TEXT NOT NULL,
+        data TEXT NOT NULL,
+        UNIQUE (task_id, seq)
+      );
+
+      CREATE TABLE agents (id TEXT NOT NULL PRIMARY KEY, updated_at TEXT NOT NULL, data TEXT NOT NULL);
+
+      CREATE TABLE policy_rules (id TEXT NOT NULL PRIMARY KEY, created_at TEXT NOT NULL, data TEXT NOT NULL);
+
+      CREATE TABLE usage_ledger (
+        id TEXT NOT NULL PRIMARY KEY,
+        at TEXT NOT NULL,
+        task_id TEXT,
+        agent_id TEXT,
+        category TEXT NOT NULL,
+        amount_usd REAL NOT NULL,
+        detail TEXT NOT NULL
+      );
+      CREATE INDEX usage_at ON usage_ledger (at);
+
+      CREATE TABLE settings (key TEXT NOT NULL PRIMARY KEY, value TEXT NOT NULL);
+    `,
+  },
+  {
+    version: 2,
+    sql: `
+      CREATE TABLE schedules (id TEXT NOT NULL PRIMARY KEY, created_at TEXT NOT NULL, data TEXT NOT NULL);
+      CREATE TABLE schedule_runs (
+        id TEXT NOT NULL PRIMARY KEY,
+        schedule_id TEXT NOT NULL,
+        decided_at TEXT NOT NULL,
+        data TEXT NOT NULL
+      );
+      CREATE INDEX schedule_runs_by_schedule ON schedule_runs (schedule_id, decided_at);
+    `,
+  },
+  {
+    version: 3,
+    sql: `
+      CREATE TABLE memories (
+        id TEXT NOT NULL PRIMARY KEY,
+        agent_id TEXT,
+        created_at TEXT NOT NULL,
+        data TEXT NOT NULL
+      );
+      CREATE INDEX memories_by_agent ON memories (agent_id, created_at);
+    `,
+  },
+  {
+    version: 4,
+    sql: `
+      CREATE TABLE connections (id TEXT NOT NULL PRIMARY KEY, created_at TEXT NOT NULL, data TEXT NOT NULL);
+    `,
+  },
+  {
+    version: 5,
+    sql: `
+      CREATE TABLE profile_facts (id TEXT NOT NULL PRIMARY KEY, created_at TEXT NOT NULL, data TEXT NOT NULL);
+      CREATE TABLE suggestions (id TEXT NOT NULL PRIMARY KEY, created_at TEXT NOT NULL, data TEXT NOT NULL);
+    `,
+  },
+  {
+    version: 6,
+    sql: `
+      CREATE TABLE observations (id TEXT NOT NULL PRIMARY KEY, day TEXT NOT NULL, data TEXT NOT NULL);
+      CREATE INDEX observations_by_day ON observations (day);
+    `,
+  },
+]

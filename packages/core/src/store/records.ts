@@ -1,0 +1,63 @@
+import type { TranscriptMessage } from '../agent/contract.ts'
+import type { ApprovalState } from '../types/approval.ts'
+import type { TaskState } from '../types/task.ts'
+
+/** Conditions on tasks; what is absent is no condition. */
+export interface TaskFilter {
+  readonly states?: readonly TaskState[]
+  readonly agentId?: string
+  readonly rootId?: string
+  /** Null selects the tasks without a parent. */
+  readonly parentId?: string | null
+  readonly limit?: number
+}
+
+export interface ApprovalFilter {
+  readonly states?: readonly ApprovalState[]
+  readonly taskId?: string
+}
+
+export interface UsageFilter {
+  /** Entries at or after this time. */
+  readonly since: string
+  readonly agentId?: string
+  readonly taskId?: string
+  readonly category?: string
+}
+
+export interface MemoryFilter {
+  /** Null or absent selects the shared memories. */
+  readonly agentId?: string | null
+  readonly limit?: number
+}
+
+export interface StoredMessage {
+  /** Position in the task's transcript, from 0. */
+  readonly seq: number
+  readonly message: TranscriptMessage
+}
+
+/** What the store reads of a record that a service owns. The service's own type says the rest. */
+export interface DatedRecord {
+  readonly id: string
+  readonly createdAt: string
+}
+
+export interface ScheduleRunRecord {
+  readonly id: string
+  readonly scheduleId: string
+  readonly decidedAt: string
+}
+
+export interface MemoryRecord extends DatedRecord {
+  /** Null or absent marks a shared memory. */
+  readonly agentId?: string | null
+}
+
+export interface ObservationRow {
+  readonly id: string
+  /** The local date as year-month-day. */
+  readonly day: string
+  /** Sealed by its owner. */
+  readonly data: string
+}
