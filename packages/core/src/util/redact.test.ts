@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { Redactor } from './redact.ts'
+
+const long = (length: number) => 'aB3'.repeat(length).slice(0, length)
+const jwt = `eyJ${long(9)}.eyJ${long(9)}.${long(9)}`
+const key = `-----BEGIN RSA PRIVATE KEY-----\n${long(64)}\n${long(9)}\n-----END RSA PRIVATE KEY-----`
+
+it('finds secrets by their shape and keeps what stands around them', () => {
+  const redactor = new Redactor()
+  const cases: [string, string][] = [
+    [`xsk-ant-${long(16)} y`, 'x[REDACTED] y'],
+    [`sk-proj-${long(20)}`, '[REDACTED]'],
+    [`ghp_${long(30)},github_pat_${long(30)}`, '[REDACTED],[REDACTED]'],
+    [`AKIA${'A1'.repeat(8)} AKIA${'A1'.repeat(9)}`, `[REDACTED] AKIA${'A1'.repeat(9)}`],
+    [`xoxb-${long(10)}`, '[REDACTED]'],
+    [`AIza${long(34)}- AIza${long(36)}`, `[REDACTED] AIza${long(36)}`],
+    [`id-${jwt} a.b.${jwt}`, 'id-[REDACTED] a.b.[REDACTED]'],
+    [`a ${key} b ${key} c`, 'a [REDACTED] b [REDACTED] c'],
+    [`Authorization: bEARER  ${long(20)}==`, 'Authorization: bEARER [REDACTED]'],
+    ['DB_PASSWORD=hunter22 next', 'DB_PASSWORD=[REDACTED] next'],
+    [`{"password": "hunter22", 'api-key':'abcdef'}`, `{"password": [REDACTED], 'api-key':[REDACTED]}`],
+    ['token: short; tokens are fine: abcdefgh', 'token: short; tokens are fine: abcdefgh'],
+  ]
+  for (const [text, redacted] of cases) expect(redactor.redact(text)).toBe(redacted)
+})
+
+it('hides registered values whole, as literal text', () => {
+  const redactor = new Redactor()
+  for (const value of ['12345', 'a.c$&d', 'xa.c$&dx']) redactor.register(value)
+  expect(redactor.redact('12345 abcd$&d xa.c$&dx ya.c$&dy')).toBe('12345 abcd$&d [REDACTED] y[REDACTED]y')
+  redactor.unregister('a.c$&d')
+  expect(redactor.redact('a.c$&d')).toBe('a.c$&d')
+})
+
+it('redacts values by their keys and never loses a member', () => {
+  const value = JSON.parse(
+    '{"__proto__":{"userToken":"abc"},"token":12,"list":["sk-ant-0123456789abcdef"],"secret":""}',
+  )
+  const redacted = new Redactor().redactValue(value)
+  expect(JSON.stringify(redacted)).toBe(
+    '{"__proto__":{"userToken":"[REDACTED]"},"token":12,"list":["[REDACTED]"],"secret":""}',
+  )
+})
+
+it('is not held up by long texts that only begin like secrets', () => {
+  for (const shape of ['eyJaaaaa-', '-----BEGIN PRIVATE KEY-----', 'bearer ', 'token ']) {
+    const text = shape.repeat(100_000)
+    expect(new Redactor().redact(text)).toBe(text)
+  }
+})

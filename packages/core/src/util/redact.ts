@@ -1,0 +1,106 @@
+import type { Json, JsonRecord } from '../types/json.ts'
+
+const MARK = '[REDACTED]'
+const MIN_REGISTERED_LENGTH = 6
+
+/** Replaces secrets in texts: the values that were registered, and whatever has the shape of a secret. */
+export class Redactor {
+  /** Longest first, so that a value which contains another one vanishes whole. */
+  #values: readonly string[] = []
+
+  /** Shorter values than six characters are ignored: they would blank common words. */
+  register(value: string): void {
+    if (value.length < MIN_REGISTERED_LENGTH || this.#values.includes(value)) return
+    this.#values = [...this.#values, value].sort((a, b) => b.length - a.length)
+  }
+
+  unregister(value: string): void {
+    this.#values = this.#values.filter(each => each !== value)
+  }
+
+  /** For plain text. JSON text may come out broken: give the value to `redactValue` instead. */
+  redact(text: string): string {
+    let redacted = text
+    for (const value of this.#values) {
+      if (redacted.includes(value)) redacted = redacted.replaceAll(value, MARK)
+    }
+    for (const { redact } of PATTERNS) redacted = redact(redacted)
+    return redacted
+  }
+
+  /** A copy in which every text is redacted, and a text under a key such as "password" is replaced whole. */
+  redactValue(value: string): string
+  redactValue(value: JsonRecord): JsonRecord
+  redactValue(value: Json): Json
+  redactValue(value: Json | undefined): Json | undefined
+  redactValue(value: Json | undefined): Json | undefined {
+    if (typeof value === 'string') return this.redact(value)
+    if (typeof value !== 'object' || value === null) return value
+    if (isList(value)) return value.map(item => this.redactValue(item))
+    return Object.fromEntries(
+      Object.entries(value).map(([key, member]) => [
+        key,
+        typeof member === 'string' && member && SECRET_KEY.test(key) ? MARK : this.redactValue(member),
+      ]),
+    )
+  }
+}
+
+/** Serves every service, so that a secret registered by one is hidden by all. */
+export const defaultRedactor = new Redactor()
+
+const SECRET_KEY = /(?:(?:api|access|private|secret)[_-]?key|secret|token|password|passwd|authorization)$/i
+
+interface Pattern {
+  readonly name: string
+  readonly redact: (text: string) => string
+}
+
+/** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
+export const PATTERNS: readonly Pattern[] = [
+  pattern('anthropic-key', /sk-ant-[\w-]{16,}/g),
+  pattern('openai-key', /\bsk-(?:proj-)?[\w-]{20,}/g),
+  pattern('github-token', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
+  pattern('aws-access-key', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  pattern('slack-token', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
+  // A key may end in "-", after which there is no word boundary.
+  pattern('google-api-key', /\bAIza[\w-]{35}(?!\w)/g),
+  // The look-ahead finds the two dots once for each run of characters, before a word start is searched in it.
+  pattern(
+    'jwt',
+    /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
+    `$1${MARK}`,
+  ),
+  { name: 'pem', redact: redactPrivateKeys },
+  pattern('bearer', /\b(bearer)\s+[\w.~+/-]{16,}=*/gi, `$1 ${MARK}`),
+  pattern(
+    'assignment',
+    /((?:(?:api|access|private)[_-]?key|secret|token|password|passwd)["']?\s*[:=]\s*)(?:"[^\s"',;]{6,}"|'[^\s"',;]{6,}'|[^\s"',;]{6,})/gi,
+    `$1${MARK}`,
+  ),
+]
+
+function pattern(name: string, find: RegExp, replacement = MARK): Pattern {
+  return { name, redact: text => text.replace(find, replacement) }
+}
+
+const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
+const KEY_END = /-----END [A-Z0-9 ]*PRIVATE KEY-----/g
+
+/** One expression for the whole block would search the text's rest again for every begin line without an end. */
+function redactPrivateKeys(text: string): string {
+  let redacted = ''
+  let kept = 0
+  for (;;) {
+    KEY_BEGIN.lastIndex = kept
+    const begin = KEY_BEGIN.exec(text)
+    KEY_END.lastIndex = KEY_BEGIN.lastIndex
+    if (!begin || !KEY_END.test(text)) return redacted + text.slice(kept)
+    redacted += text.slice(kept, begin.index) + MARK
+    kept = KEY_END.lastIndex
+  }
+}
+
+function isList(value: Json): value is readonly Json[] {
+  return Array.isArray(value)
+}
