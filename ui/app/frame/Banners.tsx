@@ -1,0 +1,124 @@
+import { memo, type ReactNode, useState } from 'react'
+import { ErrorNote, StatusDot } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { cleanTitle, type StatusInfo } from '../../text/index.ts'
+import type { Go } from '../routes.ts'
+
+/** What the user should know whichever view shows, each with what can be done about it. */
+export const Banners = memo(({ go }: { readonly go: Go }) => {
+  const { updates, settings, automationEnabled, foregroundOwnerId, tasks } = useAppStore()
+  const [postponed, setPostponed] = useState<string | null>(null)
+  const { error, act } = useAction()
+
+  const ready = updates?.state.phase === 'ready' && updates.canInstall ? updates.state.version : undefined
+  const offered = ready === postponed ? undefined : ready
+  const notice = updates?.notice
+  const trayNoticeMissed = settings?.backgroundNoticeMissed === true
+  if (!offered && !notice && !trayNoticeMissed && automationEnabled && !foregroundOwnerId) return null
+
+  const owner = tasks.find(task => task.id === foregroundOwnerId)
+  const install = () => act(async () => appStore.setUpdates(await velmora.installUpdate()))
+  const dismissNotice = () => act(async () => appStore.setUpdates(await velmora.dismissUpdateNotice()))
+  const dismissTrayNotice = () =>
+    act(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
+  return (
+    <div className="banners">
+      {offered && (
+        <Banner
+          lamp={{ tone: 'ok', lit: true }}
+          actions={[
+            { label: 'Restart and update', run: install },
+            { label: 'Later', run: () => setPostponed(offered) },
+          ]}
+        >
+          <strong>Velmora {offered} is ready.</strong> It is downloaded and verified. Restarting takes a few
+          seconds and keeps everything.
+        </Banner>
+      )}
+      {notice?.kind === 'updated' && (
+        <Banner lamp={{ tone: 'ok', lit: true }} actions={[{ label: 'Got it', run: dismissNotice }]}>
+          <strong>Velmora was updated to {notice.to}.</strong> Your tasks, settings, keys and models were
+          kept.
+        </Banner>
+      )}
+      {notice?.kind === 'not_installed' && (
+        <Banner
+          lamp={{ tone: 'attention', lit: true }}
+          actions={[
+            { label: 'Updates', run: () => go({ view: 'settings', section: 'updates' }) },
+            { label: 'Got it', run: dismissNotice },
+          ]}
+        >
+          <strong>The update to {notice.to} did not install.</strong> Velmora {notice.from} is unchanged.
+          {notice.canRetry && ' The verified download is kept, so you can try again.'}
+        </Banner>
+      )}
+      {trayNoticeMissed && (
+        <Banner lamp={{ tone: 'idle' }} actions={[{ label: 'Got it', run: dismissTrayNotice }]}>
+          <strong>Velmora kept running in the tray</strong> while its window was closed. Windows could not
+          show its notice, so notifications may be off for Velmora.
+        </Banner>
+      )}
+      {!automationEnabled && (
+        <Banner
+          lamp={{ tone: 'attention', lit: true }}
+          actions={[{ label: 'Turn on', run: () => act(() => velmora.setAutomationEnabled(true)) }]}
+        >
+          <strong>Automation is off</strong> — nothing will run until you turn it back on.
+        </Banner>
+      )}
+      {foregroundOwnerId && (
+        <Banner
+          lamp={{ tone: 'live', lit: true, pulse: true }}
+          actions={[
+            { label: 'Stop', danger: true, run: () => act(() => velmora.pauseTask(foregroundOwnerId)) },
+          ]}
+        >
+          <strong>Velmora is using your mouse and keyboard</strong>
+          {owner && (
+            <>
+              {' — '}
+              <button type="button" className="link" onClick={() => go({ view: 'task', taskId: owner.id })}>
+                {cleanTitle(owner.title)}
+              </button>
+            </>
+          )}
+        </Banner>
+      )}
+      <ErrorNote error={error} />
+    </div>
+  )
+})
+
+interface BannerAction {
+  readonly label: string
+  readonly danger?: boolean
+  readonly run: () => void
+}
+
+interface BannerProps {
+  readonly lamp: Omit<StatusInfo, 'label'>
+  readonly children: ReactNode
+  /** What to do first; the others stand back. */
+  readonly actions: readonly BannerAction[]
+}
+
+function Banner({ lamp, children, actions }: BannerProps) {
+  return (
+    <div className="banner" data-tone={lamp.tone} role="status">
+      <StatusDot {...lamp} />
+      <p>{children}</p>
+      {actions.map(({ label, danger, run }, index) => (
+        <button
+          key={label}
+          type="button"
+          className={`button small ${danger ? 'danger' : index > 0 ? 'quiet' : ''}`}
+          onClick={run}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  )
+}

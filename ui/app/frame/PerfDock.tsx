@@ -1,0 +1,92 @@
+import { memo } from 'react'
+import { IconButton, Sparkline } from '../../kit/index.ts'
+import { formatRate } from '../../text/format.ts'
+import { usePerf } from './perf.ts'
+
+export interface PerfDockProps {
+  /** Automation is on. */
+  readonly on: boolean
+  /** A stop or start is on its way. */
+  readonly busy: boolean
+  /** The stop shortcut as the user reads it. */
+  readonly shortcut: string
+  readonly activity: string
+  readonly working: boolean
+  readonly onStop: () => void
+  readonly onStart: () => void
+  readonly onOpen: () => void
+}
+
+/** The computer's load, and the one button that stops everything. */
+export const PerfDock = memo((props: PerfDockProps) => {
+  const { on, busy, shortcut, activity, working, onStop, onStart, onOpen } = props
+  const perf = usePerf()
+  const samples = perf?.samples ?? []
+  const last = samples.at(-1)
+  const hasGpu = samples.some(sample => sample.gpu !== null)
+  const rate = (perf?.models ?? []).reduce((sum, model) => sum + (model.nowTps ?? 0), 0)
+
+  const load = [`Processor ${Math.round(last?.cpu ?? 0)}%`]
+  if (hasGpu && typeof last?.gpu === 'number') load.push(`graphics card ${Math.round(last.gpu)}%`)
+  if (rate > 0) load.push(`${formatRate(rate)} tokens a second`)
+  const summary = `${load.join(', ')}. ${activity}`
+
+  return (
+    <div className="perf-dock" data-on={on} data-working={working}>
+      <button
+        type="button"
+        className="perf-graph"
+        title={`${summary} — open Models for details`}
+        aria-label={`Performance: ${summary}. Open Models.`}
+        onClick={onOpen}
+      >
+        <span className="perf-figures code">
+          <span>CPU {percent(last?.cpu)}</span>
+          {hasGpu && <span>GPU {percent(last?.gpu)}</span>}
+          {rate > 0 && <span>{formatRate(rate)} tok/s</span>}
+        </span>
+        <span className="perf-lines">
+          <Sparkline
+            values={samples.length > 0 ? samples.map(sample => sample.cpu) : [0, 0]}
+            max={100}
+            slot={1}
+            label="Processor load"
+            height={26}
+          />
+          {hasGpu && (
+            <Sparkline
+              values={samples.map(sample => sample.gpu)}
+              max={100}
+              slot={2}
+              label="Graphics card load"
+              height={26}
+            />
+          )}
+        </span>
+      </button>
+      {on ? (
+        <IconButton
+          icon="stop"
+          className="stop-all"
+          label="Stop all"
+          title={`Stop all (${shortcut})`}
+          disabled={busy}
+          onClick={onStop}
+        />
+      ) : (
+        <IconButton
+          icon="play"
+          className="stop-all"
+          label="Turn automation on"
+          title="Automation is off — turn it on"
+          disabled={busy}
+          onClick={onStart}
+        />
+      )}
+    </div>
+  )
+})
+
+function percent(value: number | null | undefined): string {
+  return typeof value === 'number' ? `${Math.round(value)}%` : '—%'
+}

@@ -1,0 +1,106 @@
+import { memo, useCallback } from 'react'
+import type { View } from '../../../src/shared/route.ts'
+import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'
+import { ObservingIndicator } from '../../manage/ObservingIndicator.tsx'
+import { useAction } from '../../store/useAction.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
+import { activityText } from '../../text/status.ts'
+import { type Go, navKey } from '../routes.ts'
+import { stopShortcutText } from '../stopShortcut.ts'
+import { activityOf, markState } from './activity.ts'
+import { PerfDock } from './PerfDock.tsx'
+import { ProfileEntry } from './ProfileEntry.tsx'
+import { RailNav } from './RailNav.tsx'
+import { RailTask } from './RailTask.tsx'
+
+const RECENT_TASKS = 40
+
+export interface RailProps {
+  readonly view: View
+  /** The task whose page shows. */
+  readonly taskId: string | null
+  readonly go: Go
+  readonly onSearch: () => void
+  readonly onNewTask: () => void
+  readonly collapsed: boolean
+  readonly onToggle: () => void
+}
+
+export const Rail = memo((props: RailProps) => {
+  const { view, taskId, go, onSearch, onNewTask, collapsed, onToggle } = props
+  const snapshot = useAppStore()
+  const activity = activityOf(snapshot)
+  const waiting = new Set([...snapshot.approvals, ...snapshot.questions].map(item => item.taskId))
+  const openTask = useCallback((id: string) => go({ view: 'task', taskId: id }), [go])
+  const openModels = useCallback(() => go({ view: 'models' }), [go])
+  const { busy, error, act } = useAction()
+  const stopAll = useCallback(() => act(() => velmora.stopAll()), [act])
+  const turnOn = useCallback(() => act(() => velmora.setAutomationEnabled(true)), [act])
+  const current = navKey(view)
+  return (
+    <nav className="rail" aria-label="Velmora" data-collapsed={collapsed}>
+      <div className="rail-top">
+        <button type="button" className="brand" title="New task" onClick={onNewTask}>
+          <Mark state={markState(snapshot)} size={22} />
+          <span className="rail-label">Velmora</span>
+        </button>
+        <IconButton icon="search" label="Search" title="Search (Ctrl+K)" onClick={onSearch} />
+        <IconButton
+          icon="sidebar"
+          label={collapsed ? 'Expand the sidebar' : 'Collapse the sidebar'}
+          title="Sidebar (Ctrl+B)"
+          aria-expanded={!collapsed}
+          onClick={onToggle}
+        />
+      </div>
+      <RailNav {...{ view, snapshot, activity, collapsed, go, onNewTask }} />
+      <section className="rail-tasks" aria-label="Recent tasks">
+        {snapshot.tasks.length > 0 && <h2 className="group-label">Recent</h2>}
+        {snapshot.tasks.slice(0, RECENT_TASKS).map(task => (
+          <RailTask
+            key={task.id}
+            task={task}
+            current={task.id === taskId}
+            waiting={waiting.has(task.id)}
+            onOpen={openTask}
+          />
+        ))}
+      </section>
+      <footer className="rail-foot">
+        <ObservingIndicator go={go} />
+        <PerfDock
+          on={snapshot.automationEnabled}
+          busy={busy}
+          shortcut={stopShortcutText(snapshot.settings)}
+          activity={activityText({
+            automationEnabled: snapshot.automationEnabled,
+            running: activity.busy,
+            waiting: activity.waiting,
+          })}
+          working={activity.busy > 0}
+          onStop={stopAll}
+          onStart={turnOn}
+          onOpen={openModels}
+        />
+        <ErrorNote error={error} />
+        <div className="rail-account">
+          <ProfileEntry
+            account={snapshot.account}
+            current={current === 'profile'}
+            collapsed={collapsed}
+            onOpen={() => go({ view: 'profile' })}
+          />
+          <IconButton
+            icon="gear"
+            label="Settings"
+            title="Settings (Ctrl+,)"
+            data-nav="settings"
+            aria-current={current === 'settings' ? 'page' : undefined}
+            onClick={() => go({ view: 'settings' })}
+          />
+        </div>
+        {snapshot.info && <p className="version rail-label">Velmora {snapshot.info.version}</p>}
+      </footer>
+    </nav>
+  )
+})

@@ -1,0 +1,31 @@
+import { memo } from 'react'
+import type { TaskView } from '../../../src/shared/bridge/index.ts'
+import { StatusDot } from '../../kit/index.ts'
+import { BUSY_TASK_STATES, cleanTitle, taskStateLabel } from '../../text/index.ts'
+
+export interface RailTaskProps {
+  readonly task: TaskView
+  /** Its page is the one that shows. */
+  readonly current: boolean
+  /** It has an approval or a question for the user. */
+  readonly waiting: boolean
+  readonly onOpen: (taskId: string) => void
+}
+
+export const RailTask = memo(({ task, current, waiting, onOpen }: RailTaskProps) => {
+  const title = cleanTitle(task.title)
+  const busy = BUSY_TASK_STATES.includes(task.state)
+  return (
+    <button
+      type="button"
+      className="row rail-task"
+      title={title}
+      aria-current={current ? 'page' : undefined}
+      onClick={() => onOpen(task.id)}
+    >
+      <span className="grow">{title}</span>
+      {waiting ? <StatusDot tone="attention" lit /> : busy && <StatusDot tone="live" lit pulse />}
+      <span className="hidden-text"> — {waiting ? 'needs you' : taskStateLabel(task.state).label}</span>
+    </button>
+  )
+})

@@ -1,0 +1,31 @@
+import type { TaskView } from '../../../src/shared/bridge/index.ts'
+import { StatusLabel } from '../../kit/index.ts'
+import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../../text/index.ts'
+
+export interface TaskRowProps {
+  readonly task: TaskView
+  readonly onOpen: () => void
+  /** `done` shows how the task ended and when, in place of its state and creation time. */
+  readonly variant?: 'recent' | 'done'
+}
+
+export function TaskRow({ task, onOpen, variant = 'recent' }: TaskRowProps) {
+  const done = variant === 'done'
+  const info = done && task.result ? verificationStatus(task.result.verification) : taskStateLabel(task.state)
+  const time = done ? (task.endedAt ?? task.updatedAt) : task.createdAt
+  return (
+    <button type="button" className="row task-row" onClick={onOpen}>
+      <StatusLabel info={info} label={done ? (endLabel(task) ?? info.label) : info.label} />
+      <span className="grow">{cleanTitle(task.title)}</span>
+      <span className="figures">
+        <span>{formatCost(task.usage.costUsd)}</span>
+        <span>{formatWhen(time)}</span>
+      </span>
+    </button>
+  )
+}
+
+function endLabel(task: TaskView): string | null {
+  if (task.state === 'cancelled') return 'Cancelled'
+  return task.state === 'failed' && !task.result ? 'Could not complete' : null
+}

@@ -1,0 +1,29 @@
+import type { MarkState } from '../../kit/index.ts'
+import type { AppSnapshot } from '../../store/snapshot.ts'
+import { BUSY_TASK_STATES, isOpenTask } from '../../text/status.ts'
+
+export interface Activity {
+  /** Approvals and questions that wait for the user. */
+  readonly waiting: number
+  readonly busy: number
+  readonly open: number
+}
+
+export function activityOf({ approvals, questions, tasks }: AppSnapshot): Activity {
+  return {
+    waiting: approvals.length + questions.length,
+    busy: tasks.filter(task => BUSY_TASK_STATES.includes(task.state)).length,
+    open: tasks.filter(task => isOpenTask(task.state)).length,
+  }
+}
+
+/** The activity tab that has something to show. */
+export function activityTab({ waiting, open }: Activity): 'needs' | 'now' | 'done' {
+  return waiting > 0 ? 'needs' : open > 0 ? 'now' : 'done'
+}
+
+export function markState(snapshot: AppSnapshot): MarkState {
+  if (!snapshot.automationEnabled) return 'off'
+  const { waiting, busy } = activityOf(snapshot)
+  return waiting > 0 ? 'attention' : busy > 0 ? 'running' : 'idle'
+}

@@ -1,0 +1,31 @@
+import { useEffect, useState } from 'react'
+import type { UiStatus } from '../../../src/shared/bridge/index.ts'
+
+/** Whether a newer build of this interface waits for a reload. */
+export function useUiStatus(): {
+  readonly ready: boolean
+  readonly status: UiStatus | null
+  readonly reload: () => void
+} {
+  const [status, setStatus] = useState<UiStatus | null>(null)
+  useEffect(() => {
+    if (!globalThis.velmora || !('getUiStatus' in velmora)) return
+    let gone = false
+    const take = (next: UiStatus) => {
+      if (!gone) setStatus(next)
+    }
+    velmora.getUiStatus().then(take, () => {})
+    const off = velmora.onEvent(event => {
+      if (event.type === 'ui.status') take(event.status)
+    })
+    return () => {
+      gone = true
+      off()
+    }
+  }, [])
+  return { ready: typeof status?.pending === 'number', status, reload }
+}
+
+function reload(): void {
+  velmora.reloadUi().catch(() => {})
+}

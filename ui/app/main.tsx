@@ -1,0 +1,20 @@
+import { createRoot } from 'react-dom/client'
+import { appStore } from '../store/useAppStore.ts'
+import '../styles/index.css'
+import '../styles/app.css'
+import { App } from './App.tsx'
+import { UiReadySignal } from './UiReadySignal.tsx'
+
+const page = document.documentElement
+page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' : 'other'
+
+const root = document.getElementById('root')
+if (root) {
+  createRoot(root).render(
+    <>
+      <App />
+      <UiReadySignal />
+    </>,
+  )
+}
+appStore.init()

@@ -1,0 +1,206 @@
+import type { ObservationStatus } from '../../../src/shared/bridge/index.ts'
+import { isObserving } from '../../manage/useObservationStatus.ts'
+import type { AppSnapshot } from '../../store/snapshot.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { fuzzyScore } from '../../text/search.ts'
+import { activityOf } from '../frame/activity.ts'
+import type { Go } from '../routes.ts'
+import { stopShortcutText } from '../stopShortcut.ts'
+import { revealAnchor } from './revealAnchor.ts'
+import { SETTINGS_INDEX } from './settingsIndex.ts'
+import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from './settingsSections.ts'
+
+export const PALETTE_GROUPS = ['Actions', 'Go to', 'Settings'] as const
+export type PaletteGroup = (typeof PALETTE_GROUPS)[number]
+
+export interface PaletteEntry {
+  readonly id: string
+  readonly label: string
+  readonly group: PaletteGroup
+  readonly keywords?: string
+  /** Shown at the far side: its keys, or where it leads. */
+  readonly aside?: string
+  /** Why it can't run now. */
+  readonly unavailable?: string
+  readonly run: () => unknown
+}
+
+export interface PaletteActions {
+  readonly go: Go
+  readonly onNewTask: () => void
+  readonly onShortcuts: () => void
+}
+
+/** Everything that the palette offers, in the order of an empty search. */
+export function paletteEntries(
+  snapshot: AppSnapshot,
+  observation: ObservationStatus | null,
+  actions: PaletteActions,
+): readonly PaletteEntry[] {
+  return [
+    ...actionEntries(snapshot, observation, actions),
+    ...viewEntries(snapshot, actions.go),
+    ...sectionEntries(actions.go),
+    ...settingEntries(actions.go),
+  ]
+}
+
+/** Settings appear only in a search, best match first. */
+export function searchPalette(entries: readonly PaletteEntry[], query: string): readonly PaletteEntry[] {
+  if (!query) return entries.filter(entry => entry.group !== 'Settings')
+  return entries
+    .map(entry => ({
+      entry,
+      score: fuzzyScore(query, [entry.label, entry.keywords ?? '', entry.aside ?? '', entry.group]),
+    }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score || rank(a.entry) - rank(b.entry))
+    .map(({ entry }) => entry)
+}
+
+function rank(entry: PaletteEntry): number {
+  return PALETTE_GROUPS.indexOf(entry.group)
+}
+
+function actionEntries(
+  { automationEnabled, settings }: AppSnapshot,
+  observation: ObservationStatus | null,
+  { go, onNewTask, onShortcuts }: PaletteActions,
+): readonly PaletteEntry[] {
+  const group = 'Actions'
+  const observing = isObserving(observation)
+  return [
+    {
+      id: 'new-task',
+      label: 'New task',
+      group,
+      keywords: 'run ask do start compose',
+      aside: 'Ctrl+N',
+      run: onNewTask,
+    },
+    automationEnabled
+      ? {
+          id: 'stop-all',
+          label: 'Stop all automation',
+          group,
+          keywords: 'emergency pause everything halt',
+          aside: stopShortcutText(settings),
+          run: () => velmora.stopAll(),
+        }
+      : {
+          id: 'resume-all',
+          label: 'Turn automation back on',
+          group,
+          keywords: 'resume start enable',
+          run: () => velmora.setAutomationEnabled(true),
+        },
+    {
+      id: 'pair-device',
+      label: 'Pair a device…',
+      group,
+      keywords: 'phone remote mobile pairing code',
+      aside: 'Settings → Devices',
+      run: () => {
+        go(settingsRoute('devices'))
+        revealAnchor('pair-device', { click: true, fallback: 'relay' })
+      },
+    },
+    observationEntry(observing, observation?.recording === true),
+    {
+      id: 'obs-setup',
+      label: observing ? '“Learn from how I work” settings' : 'Set up “Learn from how I work”…',
+      group,
+      keywords: 'observation observe activity privacy consent',
+      aside: 'Settings → Privacy',
+      run: () => {
+        go(settingsRoute('privacy'))
+        revealAnchor('observation')
+      },
+    },
+    {
+      id: 'replay-welcome',
+      label: 'Replay the welcome',
+      group,
+      keywords: 'onboarding first run tour',
+      run: () => appStore.replayWelcome(true),
+    },
+    {
+      id: 'shortcuts',
+      label: 'Keyboard shortcuts',
+      group,
+      keywords: 'keys hotkeys help',
+      aside: 'Ctrl+/',
+      run: onShortcuts,
+    },
+  ]
+}
+
+function observationEntry(observing: boolean, recording: boolean): PaletteEntry {
+  const group = 'Actions'
+  if (observing && !recording) {
+    return {
+      id: 'obs-resume',
+      label: 'Resume activity observation',
+      group,
+      keywords: 'observation recording',
+      run: () => velmora.resumeObservation(),
+    }
+  }
+  return {
+    id: 'obs-pause',
+    label: 'Pause activity observation',
+    group,
+    keywords: 'observation stop recording privacy',
+    ...(!observing && { unavailable: 'Observation is off, so there is nothing to pause.' }),
+    run: () => velmora.pauseObservation(null),
+  }
+}
+
+function viewEntries(snapshot: AppSnapshot, go: Go): readonly PaletteEntry[] {
+  const { waiting } = activityOf(snapshot)
+  const entry = (
+    view: 'home' | 'code' | 'models' | 'now' | 'needs' | 'done' | 'profile' | 'council' | 'api',
+    label: string,
+    more: Pick<PaletteEntry, 'keywords' | 'aside'> = {},
+  ): PaletteEntry => ({ id: `go-${view}`, label, group: 'Go to', ...more, run: () => go({ view }) })
+  return [
+    entry('home', 'Home', { aside: 'Ctrl+1' }),
+    entry('code', 'Code', { keywords: 'code editor ide program develop files terminal agent' }),
+    entry('models', 'Models', {
+      keywords: 'model download gpu share serve try marketplace performance speed',
+    }),
+    entry('now', 'Activity: Now', { keywords: 'running tasks active', aside: 'Ctrl+2' }),
+    entry('needs', `Activity: Needs you${waiting > 0 ? ` (${waiting})` : ''}`, {
+      keywords: 'approvals questions waiting',
+    }),
+    entry('done', 'Activity: Done', { keywords: 'finished history completed' }),
+    entry('profile', 'Your profile'),
+    entry('council', 'AI Council', { keywords: 'council models debate compare verdict' }),
+    entry('api', 'API', { keywords: 'api keys endpoint openai developer' }),
+  ]
+}
+
+function sectionEntries(go: Go): readonly PaletteEntry[] {
+  return SETTINGS_SECTIONS.map(({ id, label }) => ({
+    id: `section-${id}`,
+    label: `Settings: ${label}`,
+    group: 'Go to',
+    keywords: 'settings preferences',
+    ...(id === 'general' && { aside: 'Ctrl+,' }),
+    run: () => go(settingsRoute(id)),
+  }))
+}
+
+function settingEntries(go: Go): readonly PaletteEntry[] {
+  return SETTINGS_INDEX.map(({ label, section, anchor, keywords }) => ({
+    id: `setting-${section}-${anchor}`,
+    label,
+    group: 'Settings',
+    keywords,
+    aside: settingsSectionLabel(section),
+    run: () => {
+      go(settingsRoute(section))
+      revealAnchor(anchor)
+    },
+  }))
+}

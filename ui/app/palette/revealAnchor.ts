@@ -1,0 +1,33 @@
+const FOCUSABLE_SELECTOR =
+  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
+const MAX_ATTEMPTS = 90
+const FLASH_MS = 1600
+
+export interface RevealOptions {
+  /** Also press the control when it is a button. */
+  readonly click?: boolean
+  /** Revealed, without a press, when the control never shows up. */
+  readonly fallback?: string
+}
+
+/** Brings a control marked with `data-anchor` into view; the page just moved to may need some frames to draw it. */
+export function revealAnchor(anchor: string, options: RevealOptions = {}, attempt = 1): void {
+  requestAnimationFrame(() => {
+    const found = document.querySelector<HTMLElement>(`[data-anchor="${CSS.escape(anchor)}"]`)
+    if (found) reveal(found, options.click === true)
+    else if (attempt < MAX_ATTEMPTS) revealAnchor(anchor, options, attempt + 1)
+    else if (options.fallback) revealAnchor(options.fallback)
+  })
+}
+
+function reveal(element: HTMLElement, click: boolean): void {
+  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
+  element.scrollIntoView({ block: 'center', behavior: still ? 'auto' : 'smooth' })
+  const control = element.matches(FOCUSABLE_SELECTOR)
+    ? element
+    : element.querySelector<HTMLElement>(FOCUSABLE_SELECTOR)
+  control?.focus({ preventScroll: true })
+  if (click && control instanceof HTMLButtonElement) control.click()
+  element.dataset.flash = ''
+  setTimeout(() => delete element.dataset.flash, FLASH_MS)
+}

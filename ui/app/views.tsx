@@ -1,0 +1,40 @@
+import { memo } from 'react'
+import type { Route } from '../../src/shared/route.ts'
+import { documentTitle, type Go } from './routes.ts'
+
+export interface ScreenProps {
+  readonly route: Route
+  readonly go: Go
+  /** Leaves a task for where it was opened. */
+  readonly back: () => void
+}
+
+/** The screen of every view but code. */
+export const Screen = memo(({ route }: ScreenProps) => {
+  switch (route.view) {
+    default:
+      return <Missing name={documentTitle(route)} />
+  }
+})
+
+/** Keeps the code view's files, terminals and streams while another view shows. */
+export const CodeHost = memo(({ visible }: { readonly go: Go; readonly visible: boolean }) => (
+  <div className="code-host" hidden={!visible}>
+    <Missing name={documentTitle({ view: 'code' })} />
+  </div>
+))
+
+/** What a new user goes through first, and anybody again on request. */
+export function Welcome(_: { readonly go: Go }) {
+  return <Missing name="Welcome" />
+}
+
+/** Stands where a screen will be. */
+function Missing({ name }: { readonly name: string }) {
+  return (
+    <div className="empty">
+      <h1>{name.replace(' — Velmora', '')}</h1>
+      <p>This page isn’t built yet.</p>
+    </div>
+  )
+}
