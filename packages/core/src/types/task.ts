@@ -74,7 +74,7 @@ export interface ModelToolSpec {
 
 export type Verification = 'verified' | 'partially_verified' | 'unverified' | 'failed'
 
-export interface CriterionEvidence {
+export type CriterionEvidence = {
   readonly criterion: string
   readonly toolCallIds: readonly string[]
   readonly explanation: string

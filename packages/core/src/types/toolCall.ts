@@ -18,7 +18,7 @@ export type ToolCallState =
   | 'uncertain'
 
 /** A tool's own check of its effect. */
-export interface CallVerification {
+export type CallVerification = {
   readonly passed: boolean
   readonly method: string
   readonly detail: string
