@@ -1,5 +1,3 @@
-import type { Json, JsonRecord } from '../types/json.ts'
-
 const MARK = '[REDACTED]'
 const MIN_REGISTERED_LENGTH = 6
 
@@ -28,15 +26,15 @@ export class Redactor {
     return redacted
   }
 
-  /** A copy in which every text is redacted, and a text under a key such as "password" is replaced whole. */
-  redactValue(value: string): string
-  redactValue(value: JsonRecord): JsonRecord
-  redactValue(value: Json): Json
-  redactValue(value: Json | undefined): Json | undefined
-  redactValue(value: Json | undefined): Json | undefined {
+  /**
+   * A copy of a JSON value in which every text is redacted, and a text under a key such as "password" is replaced
+   * whole. A record keeps its type.
+   */
+  redactValue<T>(value: T): T
+  redactValue(value: unknown): unknown {
     if (typeof value === 'string') return this.redact(value)
     if (typeof value !== 'object' || value === null) return value
-    if (isList(value)) return value.map(item => this.redactValue(item))
+    if (Array.isArray(value)) return value.map(item => this.redactValue(item))
     return Object.fromEntries(
       Object.entries(value).map(([key, member]) => [
         key,
@@ -99,8 +97,4 @@ function redactPrivateKeys(text: string): string {
     redacted += text.slice(kept, begin.index) + MARK
     kept = KEY_END.lastIndex
   }
-}
-
-function isList(value: Json): value is readonly Json[] {
-  return Array.isArray(value)
 }
