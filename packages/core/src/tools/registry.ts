@@ -1,6 +1,7 @@
 import type { Grants } from '../policy/rules.ts'
 import { matchAnyGlob } from '../policy/targets.ts'
 import type { ModelToolSpec } from '../types/task.ts'
+import { messageOf } from '../util/messageOf.ts'
 import type { ProviderStatus, ToolDescriptor, ToolProvider } from './contract.ts'
 import { compileInputCheck, type InputCheck, type Validation } from './inputCheck.ts'
 
@@ -72,8 +73,7 @@ export class ToolRegistry {
       try {
         check = compileInputCheck(tool.inputSchema)
       } catch (error) {
-        const message = error instanceof Error ? error.message : String(error)
-        return { ok: false, errors: `The tool's input schema is invalid: ${message}` }
+        return { ok: false, errors: `The tool's input schema is invalid: ${messageOf(error)}` }
       }
       this.#checks.set(tool.inputSchema, check)
     }

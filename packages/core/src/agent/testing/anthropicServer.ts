@@ -25,7 +25,9 @@ const FIELDS = new Set([
 ])
 
 function check({ headers }: IncomingMessage, body: Body): void {
-  if (headers['x-api-key'] !== KEY) throw new Refusal(401, 'invalid x-api-key')
+  // The client library sends the key in one header or the other, depending on its version.
+  const key = headers['x-api-key'] ?? headers.authorization?.replace(/^Bearer /, '')
+  if (key !== KEY) throw new Refusal(401, 'invalid x-api-key')
   refuseUnless(headers['anthropic-version'], 'anthropic-version: header is required')
   for (const field of Object.keys(body)) {
     refuseUnless(FIELDS.has(field), `${field}: Extra inputs are not permitted`)

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { isRecord } from '../../types/json.ts'
+import { messageOf } from '../../util/messageOf.ts'
 import type { ScriptedTurn } from '../scripted.ts'
 
 /** One answer of a test server: a reply of the model, or a failure of the service. */
@@ -71,9 +72,8 @@ export async function startTurnServer(service: Service, script: ServedScript): P
   const server = createServer((request, response) => {
     serve(request, response).catch((error: unknown) => {
       const status = error instanceof Refusal ? error.status : 500
-      const message = error instanceof Error ? error.message : String(error)
-      refusals.push(message)
-      service.fail(status, message, response)
+      refusals.push(messageOf(error))
+      service.fail(status, messageOf(error), response)
     })
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))

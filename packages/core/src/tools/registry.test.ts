@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { TaskToolsProvider } from './builtin/taskTools.ts'
+import type { ToolDescriptor, ToolProvider } from './contract.ts'
+import { ToolRegistry } from './registry.ts'
+
+const taskTools = new TaskToolsProvider()
+const [base] = taskTools.list() as [ToolDescriptor]
+
+function providerOf(id: string, ...names: string[]): ToolProvider {
+  const tools = names.map(name => ({ ...base, name, provider: id }))
+  return Object.assign(new TaskToolsProvider(), { id, list: () => tools })
+}
+
+function errorsOf(inputSchema: Record<string, unknown>, input: unknown): string {
+  const result = new ToolRegistry().validate({ ...base, inputSchema }, input)
+  return result.ok ? '' : result.errors
+}
+
+test('names that are invalid or taken are left out and reported', () => {
+  const long = 'a'.repeat(64)
+  const registry = new ToolRegistry([
+    providerOf('a', 'Read', 'write', long),
+    providerOf('b', 'read', 'x y', `${long}a`),
+  ])
+  expect(registry.all().map(tool => tool.name)).toEqual(['Read', 'write', long])
+  expect(registry.problems()).toEqual([
+    'b: duplicate tool name "read" ignored',
+    'b: invalid tool name "x y"',
+    `b: invalid tool name "${long}a"`,
+  ])
+  expect(registry.resolve('read')).toBeUndefined()
+  expect(registry.resolve('Read')?.provider.id).toBe('a')
+  expect(() => registry.addProvider(providerOf('a'))).toThrow('Tool provider "a" is already registered.')
+})
+
+test('a model is offered what the grants match', () => {
+  const registry = new ToolRegistry([taskTools])
+  const names = (...tools: string[]) => registry.forGrants({ tools }).map(tool => tool.name)
+  expect(names('TASK_*')).toEqual(['task_complete', 'task_ask_user', 'task_note'])
+  expect(names('*')).toHaveLength(5)
+  expect(names()).toEqual([])
+})
+
+test('input errors name their place, eight at most', () => {
+  const properties = { seconds: { type: 'number' }, path: { type: 'string' } }
+  expect(errorsOf({ type: 'object', properties }, { seconds: '3' })).toBe('/seconds must be number')
+  expect(errorsOf({ type: 'object', required: ['a', 'b'] }, {})).toMatch(/^\(input\) .+'a'; \(input\) .+'b'$/)
+  expect(errorsOf({ type: 'array', items: { type: 'string' } }, Array(11).fill(1)).split('; ')).toHaveLength(
+    8,
+  )
+})
+
+test('schemas of outside servers are taken as they come', () => {
+  const registry = new ToolRegistry()
+  const schema = {
+    $schema: 'https://json-schema.org/draft/2020-12/schema',
+    $id: 'same',
+    $async: true,
+    vendor: 1,
+  }
+  for (const type of ['object', 'string']) {
+    expect(registry.validate({ ...base, inputSchema: { ...schema, type } }, {}).ok).toBe(type === 'object')
+  }
+  expect(errorsOf({ type: 'nothing' }, {})).toMatch(/^The tool's input schema is invalid: /)
+  expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe(
+    '(input) takes too long to check',
+  )
+})
