@@ -1,0 +1,29 @@
+import { arch, release, version } from 'node:os'
+import type { DisplayRecord, EnvironmentRecord } from '@velmora/core/types'
+import type { Platform } from '@velmora/platform'
+
+/** What the agent is told about this computer; without displays when they can't be read. */
+export async function environment(platform: Pick<Platform, 'host' | 'screens'>): Promise<EnvironmentRecord> {
+  const { system, app } = platform.host.locale()
+  return {
+    os: systemLabel(),
+    locale: system || app || 'en-US',
+    displays: await displays(platform).catch(() => []),
+  }
+}
+
+/** In physical pixels, the coordinates of the desktop tools. */
+export async function displays(platform: Pick<Platform, 'screens'>): Promise<readonly DisplayRecord[]> {
+  const screens = await platform.screens()
+  return screens.map(({ id, primary, physical, scale }) => ({
+    id,
+    primary,
+    bounds: physical,
+    scaleFactor: scale,
+  }))
+}
+
+/** The operating system's version, release and processor architecture. */
+export function systemLabel(): string {
+  return `${version()} (${release()}, ${arch()})`
+}
