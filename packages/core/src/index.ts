@@ -8,6 +8,10 @@ export * from './agent/transcript.ts'
 export * from './events/EventBus.ts'
 export * from './events/Listeners.ts'
 export * from './locks/LockManager.ts'
+export * from './policy/evaluatePolicy.ts'
+export * from './policy/grants.ts'
+export * from './policy/ruleApplies.ts'
+export * from './policy/targets.ts'
 export {
   openNodeSqlite,
   type Row,
