@@ -1,0 +1,76 @@
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { Agent } from '../types/agent.ts'
+import type { Task } from '../types/task.ts'
+
+export const GLOBAL_DAILY_BUDGET_SETTING = 'budget.globalDailyUsd'
+export const DEFAULT_GLOBAL_DAILY_USD = 10
+
+export type BudgetResult =
+  | { readonly ok: true }
+  | { readonly ok: false; readonly scope: 'task' | 'agent_day' | 'global_day'; readonly reason: string }
+
+type Ledger = Pick<SqliteStore, 'sumUsage' | 'getSetting'>
+
+/**
+ * Whether the next model step may be taken. A limit is reached at equality. The task's usage must already count
+ * what it delegated and the run in progress.
+ */
+export function checkBudget(
+  task: Pick<Task, 'budget' | 'usage'>,
+  agent: Pick<Agent, 'id' | 'name' | 'budget'>,
+  store: Ledger,
+  now: Date,
+): BudgetResult {
+  const { budget, usage } = task
+  if (usage.costUsd >= budget.maxCostUsd) {
+    return refuse('task', `Task budget reached: ${usd(usage.costUsd)} of ${usd(budget.maxCostUsd)}.`)
+  }
+  if (usage.modelCalls >= budget.maxSteps) {
+    return refuse('task', `Step limit reached: ${usage.modelCalls} of ${budget.maxSteps} model steps.`)
+  }
+  if (usage.activeMs >= budget.maxDurationMs) {
+    const [active, limit] = [minutes(usage.activeMs), minutes(budget.maxDurationMs)]
+    return refuse('task', `Time limit reached: ${active} of ${limit} minutes of active work.`)
+  }
+  const { perDayUsd } = agent.budget
+  const agentSpent = spentToday(store, now, agent.id)
+  if (agentSpent >= perDayUsd) {
+    const reason = `${agent.name}'s daily budget reached: ${usd(agentSpent)} of ${usd(perDayUsd)}.`
+    return refuse('agent_day', reason)
+  }
+  const cap = globalDailyCap(store)
+  const spent = spentToday(store, now)
+  if (spent >= cap) return refuse('global_day', `Daily model budget reached: ${usd(spent)} of ${usd(cap)}.`)
+  return { ok: true }
+}
+
+/** US dollars that one agent, or all of them, spent on models since local midnight. */
+export function spentToday(store: Pick<Ledger, 'sumUsage'>, now: Date, agentId?: string): number {
+  const since = startOfDay(now).toISOString()
+  const spent = store.sumUsage({ since, category: 'model', ...(agentId && { agentId }) })
+  // The sum of many small amounts may fall short of a limit by less than any amount there is.
+  return Math.round(spent * 1_000_000) / 1_000_000
+}
+
+/** US dollars per day over all agents. */
+export function globalDailyCap(store: Pick<Ledger, 'getSetting'>): number {
+  const cap = store.getSetting(GLOBAL_DAILY_BUDGET_SETTING)
+  return typeof cap === 'number' ? cap : DEFAULT_GLOBAL_DAILY_USD
+}
+
+/** Made from calendar parts, since the offset at midnight differs from now's on a day when the clocks change. */
+function startOfDay(now: Date): Date {
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate())
+}
+
+function refuse(scope: 'task' | 'agent_day' | 'global_day', reason: string): BudgetResult {
+  return { ok: false, scope, reason }
+}
+
+function usd(amount: number): string {
+  return `$${amount.toFixed(2)}`
+}
+
+function minutes(ms: number): number {
+  return Math.round(ms / 60_000)
+}
