@@ -1,3 +1,4 @@
+export * from './agent/anthropic.ts'
 export * from './agent/chatAnswer.ts'
 export * from './agent/chatMessages.ts'
 export * from './agent/local.ts'

@@ -1,0 +1,110 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { AnthropicProvider, mapStopReason } from './anthropic.ts'
+import type { ModelRequest, TranscriptMessage } from './contract.ts'
+import { startAnthropicServer } from './testing/anthropicServer.ts'
+import type { ServedScript } from './testing/turnServer.ts'
+
+const signal = new AbortController().signal
+const wait = { name: 'wait', description: 'Wait \uD83D', inputSchema: { type: 'object' } }
+const request = (...messages: TranscriptMessage[]): ModelRequest => {
+  return { system: 'Be brief.', tools: [wait], messages, maxTokens: 16_000, effort: 'medium' }
+}
+
+let close = async () => {}
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await close()
+})
+
+async function start(script: ServedScript, key?: () => string | undefined) {
+  const server = await startAnthropicServer(script)
+  close = server.close
+  const apiKey = key ?? (() => server.key)
+  return {
+    server,
+    model: new AnthropicProvider({ apiKey, model: 'claude-haiku-5-5', baseURL: server.origin }),
+  }
+}
+
+test('a conversation with thinking, calls, results and notes goes through', async () => {
+  vi.stubEnv('ANTHROPIC_BASE_URL', 'http://127.0.0.1:1')
+  vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'stray')
+  const { server, model } = await start([
+    { progress: [' I wait. ', ' '], text: 'Waiting.', toolCalls: [{ name: 'wait', input: { seconds: 1 } }] },
+    { text: 'Done.' },
+  ])
+  const task = model.userMessage('Task: wait')
+  const first = await model.step(request(task, model.operatorNote('Hurry.')), signal)
+  expect(first).toMatchObject({
+    text: 'Waiting.',
+    progress: ['I wait.'],
+    stopReason: 'tool_use',
+    toolCalls: [{ name: 'wait', input: { seconds: 1 } }],
+  })
+  expect(first.assistant.content).toHaveLength(4)
+  expect(first.usage).toEqual({
+    model: 'claude-haiku-5-5',
+    inputTokens: 1_000,
+    outputTokens: 100,
+    cacheReadTokens: 200,
+    cacheWriteTokens: 30,
+    costUsd: 0.000156,
+  })
+
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const
+  const text = { type: 'text', text: 'status: error' } as const
+  const results = first.toolCalls.map(({ id }) => ({
+    modelCallId: id,
+    isError: true,
+    content: [text, image],
+  }))
+  const answered = model.toolResultsMessage(results, ['Hurry.'])
+  const second = await model.step(request(task, first.assistant, answered), signal)
+  expect(second).toMatchObject({ text: 'Done.', stopReason: 'end_turn' })
+  expect(server.refusals).toEqual([])
+})
+
+test('an empty or blank reply does not spoil the conversation', async () => {
+  const { model } = await start([{}, { text: '\n\n' }, { text: 'Done.' }])
+  const messages = [model.userMessage('Hi')]
+  let text = ''
+  for (let i = 0; i < 3; i++) {
+    const step = await model.step(request(...messages), signal)
+    messages.push(step.assistant, model.userMessage('Go on.'))
+    text = step.text
+  }
+  expect(text).toBe('Done.')
+})
+
+test('the key is read at every step, and a refused one keeps its status', async () => {
+  let key: string | undefined
+  const { server, model } = await start([{ text: 'Hi.' }], () => key)
+  const hello = request(model.userMessage('Hi'))
+  expect(model.ready()).toMatchObject({ ok: false })
+  await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401 })
+  expect(server.refusals).toEqual([])
+  key = 'wrong'
+  await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401 })
+  key = server.key
+  expect(model.ready()).toEqual({ ok: true })
+  expect((await model.step(hello, signal)).text).toBe('Hi.')
+})
+
+test('a refusal says what it was for', async () => {
+  const refusal = { category: 'cyber', explanation: null }
+  const { model } = await start([{ stopReason: 'refusal', refusal }, { stopReason: 'refusal' }])
+  const hello = request(model.userMessage('Hi'))
+  expect(await model.step(hello, signal)).toMatchObject({ stopReason: 'refusal', refusal })
+  expect((await model.step(hello, signal)).refusal).toEqual({ category: null, explanation: null })
+  expect([mapStopReason('stop_sequence'), mapStopReason('compaction')]).toEqual(['end_turn', 'other'])
+})
+
+test('features that are off are not asked for', () => {
+  const options = { apiKey: () => undefined, model: 'm', refusalFallback: false, progressUpdates: false }
+  const body = new AnthropicProvider(options).buildParams(request())
+  expect(body).not.toHaveProperty('fallbacks')
+  expect(body).toMatchObject({
+    betas: ['thinking-binding-controls-2026-08-01'],
+    thinking: { display: 'omitted' },
+  })
+})

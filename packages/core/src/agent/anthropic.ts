@@ -1,0 +1,183 @@
+import Anthropic from '@anthropic-ai/sdk'
+import type {
+  BetaMessage,
+  BetaMessageParam,
+  MessageCreateParamsNonStreaming,
+} from '@anthropic-ai/sdk/resources/beta/messages/messages'
+import { costOf } from '../budget/pricing.ts'
+import { isRecord, type Json } from '../types/json.ts'
+import type {
+  ModelProvider,
+  ModelRequest,
+  ModelStep,
+  ModelToolCall,
+  ModelUsage,
+  Readiness,
+  StopReason,
+} from './contract.ts'
+import { blockMessages } from './transcript.ts'
+
+export interface AnthropicOptions {
+  /** Asked at every step, so a key that the user changes counts from the next one on. */
+  readonly apiKey: () => string | undefined
+  readonly model: string
+  /** With a client of its own, the provider needs no key. */
+  readonly client?: Anthropic
+  readonly baseURL?: string
+  readonly timeoutMs?: number
+  readonly refusalFallback?: boolean
+  readonly progressUpdates?: boolean
+}
+
+/** Claude over Anthropic's Messages API, on the user's own key. */
+export class AnthropicProvider implements ModelProvider {
+  readonly id = 'anthropic'
+  readonly model: string
+  readonly userMessage = blockMessages.userMessage
+  readonly operatorNote = blockMessages.operatorNote
+  readonly toolResultsMessage = blockMessages.toolResultsMessage
+  readonly #options: AnthropicOptions
+  #cached: { readonly key: string; readonly client: Anthropic } | undefined
+
+  constructor(options: AnthropicOptions) {
+    this.#options = options
+    this.model = options.model
+  }
+
+  ready(): Readiness {
+    if (this.#options.client || this.#options.apiKey()) return { ok: true }
+    return {
+      ok: false,
+      reason:
+        'No Anthropic API key is set. Add one in Settings → Model (it is stored in your system keychain), then resume.',
+    }
+  }
+
+  /** The body of one step. It asks for one tool call a turn, so that approvals and checks come one by one. */
+  buildParams(request: ModelRequest): MessageCreateParamsNonStreaming {
+    const { refusalFallback = true, progressUpdates = true } = this.#options
+    const betas = ['thinking-binding-controls-2026-08-01']
+    if (refusalFallback) betas.push('server-side-fallback-2026-07-01')
+    if (progressUpdates) betas.push('thinking-display-updates-2026-08-18')
+    return {
+      model: this.model,
+      max_tokens: request.maxTokens,
+      system: [{ type: 'text', text: request.system.toWellFormed() }],
+      tools: request.tools.map(({ name, description, inputSchema }) => ({
+        name,
+        description: description.toWellFormed(),
+        input_schema: { ...inputSchema, type: 'object' },
+      })),
+      tool_choice: { type: 'auto', disable_parallel_tool_use: true },
+      messages: sendable(request.messages),
+      thinking: {
+        type: 'adaptive',
+        display: progressUpdates ? 'updates' : 'omitted',
+        block_binding: { prefix_mismatch_behavior: 'drop_block' },
+      },
+      output_config: { effort: request.effort },
+      cache_control: { type: 'ephemeral' },
+      betas,
+      ...(refusalFallback && { fallbacks: 'default' }),
+    }
+  }
+
+  async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
+    const message = await this.#client()
+      .beta.messages.stream(this.buildParams(request), { signal })
+      .finalMessage()
+    const texts: string[] = []
+    const progress: string[] = []
+    const toolCalls: ModelToolCall[] = []
+    for (const block of message.content) {
+      if (block.type === 'text' && block.text) texts.push(block.text)
+      if (block.type === 'thinking' && block.thinking.trim()) progress.push(block.thinking.trim())
+      if (block.type === 'tool_use') {
+        toolCalls.push({ id: block.id, name: block.name, input: plainJson(block.input ?? {}) })
+      }
+    }
+    return {
+      assistant: { role: 'assistant', content: plainJson(message.content) },
+      toolCalls,
+      text: texts.join('\n').trim(),
+      progress,
+      stopReason: mapStopReason(message.stop_reason),
+      ...(message.stop_reason === 'refusal' && { refusal: refusalOf(message) }),
+      usage: this.#usageOf(message),
+    }
+  }
+
+  #client(): Anthropic {
+    if (this.#options.client) return this.#options.client
+    const key = this.#options.apiKey()
+    if (!key) throw Object.assign(new Error('No Anthropic API key is set.'), { status: 401 })
+    if (this.#cached?.key !== key) {
+      const client = new Anthropic({
+        apiKey: key,
+        // Left out, these two come from the environment, where a stray value would send the key elsewhere.
+        authToken: null,
+        baseURL: this.#options.baseURL ?? 'https://api.anthropic.com',
+        maxRetries: 2,
+        timeout: this.#options.timeoutMs ?? 600_000,
+      })
+      this.#cached = { key, client }
+    }
+    return this.#cached.client
+  }
+
+  /** The price follows the model that answered, which a fallback may have changed. */
+  #usageOf({ model, usage }: BetaMessage): ModelUsage {
+    const tokens = {
+      inputTokens: usage.input_tokens ?? 0,
+      outputTokens: usage.output_tokens ?? 0,
+      cacheReadTokens: usage.cache_read_input_tokens ?? 0,
+      cacheWriteTokens: usage.cache_creation_input_tokens ?? 0,
+    }
+    const answered = model || this.model
+    return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
+  }
+}
+
+export function mapStopReason(reason: string | null | undefined): StopReason {
+  switch (reason) {
+    case 'end_turn':
+    case 'stop_sequence':
+      return 'end_turn'
+    case 'tool_use':
+    case 'max_tokens':
+    case 'refusal':
+    case 'pause_turn':
+      return reason
+    default:
+      return 'other'
+  }
+}
+
+/**
+ * The stored messages as they are, but for blank text and messages without content: the service answers with
+ * such now and then, yet refuses to take them back.
+ */
+function sendable(messages: ModelRequest['messages']): BetaMessageParam[] {
+  return messages
+    .map(({ role, content }) => ({
+      role,
+      content: Array.isArray(content) ? content.filter(hasText) : content,
+    }))
+    .filter(({ content }) => !Array.isArray(content) || content.length > 0) as BetaMessageParam[]
+}
+
+function hasText(block: Json): boolean {
+  return (
+    !isRecord(block) || block.type !== 'text' || typeof block.text !== 'string' || block.text.trim() !== ''
+  )
+}
+
+function refusalOf(message: BetaMessage) {
+  const details = message.stop_details?.type === 'refusal' ? message.stop_details : undefined
+  return { category: details?.category ?? null, explanation: details?.explanation ?? null }
+}
+
+/** A copy without what the client library adds to its own records. */
+function plainJson(value: unknown): Json {
+  return JSON.parse(JSON.stringify(value))
+}
