@@ -37,6 +37,7 @@ function Gallery() {
       <Fields />
       <Lamps />
       <Surfaces />
+      <Lists />
       <Charts />
       <Text />
       <Icons />
@@ -272,6 +273,13 @@ function Surfaces() {
           <span className="hint end">Deleting files always asks first.</span>
         </div>
       </div>
+    </Section>
+  )
+}
+
+function Lists() {
+  return (
+    <Section title="Lists and notices">
       <div className="gallery-rail">
         <button type="button" className="row" aria-current="page">
           <Icon name="plus" /> <span className="grow">New task</span> <span className="hint">Ctrl N</span>
