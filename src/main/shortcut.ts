@@ -1,12 +1,6 @@
 import type { Hotkey } from '@velmora/platform'
+import type { ShortcutStatus } from '../shared/bridge/index.ts'
 import { DEFAULT_STOP_SHORTCUT, shortcutLabel, shortcutProblem } from '../shared/shortcut.ts'
-
-export interface ShortcutStatus {
-  readonly accelerator: string
-  readonly registered: boolean
-  /** A sentence for the user, or null. */
-  readonly error: string | null
-}
 
 interface Collaborators {
   readonly hotkey: Hotkey

@@ -1,0 +1,223 @@
+import type { Message, MessageBus, Variant } from '@particle/dbus-next'
+import type { Off } from '../platform.ts'
+
+/** A connection to one of the desktop's message buses, opened when it is first needed. */
+export interface Bus {
+  /** Null when there is no such bus here. That answer comes quickly, stays, and is logged once. */
+  connect(): Promise<BusConnection | null>
+  close(): Promise<void>
+}
+
+/** An object on the bus: the name of the program that owns it, its path, and one of its interfaces. */
+export interface BusObject {
+  readonly name: string
+  readonly path: string
+  readonly interface: string
+}
+
+/** What we put on the bus for others to read and call. */
+export interface ServedObject {
+  readonly properties: Readonly<Record<string, { readonly type: string; readonly read: () => unknown }>>
+  readonly methods: Readonly<
+    Record<
+      string,
+      { readonly takes?: string; readonly gives?: string; readonly run: (...args: unknown[]) => unknown }
+    >
+  >
+}
+
+type Library = typeof import('@particle/dbus-next')
+
+const CONNECT_TIMEOUT_MS = 3000
+const CALL_TIMEOUT_MS = 5000
+const DAEMON: BusObject = {
+  name: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+}
+
+export function createBus(
+  name: 'session' | 'system',
+  address: string | undefined,
+  warn: (text: string) => void,
+): Bus {
+  let connection: Promise<BusConnection | null> | null = null
+
+  const open = async (): Promise<BusConnection | null> => {
+    try {
+      if (!address) throw new Error('its address is not known')
+      // Loaded late: it costs the start of the program more than all the rest of this layer.
+      const library = await import('@particle/dbus-next')
+      const bus = library.sessionBus({ busAddress: address, authMethods: ['EXTERNAL'] })
+      const connected = new Promise<void>((resolve, reject) => {
+        bus.on('connect', resolve)
+        // Stays for good: a bus that goes away must not end the program.
+        bus.on('error', reject)
+      })
+      await within(CONNECT_TIMEOUT_MS, connected, 'no answer')
+      return new BusConnection(library, bus)
+    } catch (error) {
+      warn(`the ${name} bus cannot be used: ${textOf(error)}`)
+      return null
+    }
+  }
+
+  return {
+    connect() {
+      connection ??= open()
+      return connection
+    },
+    async close() {
+      const open = await connection
+      open?.end()
+      connection = Promise.resolve(null)
+    },
+  }
+}
+
+export class BusConnection {
+  readonly #library: Library
+  readonly #bus: MessageBus
+
+  constructor(library: Library, bus: MessageBus) {
+    this.#library = library
+    this.#bus = bus
+  }
+
+  variant(type: string, value: unknown): Variant {
+    return new this.#library.Variant(type, value)
+  }
+
+  /** Calls a method with arguments of the given D-Bus types and answers what it returns. */
+  async call(
+    to: BusObject,
+    member: string,
+    types = '',
+    args: readonly unknown[] = [],
+    timeoutMs = CALL_TIMEOUT_MS,
+  ): Promise<readonly unknown[]> {
+    const { name: destination, path, interface: name } = to
+    const message = new this.#library.Message({
+      destination,
+      path,
+      interface: name,
+      member,
+      signature: types,
+      body: [...args],
+    })
+    const reply = await within(timeoutMs, this.#bus.call(message), `${destination} did not answer ${member}`)
+    return reply?.body ?? []
+  }
+
+  async property(of: BusObject, name: string): Promise<unknown> {
+    const properties = { ...of, interface: 'org.freedesktop.DBus.Properties' }
+    const [value] = await this.call(properties, 'Get', 'ss', [of.interface, name])
+    return insideVariant(value)
+  }
+
+  /**
+   * Hears a signal of an object, also when its program starts later. Only the owner of the object's name is
+   * believed: any program on the bus can send a signal that looks the same. With `first`, only signals whose
+   * first argument is that text wake the program.
+   */
+  async listen(
+    from: BusObject,
+    member: string,
+    listener: (...args: readonly unknown[]) => void,
+    first?: string,
+  ): Promise<Off> {
+    const heard = async (message: Message): Promise<void> => {
+      const { path, interface: name } = message
+      if (message.member !== member || name !== from.interface || path !== from.path) return
+      if (message.type !== this.#library.MessageType.SIGNAL) return
+      if (first !== undefined && message.body[0] !== first) return
+      if ((await this.ownerOf(from.name)) === message.sender) listener(...message.body)
+    }
+    const rule = [
+      `type='signal',sender='${from.name}',path='${from.path}'`,
+      `interface='${from.interface}',member='${member}'`,
+      ...(first === undefined ? [] : [`arg0='${first}'`]),
+    ].join()
+    this.#bus.on('message', heard)
+    await this.call(DAEMON, 'AddMatch', 's', [rule])
+    return () => {
+      this.#bus.off('message', heard)
+      this.call(DAEMON, 'RemoveMatch', 's', [rule]).catch(() => undefined)
+    }
+  }
+
+  /** The connection that owns a name, or null. */
+  async ownerOf(name: string): Promise<string | null> {
+    const [owner] = await this.call(DAEMON, 'GetNameOwner', 's', [name]).catch(() => [])
+    return typeof owner === 'string' ? owner : null
+  }
+
+  /** Tells whether a program owns the name: once now, and then at every change. */
+  async follow(name: string, listener: (present: boolean) => void): Promise<Off> {
+    const changed = (_name: unknown, _before: unknown, after: unknown): void => listener(after !== '')
+    const off = await this.listen(DAEMON, 'NameOwnerChanged', changed, name)
+    listener((await this.ownerOf(name)) !== null)
+    return off
+  }
+
+  async own(name: string): Promise<void> {
+    await this.#bus.requestName(name, this.#library.NameFlag.DO_NOT_QUEUE)
+  }
+
+  async disown(name: string): Promise<void> {
+    await this.#bus.releaseName(name)
+  }
+
+  /** Puts an object on the bus until the answered function is called. */
+  serve(path: string, name: string, { properties, methods }: ServedObject): Off {
+    const { Interface } = this.#library.interface
+    class Served extends Interface {}
+    for (const [member, { read }] of Object.entries(properties))
+      Object.defineProperty(Served.prototype, member, { get: read })
+    for (const [member, { run }] of Object.entries(methods))
+      Object.defineProperty(Served.prototype, member, { value: run })
+    Served.configureMembers({
+      properties: mapValues(properties, ({ type }) => ({ signature: type, access: 'read' as const })),
+      methods: mapValues(methods, ({ takes = '', gives = '' }) => ({
+        inSignature: takes,
+        outSignature: gives,
+      })),
+    })
+    const served = new Served(name)
+    this.#bus.export(path, served)
+    return () => this.#bus.unexport(path, served)
+  }
+
+  emit(path: string, name: string, member: string, types = '', args: readonly unknown[] = []): void {
+    this.#bus.send(this.#library.Message.newSignal(path, name, member, types, [...args]))
+  }
+
+  end(): void {
+    this.#bus.disconnect()
+  }
+}
+
+/** The value that a D-Bus variant carries. */
+export function insideVariant(variant: unknown): unknown {
+  return typeof variant === 'object' && variant && 'value' in variant ? variant.value : undefined
+}
+
+export async function within<T>(ms: number, work: Promise<T>, problem: string): Promise<T> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(problem)), ms)
+  })
+  try {
+    return await Promise.race([work, late])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function textOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+function mapValues<A, B>(record: Readonly<Record<string, A>>, map: (value: A) => B): Record<string, B> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
+}

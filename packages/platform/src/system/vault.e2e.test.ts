@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { createBus } from './bus.ts'
+import { createVault } from './vault.ts'
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+})
+afterAll(() => desktop.stop())
+
+/** A vault as a newly started Velmora has it. */
+function openVault(address = desktop.env.DBUS_SESSION_BUS_ADDRESS) {
+  const warnings: string[] = []
+  const bus = createBus('session', address, text => warnings.push(text))
+  return { bus, warnings, vault: createVault(bus, text => warnings.push(text)) }
+}
+
+test('a text sealed by one run is opened by the next, and never after a change', async () => {
+  await startKeyring()
+  const first = openVault()
+  expect(await first.vault.available()).toBe(true)
+  const sealed = await first.vault.seal('sk-å-token')
+  expect(Buffer.from(sealed).includes('token')).toBe(false)
+  await first.bus.close()
+
+  const second = openVault()
+  expect(await second.vault.open(sealed)).toEqual({ text: 'sk-å-token', sealAgain: false })
+  const changed = Uint8Array.from(sealed, (byte, place) => (place === sealed.length - 1 ? byte ^ 1 : byte))
+  await expect(second.vault.open(changed)).rejects.toThrow('no longer has')
+  await second.bus.close()
+})
+
+test.each([
+  ['no bus is known', ''],
+  ['the bus is gone', 'unix:path=/nowhere/bus'],
+])('says at once that nothing is protected when %s', async (_, address) => {
+  const { vault, warnings } = openVault(address)
+  expect(await vault.available()).toBe(false)
+  await expect(vault.seal('secret')).rejects.toThrow()
+  expect(warnings).toHaveLength(1)
+})
+
+/** Starts the desktop's real keyring, unlocked as after a login. */
+async function startKeyring(): Promise<void> {
+  const args = ['--foreground', '--unlock', '--components=secrets']
+  const keyring = spawn('gnome-keyring-daemon', args, {
+    env: desktop.env,
+    stdio: ['pipe', 'ignore', 'ignore'],
+  })
+  keyring.stdin.end('password')
+  const { bus } = openVault()
+  const connection = await bus.connect()
+  await new Promise<void>(resolve =>
+    connection?.follow('org.freedesktop.secrets', present => present && resolve()),
+  )
+  await bus.close()
+}

@@ -1,0 +1,69 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import type { Vault } from '../platform.ts'
+import type { Bus } from './bus.ts'
+import { readMasterKeys } from './keyring.ts'
+
+const FORMAT = 1
+const NONCE_BYTES = 12
+const TAG_BYTES = 16
+
+/**
+ * Seals texts with one random master key, which the desktop's keyring keeps. The sealed bytes are the format's
+ * number, the nonce, the tag and the AES-256-GCM ciphertext.
+ */
+export function createVault(bus: Bus, warn: (text: string) => void): Vault {
+  let keys: Promise<readonly Buffer[]> | null = null
+
+  const masterKeys = (): Promise<readonly Buffer[]> => {
+    keys ??= readMasterKeys(bus).catch(error => {
+      // Asked again next time: the keyring may have been locked.
+      keys = null
+      throw error
+    })
+    return keys
+  }
+
+  return {
+    async available() {
+      if (!(await bus.connect())) return false
+      try {
+        return (await masterKeys()).length > 0
+      } catch (error) {
+        warn(`protected storage is not available: ${error instanceof Error ? error.message : error}`)
+        return false
+      }
+    },
+    async seal(text) {
+      const [key] = await masterKeys()
+      if (!key) throw new Error('Your system has no secret storage that Velmora can use.')
+      return seal(key, text)
+    },
+    async open(data) {
+      for (const [place, key] of (await masterKeys()).entries()) {
+        const text = unseal(key, data)
+        if (text !== null) return { text, sealAgain: place > 0 }
+      }
+      throw new Error('The data was sealed with a key that your secret storage no longer has.')
+    },
+  }
+}
+
+function seal(key: Buffer, text: string): Uint8Array {
+  const nonce = randomBytes(NONCE_BYTES)
+  const cipher = createCipheriv('aes-256-gcm', key, nonce)
+  const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+  return Buffer.concat([Buffer.of(FORMAT), nonce, cipher.getAuthTag(), body])
+}
+
+/** Null when the data was not sealed with this key, or was changed since. */
+function unseal(key: Buffer, data: Uint8Array): string | null {
+  const bodyAt = 1 + NONCE_BYTES + TAG_BYTES
+  if (data[0] !== FORMAT || data.length < bodyAt) return null
+  const opening = createDecipheriv('aes-256-gcm', key, data.subarray(1, 1 + NONCE_BYTES))
+  opening.setAuthTag(data.subarray(1 + NONCE_BYTES, bodyAt))
+  try {
+    return Buffer.concat([opening.update(data.subarray(bodyAt)), opening.final()]).toString('utf8')
+  } catch {
+    return null
+  }
+}
