@@ -1,5 +1,6 @@
 import type { ContentPart } from '../tools/contract.ts'
 import { isRecord, type Json } from '../types/json.ts'
+import { textIn } from '../util/members.ts'
 import type { ModelProvider, ModelRequest, TranscriptMessage } from './contract.ts'
 
 /** Marks a text among the messages as Velmora's own, in every shape. */
@@ -89,7 +90,7 @@ function toolResultsOf(message: TranscriptMessage | undefined): SeenToolResult[]
     .map(block => {
       const text = blocksText(block.content)
       return {
-        modelCallId: typeof block.tool_use_id === 'string' ? block.tool_use_id : '',
+        modelCallId: textIn(block, 'tool_use_id'),
         callId: /call_id: (\S+)/.exec(text)?.[1],
         isError: block.is_error === true,
         text,
@@ -103,6 +104,6 @@ export function blocksText(content: unknown): string {
   return content
     .filter(isRecord)
     .filter(block => block.type === 'text')
-    .map(block => (typeof block.text === 'string' ? block.text : ''))
+    .map(block => textIn(block, 'text'))
     .join('\n')
 }
