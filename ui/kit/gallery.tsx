@@ -33,6 +33,7 @@ import {
 function Gallery() {
   return (
     <main className="gallery">
+      <h1 className="page-heading">Widgets</h1>
       <Buttons />
       <Fields />
       <Lamps />
@@ -426,7 +427,7 @@ mv ~/Downloads/invoice-0412.pdf ~/Documents/2026-04/ && echo "done -> ok"
 function Text() {
   return (
     <Section title="Text">
-      <h1 className="page-heading">Sort the invoices in Downloads by date</h1>
+      <h2 className="page-heading">Sort the invoices in Downloads by date</h2>
       <p className="lede">Velmora keeps going in the tray, so tasks and schedules can finish.</p>
       <div className="figures">
         <span>$0.04 / $2.00</span>

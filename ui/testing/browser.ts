@@ -70,7 +70,7 @@ export async function preparePage(
   return { page, problems }
 }
 
-export function addressOf(page: 'index.html' | 'indicator.html'): string {
+export function addressOf(page: string): string {
   return `${ORIGIN}/${page}`
 }
 

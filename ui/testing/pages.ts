@@ -20,12 +20,16 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
  * The interface pages as the application ships them, by path, built in memory. Under the test runner React
  * comes with its warnings, which the tests treat as errors.
  */
-export async function buildPages(): Promise<ReadonlyMap<string, BuiltFile>> {
+export async function buildPages(otherPage?: string): Promise<ReadonlyMap<string, BuiltFile>> {
   const result = await build({
     ...config,
     configFile: false,
     logLevel: 'error',
-    build: { ...config.build, write: false },
+    build: {
+      ...config.build,
+      ...(otherPage && { rollupOptions: { input: otherPage } }),
+      write: false,
+    },
   })
   const files = new Map<string, BuiltFile>()
   for (const output of Array.isArray(result) ? result : [result]) {
