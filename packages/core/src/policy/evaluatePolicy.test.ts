@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { sampleAction } from '../testing/records.ts'
 import type { Action, ActionClass } from '../types/action.ts'
 import { evaluatePolicy, type PolicyInput } from './evaluatePolicy.ts'
 import type { Grants, PolicyRule } from './rules.ts'
@@ -6,17 +7,7 @@ import type { Grants, PolicyRule } from './rules.ts'
 const grants: Grants = { tools: ['files_*'], apps: [], directories: ['/work'], domains: [], scope: 'open' }
 
 function action(actionClass: ActionClass, path = '/work/a'): Action {
-  return {
-    tool: 'files_do',
-    class: actionClass,
-    summary: '',
-    targets: [{ kind: 'path', value: path }],
-    consequential: false,
-    reversible: true,
-    needsForeground: false,
-    payloadDigest: '',
-    digest: '',
-  }
+  return sampleAction({ tool: 'files_do', class: actionClass, targets: [{ kind: 'path', value: path }] })
 }
 
 function judge(actionClass: ActionClass, more: Partial<PolicyInput> = {}) {

@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { afterAll, expect, it } from 'vitest'
+import { sampleCall, sampleTask } from '../testing/records.ts'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
-import type { Task } from '../types/task.ts'
-import type { ToolCall } from '../types/toolCall.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
 import { SqliteStore } from './SqliteStore.ts'
 
@@ -15,74 +14,6 @@ afterAll(() => rmSync(folder, { recursive: true }))
 let files = 0
 const newFile = () => join(folder, `${++files}.db`)
 const newStore = () => SqliteStore.open(newFile())
-
-function task(id: string, more: Partial<Task> = {}): Task {
-  return {
-    id,
-    rootId: id,
-    parentId: null,
-    depth: 0,
-    agentId: 'operator',
-    title: 'Tidy up',
-    intent: 'Tidy up',
-    successCriteria: [],
-    origin: { kind: 'local' },
-    state: 'queued',
-    stateReason: null,
-    pauseReason: null,
-    autonomy: 'guided',
-    grantExtensions: { apps: [], directories: [], domains: [] },
-    execution: 'background',
-    budget: { maxCostUsd: 2, maxSteps: 60, maxDurationMs: 1 },
-    usage: {
-      costUsd: 0,
-      inputTokens: 0,
-      outputTokens: 0,
-      cacheReadTokens: 0,
-      cacheWriteTokens: 0,
-      modelCalls: 0,
-      toolCalls: 0,
-      activeMs: 0,
-    },
-    pendingNotes: [],
-    systemPrompt: null,
-    toolNames: [],
-    toolSpecs: [],
-    model: null,
-    result: null,
-    error: null,
-    createdAt: '2026-01-01T00:00:00.000Z',
-    updatedAt: '2026-01-01T00:00:00.000Z',
-    startedAt: null,
-    endedAt: null,
-    ...more,
-  }
-}
-
-function toolCall(seq: number, more: Partial<ToolCall> = {}): ToolCall {
-  return {
-    id: `tc${seq}`,
-    taskId: 't',
-    seq,
-    modelCallId: '',
-    messageSeq: seq,
-    tool: 'wait',
-    input: {},
-    action: null,
-    decision: null,
-    approvalId: null,
-    idempotencyKey: '',
-    state: 'proposed',
-    attempt: 0,
-    resultText: null,
-    resultData: null,
-    error: null,
-    verification: null,
-    startedAt: null,
-    endedAt: null,
-    ...more,
-  }
-}
 
 it('brings files of every age up to date and leaves newer ones alone', async () => {
   const file = newFile()
@@ -115,9 +46,9 @@ it('rolls a failing migration back with its version and keeps the ones before it
 it('lays patches over records and keeps the stored text compact and in order', async () => {
   const file = newFile()
   const store = await SqliteStore.open(file)
-  store.insertTask(task('t'))
+  store.insertTask(sampleTask('t'))
   store.updateTask('t', { state: 'running', title: 'A “new” one\ud800', updatedAt: 'never', id: 'other' })
-  const patched = store.updateTask('t', { usage: { ...task('t').usage, toolCalls: 1 } })
+  const patched = store.updateTask('t', { usage: { ...sampleTask('t').usage, toolCalls: 1 } })
   expect(patched).toMatchObject({
     id: 't',
     state: 'running',
@@ -130,11 +61,11 @@ it('lays patches over records and keeps the stored text compact and in order', a
   const raw = new Sqlite(file)
   const row = raw.prepare('SELECT state, updated_at, data FROM tasks').get()
   expect(row).toEqual({ state: 'running', updated_at: patched.updatedAt, data: JSON.stringify(patched) })
-  expect(Object.keys(patched)).toEqual(Object.keys(task('t')))
+  expect(Object.keys(patched)).toEqual(Object.keys(sampleTask('t')))
   raw.close()
 
   expect(() => store.updateTask('gone', {})).toThrow('Task gone not found.')
-  store.insertToolCall(toolCall(1))
+  store.insertToolCall(sampleCall('tc1', { taskId: 't' }))
   expect(store.updateToolCall('tc1', { taskId: 'other', state: 'failed' })).toMatchObject({ taskId: 't' })
   store.close()
 })
@@ -143,7 +74,7 @@ it('never answers from memory what the file no longer says', async () => {
   const file = newFile()
   const store = await SqliteStore.open(file)
   const other = await SqliteStore.open(file)
-  store.insertTask(task('t'))
+  store.insertTask(sampleTask('t'))
   store.appendMessage('t', { role: 'user', content: 'one' })
   store.updateTask('t', { title: 'Mine' })
   other.updateTask('t', { title: 'Theirs' })
@@ -218,11 +149,11 @@ it('ends the transaction when its commit fails, so that later writes are kept', 
 it('finds tasks by their place, state and age', async () => {
   const store = await newStore()
   const later = '2026-01-02T00:00:00.000Z'
-  store.insertTask(task('a'))
-  store.insertTask(task('b', { createdAt: later }))
-  store.insertTask(task('c', { createdAt: later, state: 'paused' }))
-  store.insertTask(task('child', { rootId: 'a', parentId: 'a', createdAt: later }))
-  store.insertTask(task('grandchild', { rootId: 'a', parentId: 'child', createdAt: later }))
+  store.insertTask(sampleTask('a'))
+  store.insertTask(sampleTask('b', { createdAt: later }))
+  store.insertTask(sampleTask('c', { createdAt: later, state: 'paused' }))
+  store.insertTask(sampleTask('child', { rootId: 'a', parentId: 'a', createdAt: later }))
+  store.insertTask(sampleTask('grandchild', { rootId: 'a', parentId: 'child', createdAt: later }))
   const ids = (filter: Parameters<typeof store.listTasks>[0]) => store.listTasks(filter).map(({ id }) => id)
   expect(ids({ limit: 0 })).toEqual(['grandchild', 'child', 'c', 'b', 'a'])
   expect(ids({ parentId: null, limit: 2.7 })).toEqual(['c', 'b'])
@@ -240,15 +171,16 @@ it('numbers messages from 0, events and calls from 1', async () => {
   expect(store.appendEvent('u', 'note', {}).seq).toBe(1)
   expect(store.listEvents('t', 1).map(({ seq }) => seq)).toEqual([2])
   expect(store.nextToolCallSeq('t')).toBe(1)
-  store.insertToolCall(toolCall(4))
+  store.insertToolCall(sampleCall('tc4', { taskId: 't', seq: 4 }))
   expect(store.nextToolCallSeq('t')).toBe(5)
   store.close()
 })
 
 it('finds the calls of one turn, however many there are and came since', async () => {
   const store = await newStore()
-  for (let seq = 1; seq <= 60; seq++)
-    store.insertToolCall(toolCall(seq, { messageSeq: seq <= 20 ? 3 : 3 + seq }))
+  for (let seq = 1; seq <= 60; seq++) {
+    store.insertToolCall(sampleCall(`tc${seq}`, { taskId: 't', seq, messageSeq: seq <= 20 ? 3 : 3 + seq }))
+  }
   expect(store.listTurnCalls('t', 3).map(({ seq }) => seq)).toEqual(
     Array.from({ length: 20 }, (_, i) => i + 1),
   )

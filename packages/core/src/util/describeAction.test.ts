@@ -1,9 +1,13 @@
 import { expect, it } from 'vitest'
+import { sampleTask } from '../testing/records.ts'
 import type { ClassifyContext, ToolDescriptor } from '../tools/contract.ts'
 import type { ActionDraft } from '../types/action.ts'
 import { describeAction } from './describeAction.ts'
 
-const context = {} as ClassifyContext
+const context: ClassifyContext = {
+  task: sampleTask('t'),
+  grants: { tools: ['*'], apps: [], directories: [], domains: [], scope: 'open' },
+}
 
 function tool(draft: Partial<ActionDraft>, background = true): ToolDescriptor {
   return {

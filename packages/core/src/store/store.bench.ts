@@ -1,0 +1,113 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sampleTask } from '../testing/records.ts'
+import type { Task } from '../types/task.ts'
+import { SqliteStore } from './SqliteStore.ts'
+
+const TASKS = 10_000
+const EVENTS_PER_TASK = 50
+
+/** Years of use: every task carries its prompt and the thirty tools that it was offered. */
+export default async function bench(
+  report: (line: { name: string; value: string; against: string }) => void,
+) {
+  const folder = mkdtempSync(join(tmpdir(), 'store-bench-'))
+  try {
+    const empty = join(folder, 'empty.db')
+    const full = join(folder, 'full.db')
+    ;(await SqliteStore.open(empty)).close()
+    fill(await SqliteStore.open(full))
+
+    const emptyMs = await timeOpening(empty)
+    const fullMs = await timeOpening(full)
+    report({
+      name: `open a store of ${TASKS} tasks and ${TASKS * EVENTS_PER_TASK} events`,
+      value: milliseconds(fullMs),
+      against: `at most 50 ms more than an empty one (${milliseconds(emptyMs)})`,
+    })
+
+    const store = await SqliteStore.open(full)
+    const list = () => store.listTasks({ parentId: null, limit: 300 })
+    const first = time(list)
+    report({ name: 'list the newest 300 tasks, first time', value: milliseconds(first), against: '' })
+    report({
+      name: 'list the newest 300 tasks, asked again',
+      value: milliseconds(median(9, () => time(list))),
+      against: 'at most 20 ms',
+    })
+    const { id, usage } = list()[0] ?? sampleTask('')
+    const update = () => void store.updateTask(id, { usage: { ...usage, toolCalls: usage.toolCalls + 1 } })
+    report({
+      name: 'update such a task',
+      value: milliseconds(median(999, () => time(update))),
+      against: 'a few hundredths of a millisecond',
+    })
+    store.close()
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+function fill(store: SqliteStore): void {
+  const start = Date.parse('2026-01-01T00:00:00.000Z')
+  store.transaction(() => {
+    for (let index = 0; index < TASKS; index++) {
+      const createdAt = new Date(start + index * 60_000).toISOString()
+      const id = `task_${String(index).padStart(6, '0')}`
+      store.insertTask(sampleTask(id, { ...FROZEN, state: 'completed', createdAt }))
+      for (let event = 0; event < EVENTS_PER_TASK; event++) {
+        store.appendEvent(id, 'tool.started', { toolCallId: id, tool: 'files_read', summary: 'Read a file' })
+      }
+    }
+  })
+  store.close()
+}
+
+const FROZEN: Partial<Task> = {
+  systemPrompt: 'You work for the user on their own computer — carefully. '.repeat(100),
+  toolSpecs: Array.from({ length: 30 }, (_, index) => ({
+    name: `tool_${index}`,
+    description: 'Reads a file of the granted folders and gives its text, with line numbers. '.repeat(3),
+    inputSchema: {
+      type: 'object',
+      properties: Object.fromEntries(
+        ['path', 'offset', 'limit', 'pattern'].map(name => [
+          name,
+          { type: 'string', description: `The ${name}.` },
+        ]),
+      ),
+      required: ['path'],
+      additionalProperties: false,
+    },
+  })),
+}
+
+async function timeOpening(file: string): Promise<number> {
+  const times: number[] = []
+  for (let run = 0; run < 9; run++) {
+    const start = performance.now()
+    const store = await SqliteStore.open(file)
+    times.push(performance.now() - start)
+    store.close()
+  }
+  return middle(times)
+}
+
+function time(work: () => unknown): number {
+  const start = performance.now()
+  work()
+  return performance.now() - start
+}
+
+function median(runs: number, measure: () => number): number {
+  return middle(Array.from({ length: runs }, measure))
+}
+
+function middle(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+}
+
+function milliseconds(value: number): string {
+  return `${value.toFixed(2)} ms`
+}
