@@ -22,6 +22,7 @@ export class Redactor {
     for (const value of this.#values) {
       if (redacted.includes(value)) redacted = redacted.replaceAll(value, MARK)
     }
+    if (!ANY_HINT.test(redacted)) return redacted
     for (const { redact } of PATTERNS) redacted = redact(redacted)
     return redacted
   }
@@ -51,35 +52,42 @@ const SECRET_KEY = /(?:(?:api|access|private|secret)[_-]?key|secret|token|passwo
 
 interface Pattern {
   readonly name: string
+  /** Stands in every text that the pattern matches, in any letter case. */
+  readonly hint: string
   readonly redact: (text: string) => string
 }
 
 /** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
 export const PATTERNS: readonly Pattern[] = [
-  pattern('anthropic-key', /sk-ant-[\w-]{16,}/g),
-  pattern('openai-key', /\bsk-(?:proj-)?[\w-]{20,}/g),
-  pattern('github-token', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
-  pattern('aws-access-key', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
-  pattern('slack-token', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
+  pattern('anthropic-key', 'sk-ant-', /sk-ant-[\w-]{16,}/g),
+  pattern('openai-key', 'sk-', /\bsk-(?:proj-)?[\w-]{20,}/g),
+  pattern('github-token', 'gh[pousr]_|github_pat_', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
+  pattern('aws-access-key', 'AKIA|ASIA', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  pattern('slack-token', 'xox', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
   // A key may end in "-", after which there is no word boundary.
-  pattern('google-api-key', /\bAIza[\w-]{35}(?!\w)/g),
+  pattern('google-api-key', 'AIza', /\bAIza[\w-]{35}(?!\w)/g),
   // The look-ahead finds the two dots once for each run of characters, before a word start is searched in it.
   pattern(
     'jwt',
+    'eyJ',
     /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
     `$1${MARK}`,
   ),
-  { name: 'pem', redact: redactPrivateKeys },
-  pattern('bearer', /\b(bearer)\s+[\w.~+/-]{16,}=*/gi, `$1 ${MARK}`),
+  { name: 'pem', hint: 'PRIVATE KEY', redact: redactPrivateKeys },
+  pattern('bearer', 'bearer', /\b(bearer)\s+[\w.~+/-]{16,}=*/gi, `$1 ${MARK}`),
   pattern(
     'assignment',
+    '(?:api|access|private)[_-]?key|secret|token|passw',
     /((?:(?:api|access|private)[_-]?key|secret|token|password|passwd)["']?\s*[:=]\s*)(?:"[^\s"',;]{6,}"|'[^\s"',;]{6,}'|[^\s"',;]{6,})/gi,
     `$1${MARK}`,
   ),
 ]
 
-function pattern(name: string, find: RegExp, replacement = MARK): Pattern {
-  return { name, redact: text => text.replace(find, replacement) }
+/** Most texts hold no hint of a secret, and one search tells. */
+const ANY_HINT = new RegExp(PATTERNS.map(({ hint }) => hint).join('|'), 'i')
+
+function pattern(name: string, hint: string, find: RegExp, replacement = MARK): Pattern {
+  return { name, hint, redact: text => text.replace(find, replacement) }
 }
 
 const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
