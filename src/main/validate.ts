@@ -13,7 +13,8 @@ const FORBIDDEN_KEYS: readonly string[] = ['__proto__', 'constructor', 'prototyp
 const ENTITY_ID = /^[a-z]{2,8}_[0-9a-z]{16,48}$/
 
 type Fields<Key extends string> = { readonly [Field in Key]?: unknown }
-type Checks<Result> = { readonly [Field in keyof Result]: (value: unknown) => Result[Field] }
+/** A check for each field of a record. */
+export type Checks<Result> = { readonly [Field in keyof Result]: (value: unknown) => Result[Field] }
 
 /** A record with no fields but the allowed ones; without a list, any field names. */
 export function record2<Key extends string>(
@@ -121,14 +122,6 @@ export function ruleId(value: unknown): string {
     max: 100,
     pattern: /^[A-Za-z0-9_.:-]+$/,
     patternHint: 'Rule id is not valid.',
-  })
-}
-
-export function agentId(value: unknown): string {
-  return str(value, 'Agent id', {
-    max: 64,
-    pattern: /^[a-z0-9][a-z0-9-]{0,63}$/,
-    patternHint: 'Agent id is not valid.',
   })
 }
 

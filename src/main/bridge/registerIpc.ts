@@ -1,0 +1,83 @@
+import { defaultRedactor } from '@velmora/core'
+import type { Channels, Off, Sender } from '@velmora/platform'
+import {
+  BRIDGE_METHODS,
+  type BridgeMethod,
+  type IpcResult,
+  REQUEST_CHANNEL_PREFIX,
+} from '../../shared/bridge/index.ts'
+import type { Logger } from '../log.ts'
+import { InvalidInput, noArgs } from '../validate.ts'
+
+/** The page's methods as the main process answers them: the arguments are unchecked, the answers typed. */
+export type Handlers<Methods> = {
+  readonly [Name in keyof Methods]: Methods[Name] extends (...args: never) => Promise<infer Answer>
+    ? (...args: unknown[]) => Answer | Promise<Answer>
+    : never
+}
+
+/** What one service adds to the bridge. */
+export type BridgeFamily = { readonly [Method in BridgeMethod]?: (...args: unknown[]) => unknown }
+
+export interface BridgeGate {
+  readonly channels: Pick<Channels, 'answer'>
+  /** The id of the main window's page, while there is a window. */
+  readonly mainPage: () => string | undefined
+  /** Whether an address is one that the interface is served from. */
+  readonly isUiUrl: (address: string) => boolean
+  readonly log: Pick<Logger, 'warn'>
+}
+
+const ARGUMENT_COUNTS: Readonly<Record<string, number>> = BRIDGE_METHODS
+const MAX_ARGUMENTS = 4
+const MAX_ERROR = 600
+
+/** Answers the page's requests for the given families. Every request gets an envelope; none sees an exception. */
+export function registerIpc(gate: BridgeGate, families: readonly BridgeFamily[]): Off {
+  const registered = families
+    .flatMap(family => Object.entries(family))
+    .map(([method, handler]) =>
+      gate.channels.answer(`${REQUEST_CHANNEL_PREFIX}${method}`, (from, ...args) =>
+        answer(gate, method, handler, from, args),
+      ),
+    )
+  return () => {
+    for (const off of registered) off()
+  }
+}
+
+async function answer(
+  gate: BridgeGate,
+  method: string,
+  handler: (...args: unknown[]) => unknown,
+  from: Sender,
+  args: readonly unknown[],
+): Promise<IpcResult> {
+  if (!isTrusted(gate, from))
+    return refusal('This request did not come from the Velmora window, so it was refused.')
+  if (args.length > MAX_ARGUMENTS) return refusal('Too many arguments.')
+  try {
+    if (ARGUMENT_COUNTS[method] === 0) noArgs(args)
+    const value = await handler(...args)
+    return value === undefined ? { ok: true } : { ok: true, value }
+  } catch (error) {
+    const text = plainError(error)
+    if (!(error instanceof InvalidInput)) gate.log.warn(`ipc ${method} failed: ${text}`)
+    return refusal(text)
+  }
+}
+
+/** Only the top frame of the main window's page, and only while it shows the interface. */
+function isTrusted({ mainPage, isUiUrl }: BridgeGate, { page, frame }: Sender): boolean {
+  return page === mainPage() && frame?.top === true && isUiUrl(frame.address)
+}
+
+function refusal(error: string): IpcResult {
+  return { ok: false, error }
+}
+
+/** What the page may read of an error: no secrets, and not too long. */
+export function plainError(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  return defaultRedactor.redact(message).slice(0, MAX_ERROR) || 'Something went wrong.'
+}

@@ -1,0 +1,56 @@
+import { TASK_STATES, type TaskFilter, type TaskInput } from '@velmora/core'
+import { PAGE_AUTONOMIES, TASK_BUDGET_RANGE } from '../settingsPatch.ts'
+import {
+  InvalidInput,
+  int2,
+  num2,
+  oneOf,
+  optionalRecord,
+  record2,
+  str,
+  strArray,
+  whenSent,
+} from '../validate.ts'
+import { agentId } from './ids.ts'
+
+/** A new task from the page. It always starts at once, and can't ask for trusted autonomy. */
+export function parseCreateTask(value: unknown): TaskInput {
+  const fields = record2(value, 'The task', ['intent', 'successCriteria', 'autonomy', 'budgetUsd', 'agentId'])
+  return {
+    intent: str(fields.intent, 'The request', { max: 8000 }),
+    successCriteria:
+      fields.successCriteria === undefined
+        ? []
+        : strArray(fields.successCriteria, 'Success criteria', 20, 500),
+    origin: { kind: 'local' },
+    execution: 'auto',
+    start: true,
+    ...whenSent(fields, { autonomy: pageAutonomy }),
+    ...(fields.budgetUsd !== undefined && { budget: { maxCostUsd: taskBudget(fields.budgetUsd) } }),
+    ...whenSent(fields, { agentId }),
+  }
+}
+
+/** The filter of the task list, which shows no delegated tasks. */
+export function parseTaskQuery(value: unknown): TaskFilter {
+  const fields = optionalRecord(value, 'The task filter', ['states', 'limit'])
+  return {
+    parentId: null,
+    limit: 200,
+    ...whenSent(fields, { states: taskStates, limit: value => int2(value, 'The task limit', 1, 500) }),
+  }
+}
+
+export function pageAutonomy(value: unknown) {
+  return oneOf(value, 'Autonomy', PAGE_AUTONOMIES)
+}
+
+export function taskBudget(value: unknown): number {
+  return num2(value, 'The budget', ...TASK_BUDGET_RANGE)
+}
+
+function taskStates(value: unknown) {
+  if (!Array.isArray(value) || value.length > TASK_STATES.length)
+    throw new InvalidInput('The task filter states must be a list.')
+  return value.map(state => oneOf(state, 'Task state', TASK_STATES))
+}
