@@ -188,8 +188,14 @@ export class BusConnection {
     return () => this.#bus.unexport(path, served)
   }
 
+  /** Sends a signal of a served object. */
   emit(path: string, name: string, member: string, types = '', args: readonly unknown[] = []): void {
-    this.#bus.send(this.#library.Message.newSignal(path, name, member, types, [...args]))
+    const signal = this.#library.Message.newSignal(path, name, member, types, [...args])
+    try {
+      this.#bus.send(signal)
+    } catch {
+      // The bus has gone, and with it everybody who could hear.
+    }
   }
 
   end(): void {

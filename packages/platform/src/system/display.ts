@@ -1,0 +1,52 @@
+import type { XReply, XServer } from 'x11'
+
+/** A connection to the X11 display, opened when it is first needed. */
+export interface Display {
+  /** Null when there is no such display here; that is logged once. */
+  connect(): Promise<XServer | null>
+  close(): Promise<void>
+}
+
+export function createDisplay(address: string | undefined, warn: (text: string) => void): Display {
+  let connection: Promise<XServer | null> | null = null
+
+  const open = async (): Promise<XServer | null> => {
+    if (!address) return null
+    try {
+      const { createClient } = await import('x11')
+      return await new Promise<XServer>((resolve, reject) => {
+        const client = createClient({ display: address }, (error, server) =>
+          error ? reject(error) : resolve(server),
+        )
+        // A display that goes away must not end the program.
+        client.on('error', reject)
+      })
+    } catch (error) {
+      warn(`the display ${address} cannot be used: ${error instanceof Error ? error.message : error}`)
+      return null
+    }
+  }
+
+  return {
+    connect() {
+      connection ??= open()
+      return connection
+    },
+    async close() {
+      const server = await connection
+      server?.client.terminate()
+      connection = Promise.resolve(null)
+    },
+  }
+}
+
+/** The answer to one request, as a promise. */
+export function ask<T>(request: (reply: XReply<T>) => void): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request((error, value) => {
+      if (error) reject(error)
+      else resolve(value)
+      return true
+    })
+  })
+}

@@ -1,0 +1,69 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { createDisplay, type Display } from './display.ts'
+import { createHotkey } from './hotkey.ts'
+import { readScreens } from './screens.ts'
+
+let desktop: Desktop
+let ours: Display
+let other: Display
+beforeAll(async () => {
+  desktop = await startDesktop({ screen: '1200x700x24' })
+  ours = createDisplay(desktop.display, () => undefined)
+  other = createDisplay(desktop.display, () => undefined)
+})
+afterAll(async () => {
+  await ours.close()
+  await other.close()
+  await desktop.stop()
+})
+
+const run = (program: string, ...args: string[]) => promisify(execFile)(program, args, { env: desktop.env })
+/** Long enough for a key press to arrive. */
+const settle = () => new Promise(resolve => setTimeout(resolve, 200))
+
+test('a registered key is heard once a press, with Num Lock too, until it is released', async () => {
+  const hotkey = createHotkey(ours)
+  const pressed = vi.fn()
+  expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
+  await run('xdotool', 'key', 'ctrl+alt+Escape')
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
+  await run('xdotool', 'key', 'Num_Lock', 'ctrl+alt+Escape', 'Num_Lock')
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(2))
+  await run('xdotool', 'key', 'ctrl+Escape')
+  await run('xdotool', 'keydown', 'ctrl+alt+Escape', 'sleep', '1.5', 'keyup', 'ctrl+alt+Escape')
+  await settle()
+  expect(pressed).toHaveBeenCalledTimes(3)
+  hotkey.release('Control+Alt+Escape')
+  await run('xdotool', 'key', 'ctrl+alt+Escape')
+  await settle()
+  expect(pressed).toHaveBeenCalledTimes(3)
+})
+
+test('says when another program has the key, when it is no key, and when there is no display', async () => {
+  const hotkey = createHotkey(ours)
+  expect(await createHotkey(other).register('Super+F5', vi.fn())).toBe('ok')
+  expect(await hotkey.register('Meta+F5', vi.fn())).toBe('taken')
+  expect(await hotkey.register('Hyper+F5', vi.fn())).toBe('invalid')
+  expect(await createHotkey(null).register('Super+F6', vi.fn())).toBe('unsupported')
+})
+
+test('a key keeps working when the keyboard layout moves it', async () => {
+  const hotkey = createHotkey(ours)
+  const pressed = vi.fn()
+  expect(await hotkey.register('Control+Alt+Z', pressed)).toBe('ok')
+  await run('setxkbmap', 'de')
+  await settle()
+  await run('xdotool', 'key', 'ctrl+alt+z')
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
+})
+
+test('reads the screens', async () => {
+  const whole = { x: 0, y: 0, width: 1200, height: 700 }
+  expect(await readScreens(ours)).toEqual([
+    { id: expect.any(String), primary: true, physical: whole, workArea: whole, scale: 1 },
+  ])
+  expect(await readScreens(createDisplay(':987', () => undefined))).toEqual([])
+})

@@ -1,0 +1,69 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Platform } from '../platform.ts'
+import { createBus } from './bus.ts'
+import { createDesktop } from './desktop.ts'
+import { createDisplay } from './display.ts'
+import { createHotkey } from './hotkey.ts'
+import { createLoginItem, noLoginItem } from './loginItem.ts'
+import { createNotices } from './notices.ts'
+import { createPower } from './power.ts'
+import { readScreens } from './screens.ts'
+import { createTrayFacility } from './tray.ts'
+import { createVault } from './vault.ts'
+
+export interface SystemServices
+  extends Pick<
+    Platform,
+    'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login' | 'desktop' | 'fetchIn'
+  > {
+  close(): Promise<void>
+}
+
+interface Options {
+  /** What starts at login. */
+  readonly program: string
+  readonly warn: (text: string) => void
+  readonly env?: NodeJS.ProcessEnv
+}
+
+/**
+ * What the desktop offers besides windows. All of it is Linux: Windows and macOS have neither of the message
+ * buses nor an X11 display, so there every service says that it is not supported, and only addresses, folders
+ * and requests work.
+ */
+export function createSystemServices({ program, warn, env = process.env }: Options): SystemServices {
+  const linux = process.platform === 'linux'
+  const runtime = env.XDG_RUNTIME_DIR
+  const sessionAddress = env.DBUS_SESSION_BUS_ADDRESS ?? (runtime && `unix:path=${runtime}/bus`)
+  const systemAddress = env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/run/dbus/system_bus_socket'
+  const sessionBus = createBus('session', linux ? sessionAddress : undefined, warn)
+  const systemBus = createBus('system', linux ? systemAddress : undefined, warn)
+  const display = createDisplay(linux ? env.DISPLAY : undefined, warn)
+  const autostart = join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'autostart')
+
+  return {
+    tray: createTrayFacility(sessionBus, once(warn)),
+    notices: createNotices(sessionBus, runtime, once(warn)),
+    hotkey: createHotkey(env.WAYLAND_DISPLAY ? null : display),
+    vault: createVault(sessionBus, once(warn)),
+    power: createPower({ sessionBus, systemBus, sessionId: env.XDG_SESSION_ID, warn: once(warn) }),
+    screens: () => readScreens(display).catch(() => []),
+    login: linux ? createLoginItem(program, autostart) : noLoginItem,
+    desktop: createDesktop(sessionBus, env),
+    // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
+    fetchIn: (_session, url, init) => fetch(url, init),
+    async close() {
+      await Promise.all([sessionBus.close(), systemBus.close(), display.close()])
+    },
+  }
+}
+
+/** A service that is missing is worth one line in the log, not one at every use. */
+function once(warn: (text: string) => void): (text: string) => void {
+  let said = false
+  return text => {
+    if (!said) warn(text)
+    said = true
+  }
+}

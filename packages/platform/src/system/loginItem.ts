@@ -1,0 +1,52 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { LoginItem } from '../platform.ts'
+
+/** Starts the program at login through a file in the desktop's autostart folder. */
+export function createLoginItem(program: string, folder: string): LoginItem {
+  const file = join(folder, 'velmora.desktop')
+  return {
+    get() {
+      const on = isOn(file)
+      return { on, willStart: on }
+    },
+    set(on, args) {
+      if (!on) return rmSync(file, { force: true })
+      mkdirSync(folder, { recursive: true })
+      writeFileSync(file, entry([program, ...args]))
+    },
+  }
+}
+
+/** For systems where Velmora can't enter itself yet. */
+export const noLoginItem: LoginItem = {
+  get: () => ({ on: false, willStart: false }),
+  set(on) {
+    if (on) throw new Error('Velmora cannot start at login on this system yet.')
+  },
+}
+
+/** A desktop's own settings turn an entry off by a line in it. */
+function isOn(file: string): boolean {
+  try {
+    return !/^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m.test(readFileSync(file, 'utf8'))
+  } catch {
+    return false
+  }
+}
+
+function entry(command: readonly string[]): string {
+  const lines = [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=Velmora',
+    `Exec=${command.map(quote).join(' ')}`,
+  ]
+  return `${lines.join('\n')}\n`
+}
+
+/** Quoted as an argument first, then as a text of the file, which takes each backslash as an escape again. */
+function quote(argument: string): string {
+  const quoted = `"${argument.replace(/["`$\\]/g, '\\$&')}"`
+  return quoted.replaceAll('\\', '\\\\').replaceAll('%', '%%')
+}

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { type BusConnection, createBus } from './bus.ts'
+import { createPower } from './power.ts'
+
+const LOGIN = 'org.freedesktop.login1'
+const EVENTS = ['lock-screen', 'unlock-screen', 'suspend', 'resume', 'session-end'] as const
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+})
+afterAll(() => desktop.stop())
+
+test('follows the lock, the sleep and the end of the session', async () => {
+  const open = () => createBus('session', desktop.env.DBUS_SESSION_BUS_ADDRESS, () => undefined)
+  const [ours, services, stranger] = [open(), open(), open()]
+  const login = await startLoginService(await services.connect())
+  const forged = await stranger.connect()
+
+  const heard: string[] = []
+  const power = createPower({
+    sessionBus: ours,
+    systemBus: ours,
+    sessionId: '7',
+    warn: text => heard.push(text),
+  })
+  for (const event of EVENTS) power.on(event, () => heard.push(event))
+  await login.sessionAsked
+
+  const manager = (member: string, value: boolean) =>
+    login.connection.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, member, 'b', [value])
+  const screenSaver = (active: boolean) =>
+    login.connection.emit(
+      '/org/freedesktop/ScreenSaver',
+      'org.freedesktop.ScreenSaver',
+      'ActiveChanged',
+      'b',
+      [active],
+    )
+  const session = '/org/freedesktop/login1/session/_37'
+
+  await vi.waitFor(() => {
+    login.connection.emit(session, `${LOGIN}.Session`, 'Lock')
+    expect(heard).toEqual(['lock-screen'])
+  })
+  // Another program's signal looks the same, and would end Velmora.
+  forged?.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForShutdown', 'b', [true])
+  screenSaver(true)
+  manager('PrepareForSleep', true)
+  manager('PrepareForSleep', false)
+  const unlocked = [`${LOGIN}.Session`, { LockedHint: login.connection.variant('b', false) }, []]
+  await vi.waitFor(() => {
+    login.connection.emit(
+      session,
+      'org.freedesktop.DBus.Properties',
+      'PropertiesChanged',
+      'sa{sv}as',
+      unlocked,
+    )
+    expect(heard).toEqual(['lock-screen', 'suspend', 'resume', 'unlock-screen'])
+  })
+  manager('PrepareForShutdown', true)
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'))
+  expect(heard).toHaveLength(5)
+  for (const bus of [ours, services, stranger]) await bus.close()
+})
+
+/** The system's login service, as far as one session can tell; it also speaks for the screen saver. */
+async function startLoginService(
+  connection: BusConnection | null,
+): Promise<{ connection: BusConnection; sessionAsked: Promise<unknown> }> {
+  if (!connection) throw new Error('The private desktop has no message bus.')
+  const sessionAsked = new Promise(resolve => {
+    connection.serve('/org/freedesktop/login1', `${LOGIN}.Manager`, {
+      properties: {},
+      methods: {
+        GetSession: {
+          takes: 's',
+          gives: 'o',
+          run: id => {
+            resolve(id)
+            return '/org/freedesktop/login1/session/_37'
+          },
+        },
+      },
+    })
+  })
+  await connection.own(LOGIN)
+  await connection.own('org.freedesktop.ScreenSaver')
+  return { connection, sessionAsked }
+}

@@ -1,0 +1,94 @@
+/** The part of the package `x11` that Velmora uses; it comes without types. */
+declare module 'x11' {
+  export function createClient(
+    options: { display: string },
+    connected: (error: Error | null, display: XServer) => void,
+  ): XClient
+
+  /** Answering true keeps an error from being reported on the client a second time. */
+  export type XReply<T> = (error: XError | null, value: T) => boolean
+
+  export interface XError extends Error {
+    /** The number of the error in the X11 protocol. */
+    readonly error: number
+  }
+
+  export interface XServer {
+    readonly client: XClient
+    readonly screen: readonly [XScreen, ...XScreen[]]
+    readonly min_keycode: number
+    readonly max_keycode: number
+  }
+
+  export interface XScreen {
+    readonly root: number
+  }
+
+  export interface XClient {
+    readonly atoms: Readonly<Record<string, number>>
+    on(event: 'event', listener: (event: XEvent) => void): this
+    on(event: 'error', listener: (error: Error) => void): this
+    on(event: 'end', listener: () => void): this
+    terminate(): void
+    InternAtom(onlyIfExists: boolean, name: string, reply: XReply<number>): void
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      words: number,
+      reply: XReply<XProperty>,
+    ): void
+    /** One row of key symbols for each key code. */
+    GetKeyboardMapping(first: number, count: number, reply: XReply<readonly (readonly number[])[]>): void
+    GrabKey(
+      window: number,
+      ownerEvents: 0 | 1,
+      modifiers: number,
+      keycode: number,
+      pointerMode: 0 | 1,
+      keyboardMode: 0 | 1,
+      reply: XReply<void>,
+    ): void
+    UngrabKey(window: number, keycode: number, modifiers: number): void
+    require(extension: 'randr', reply: XReply<XRandr>): void
+  }
+
+  export interface XProperty {
+    readonly data: Buffer
+  }
+
+  export type XEvent =
+    | {
+        readonly name: 'KeyPress' | 'KeyRelease'
+        readonly keycode: number
+        /** The modifiers and buttons that were held down. */
+        readonly buttons: number
+        readonly time: number
+      }
+    | { readonly name: 'MappingNotify' }
+
+  export interface XRandr {
+    GetScreenResourcesCurrent(window: number, reply: XReply<XResources>): void
+    GetCrtcInfo(crtc: number, configTimestamp: number, reply: XReply<XCrtc>): void
+    /** 0 when none is marked. */
+    GetOutputPrimary(window: number, reply: XReply<number>): void
+  }
+
+  export interface XResources {
+    readonly crtcs: readonly number[]
+    readonly config_timestamp: number
+  }
+
+  /** What drives a part of the picture to its outputs; without an output it is off. */
+  export interface XCrtc {
+    readonly x: number
+    readonly y: number
+    readonly width: number
+    readonly height: number
+    readonly output: readonly number[]
+  }
+
+  export const keySyms: Readonly<Record<string, { readonly code: number }>>
+}
