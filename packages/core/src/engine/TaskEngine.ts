@@ -1,0 +1,202 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { ApprovalService } from '../approvals/ApprovalService.ts'
+import { FOREGROUND_RESOURCE, type LockManager } from '../locks/LockManager.ts'
+import type { TaskFilter } from '../store/records.ts'
+import { createDefaultOperatorAgent, DEFAULT_AGENT_ID } from '../types/agent.ts'
+import type { Approval, Decider } from '../types/approval.ts'
+import type { EngineEvent } from '../types/events.ts'
+import type { PauseReason, Task } from '../types/task.ts'
+import { answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
+import { isAutomationEnabled, setAutomationEnabled, stopAll } from './automation.ts'
+import { EngineContext, type TaskEngineDeps } from './context.ts'
+import { createTask } from './createTask.ts'
+import { childrenOf } from './family.ts'
+import { housekeeping } from './housekeeping.ts'
+import type { TaskDetail, TaskInput } from './inputs.ts'
+import { abortRun, pauseNow, requeueWaiting } from './lifecycle.ts'
+import type { TaskEngineOptions } from './options.ts'
+import { recover } from './recovery.ts'
+import { schedule } from './slots.ts'
+import { cancelTask, pauseTask, resumeTask, startTask } from './taskControl.ts'
+
+const SHUTDOWN_WAIT_MS = 5_000
+
+/**
+ * Runs tasks: an agent's model proposes tool calls, the policy judges them, and every change is stored before it
+ * is announced. Its refusals are errors whose messages are sentences for the user.
+ *
+ * Where to read on: `runTask` is one stretch of work on a task, `resolveCall` the road of one tool call,
+ * `lifecycle` how tasks wait, pause and end, and `slots` when a task gets to run.
+ */
+export class TaskEngine {
+  readonly #engine: EngineContext
+  #housekeepingTimer: NodeJS.Timeout | undefined
+
+  constructor(deps: TaskEngineDeps) {
+    this.#engine = new EngineContext(deps, () => schedule(this.#engine))
+    this.locks.onChange((resource, ownerTaskId) => {
+      if (resource === FOREGROUND_RESOURCE) this.#engine.bus.emit({ type: 'foreground.changed', ownerTaskId })
+    })
+  }
+
+  get locks(): LockManager {
+    return this.#engine.locks
+  }
+
+  get approvals(): ApprovalService {
+    return this.#engine.approvals
+  }
+
+  get options(): TaskEngineOptions {
+    return this.#engine.options
+  }
+
+  /** Settles what the last process left half done, then begins to run tasks. */
+  async start(): Promise<void> {
+    const { store, options } = this.#engine
+    if (!store.getAgent(DEFAULT_AGENT_ID)) {
+      store.upsertAgent(createDefaultOperatorAgent(this.#engine.nowIso()))
+    }
+    recover(this.#engine)
+    this.#engine.started = true
+    this.#housekeepingTimer = setInterval(() => this.#keepHouse(), options.housekeepingIntervalMs).unref()
+    schedule(this.#engine)
+  }
+
+  /** Pauses running work. What doesn't stop in time is recovered by the next start. */
+  async shutdown(): Promise<void> {
+    const engine = this.#engine
+    engine.started = false
+    clearInterval(this.#housekeepingTimer)
+    const message = 'Velmora was closed while this task was running.'
+    for (const taskId of engine.running.keys()) {
+      abortRun(engine, taskId, { kind: 'pause', reason: 'app_restarted', message })
+    }
+    await this.#runsEnd(SHUTDOWN_WAIT_MS)
+  }
+
+  /** Waits until nothing runs and nothing is queued that could run. */
+  async idle(timeoutMs = 60_000): Promise<void> {
+    const { running, store } = this.#engine
+    const deadline = Date.now() + timeoutMs
+    const mayStart = () =>
+      this.#engine.started &&
+      this.isAutomationEnabled() &&
+      store.listTasks({ states: ['queued'], limit: 1 }).length > 0
+    while (running.size > 0 || mayStart()) {
+      if (Date.now() > deadline) throw new Error('Timed out waiting for the engine to become idle.')
+      await (running.size > 0 ? this.#runsEnd(50) : delay(50))
+    }
+  }
+
+  createTask(input: TaskInput): Task {
+    return createTask(this.#engine, input)
+  }
+
+  startTask(taskId: string): Task {
+    return startTask(this.#engine, taskId)
+  }
+
+  pauseTask(taskId: string): Task {
+    return pauseTask(this.#engine, taskId)
+  }
+
+  resumeTask(taskId: string): Task {
+    return resumeTask(this.#engine, taskId)
+  }
+
+  cancelTask(taskId: string): Task {
+    return cancelTask(this.#engine, taskId)
+  }
+
+  answerClarification(taskId: string, answer: string): Task {
+    return answerClarification(this.#engine, taskId, answer)
+  }
+
+  decideApproval(
+    approvalId: string,
+    decision: 'approve' | 'reject',
+    decider: Decider,
+    options: DecisionOptions = {},
+  ): Approval {
+    return decideApproval(this.#engine, approvalId, decision, decider, options)
+  }
+
+  /** The global stop. All work has stopped also when this throws. */
+  stopAll(reason: string): void {
+    stopAll(this.#engine, reason)
+  }
+
+  setAutomationEnabled(enabled: boolean, reason: string): void {
+    setAutomationEnabled(this.#engine, enabled, reason)
+  }
+
+  isAutomationEnabled(): boolean {
+    return isAutomationEnabled(this.#engine)
+  }
+
+  getTaskDetail(taskId: string): TaskDetail | null {
+    const { store } = this.#engine
+    const task = store.getTask(taskId)
+    return (
+      task && {
+        task,
+        toolCalls: store.listToolCalls(taskId),
+        approvals: store.listApprovals({ taskId }),
+        events: store.listEvents(taskId),
+        subtasks: childrenOf(this.#engine, taskId),
+      }
+    )
+  }
+
+  /** Newest first. */
+  listTasks(filter: TaskFilter = {}): Task[] {
+    return this.#engine.store.listTasks(filter)
+  }
+
+  /** Oldest first. */
+  listPendingApprovals(): Approval[] {
+    return this.#engine.store.listApprovals({ states: ['pending'] })
+  }
+
+  subscribe(listener: (event: EngineEvent) => void): () => void {
+    return this.#engine.bus.subscribe(listener)
+  }
+
+  /** Called when the screen is locked or the computer sleeps, and when that is over. */
+  setDesktopAvailability(available: boolean, reason: string): void {
+    const was = this.#engine.desktop.available
+    this.#engine.desktop = { available, reason }
+    if (was && !available) {
+      this.interruptForeground('screen_locked', `Paused: ${reason}. Resume when you are back.`)
+    }
+    if (!was && available) requeueWaiting(this.#engine)
+  }
+
+  /** Pauses the task that holds the mouse and keyboard. */
+  interruptForeground(reason: PauseReason, detail: string): void {
+    const owner = this.foregroundOwner()
+    if (owner) pauseNow(this.#engine, owner.id, reason, detail)
+  }
+
+  foregroundOwner(): Task | null {
+    const owner = this.locks.owner(FOREGROUND_RESOURCE)
+    return owner === null ? null : this.#engine.store.getTask(owner)
+  }
+
+  async #runsEnd(timeoutMs: number): Promise<void> {
+    const runs = [...this.#engine.running.values()].map(run => run.ended)
+    const timer = new AbortController()
+    const timeout = delay(timeoutMs, undefined, { signal: timer.signal }).catch(() => {})
+    await Promise.race([Promise.all(runs), timeout])
+    timer.abort()
+  }
+
+  #keepHouse(): void {
+    try {
+      housekeeping(this.#engine)
+    } catch {
+      // The next tick starts afresh.
+    }
+  }
+}

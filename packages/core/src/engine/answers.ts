@@ -1,0 +1,86 @@
+import { ApprovalError } from '../approvals/ApprovalService.ts'
+import type { Approval, Decider } from '../types/approval.ts'
+import type { Task } from '../types/task.ts'
+import { header } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { chain } from './family.ts'
+import { extendAgentGrants, extendTaskGrants } from './grants.ts'
+import { expireApprovals } from './housekeeping.ts'
+import { transition } from './transition.ts'
+
+export interface DecisionOptions {
+  readonly note?: string
+  /** Also lets the agent use the approved targets in later tasks. */
+  readonly remember?: boolean
+}
+
+/** Records the user's answer as the result of the open question. */
+export function answerClarification(engine: EngineContext, taskId: string, answer: string): Task {
+  const task = engine.mustTask(taskId)
+  if (task.state !== 'awaiting_clarification' && task.state !== 'paused') {
+    throw new Error('This task is not waiting for an answer.')
+  }
+  const call = engine.store.listToolCalls(taskId).find(call => call.state === 'awaiting_answer')
+  if (!call) throw new Error('There is no open question on this task.')
+  const text = answer.trim()
+  if (!text) throw new Error('The answer is empty.')
+  engine.store.transaction(() => {
+    engine.updateCall(call.id, {
+      state: 'succeeded',
+      resultText: `${header(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text)}`,
+      endedAt: engine.nowIso(),
+    })
+    engine.event(taskId, 'clarification.answered', { toolCallId: call.id })
+    if (task.state === 'awaiting_clarification') transition(engine, task, 'queued', { stateReason: null })
+  })
+  engine.schedule()
+  return engine.mustTask(taskId)
+}
+
+/** Records the user's decision. A rejection wakes the task too: the model learns of it from the call's result. */
+export function decideApproval(
+  engine: EngineContext,
+  approvalId: string,
+  decision: 'approve' | 'reject',
+  decider: Decider,
+  options: DecisionOptions,
+): Approval {
+  let approval: Approval
+  try {
+    approval = engine.store.transaction(() => applyDecision(engine, approvalId, decision, decider, options))
+  } catch (error) {
+    if (error instanceof ApprovalError && error.code === 'expired') expireApprovals(engine)
+    throw error
+  }
+  engine.schedule()
+  return approval
+}
+
+function applyDecision(
+  engine: EngineContext,
+  approvalId: string,
+  decision: 'approve' | 'reject',
+  decider: Decider,
+  { note, remember }: DecisionOptions,
+): Approval {
+  const approval = engine.approvals.decide(approvalId, decision, decider, note)
+  const task = engine.mustTask(approval.taskId)
+  if (decision === 'approve' && approval.grantTargets.length > 0) {
+    for (const member of chain(engine, task)) {
+      extendTaskGrants(engine, member, approval.grantTargets)
+      if (remember && decider.kind === 'local' && engine.agentFor(member).grants.scope === 'open') {
+        extendAgentGrants(engine, member.agentId, approval.grantTargets)
+      }
+    }
+  }
+  engine.event(task.id, 'approval.decided', {
+    approvalId,
+    decision,
+    decidedBy: decider,
+    summary: approval.action.summary,
+    note: approval.note,
+  })
+  engine.bus.emit({ type: 'approval.updated', approval })
+  if (task.state === 'awaiting_approval') transition(engine, task, 'queued', { stateReason: null })
+  return approval
+}

@@ -1,0 +1,100 @@
+import { ApprovalService } from '../approvals/ApprovalService.ts'
+import { targetsOutsideGrants } from '../policy/grants.ts'
+import type { PolicyDecision } from '../policy/rules.ts'
+import type { Action, Target } from '../types/action.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import type { Redactor } from '../util/redact.ts'
+import { rejected } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { settleCall } from './finishCall.ts'
+import { ancestorFirstUse } from './grants.ts'
+import type { JudgedCall } from './judgeCall.ts'
+import { suspend } from './lifecycle.ts'
+
+const MAX_PREVIEW_VALUE_CHARS = 2_000
+
+/**
+ * Holds a call until the user has approved exactly this action, when the policy asks or when the same action was
+ * interrupted before and may have happened already.
+ */
+export function askFirst(engine: EngineContext, judged: JudgedCall): 'approved' | 'done' | 'suspended' {
+  const { task, call, action, decision } = judged
+  const twin = uncertainTwin(engine, judged)
+  if (decision.effect === 'allow' && !twin) return 'approved'
+
+  const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
+  if (ApprovalService.authorises(approval, call.id, action)) return 'approved'
+  const isForThis = approval?.action.digest === action.digest
+  if (isForThis && approval.state === 'rejected') {
+    settleCall(engine, call, rejected(approval.note))
+    return 'done'
+  }
+  if (!isForThis || approval.state !== 'pending') requestApproval(engine, judged, twin)
+  suspend(engine, task.id, 'awaiting_approval', `Waiting for your approval: ${action.summary}`)
+  return 'suspended'
+}
+
+function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCall | undefined): void {
+  const { task, call, action, decision } = judged
+  const approval = engine.approvals.request({
+    taskId: task.id,
+    toolCallId: call.id,
+    action,
+    preview: previewFor(engine.redactor, action, decision, twin),
+    grantTargets: grantTargets(engine, judged),
+    ttlMs: engine.options.approvalTtlMs,
+  })
+  engine.updateCall(call.id, { state: 'awaiting_approval', approvalId: approval.id })
+  engine.event(task.id, 'approval.requested', {
+    approvalId: approval.id,
+    toolCallId: call.id,
+    summary: action.summary,
+    class: action.class,
+    reason: decision.reason,
+  })
+  engine.bus.emit({ type: 'approval.updated', approval })
+}
+
+/** What approving a first use adds to the grants. */
+function grantTargets(engine: EngineContext, { task, grants, action, decision }: JudgedCall): Target[] {
+  if (decision.layer === 'grant') return targetsOutsideGrants(action.targets, grants)
+  if (decision.layer === 'parent') return ancestorFirstUse(engine, task, action.targets)
+  return []
+}
+
+/** A call of the same delegation tree that was cut off in exactly this action. */
+function uncertainTwin(
+  engine: EngineContext,
+  { task, call, tool, action }: JudgedCall,
+): ToolCall | undefined {
+  if (tool.readOnly) return undefined
+  return engine.store.findToolCallsByState(['uncertain']).find(other => {
+    if (other.id === call.id || other.action?.digest !== action.digest) return false
+    return engine.store.getTask(other.taskId)?.rootId === task.rootId
+  })
+}
+
+/** The text that the user decides on. */
+export function previewFor(
+  redactor: Redactor,
+  action: Action,
+  decision: PolicyDecision,
+  twin?: ToolCall,
+): string {
+  const lines = action.targets.map(({ kind, value }) => `${kind}: ${shownValue(redactor, value)}`)
+  const note =
+    'Note: an earlier attempt at this exact action was interrupted and may already have happened. Approve only if you have checked that it did not.'
+  return [
+    action.summary,
+    ...lines,
+    `Why Velmora is asking: ${decision.reason}`,
+    ...(twin ? [note] : []),
+  ].join('\n')
+}
+
+/** Redacted before the cut, which could leave half a secret that nothing recognises, and again after it. */
+function shownValue(redactor: Redactor, value: string): string {
+  const clean = redactor.redact(value)
+  if (clean.length <= MAX_PREVIEW_VALUE_CHARS) return clean
+  return redactor.redact(`${clean.slice(0, MAX_PREVIEW_VALUE_CHARS)}…`)
+}

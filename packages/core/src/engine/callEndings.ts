@@ -1,0 +1,102 @@
+import type { ToolCallState } from '../types/toolCall.ts'
+
+/** How the engine itself ends a call: without running it, or without an answer from its tool. */
+export interface CallEnding {
+  readonly state: ToolCallState
+  /** The status word and the text that the model reads. */
+  readonly status: string
+  readonly body: string
+  readonly error: string
+}
+
+/** The first two lines of everything that the model is told about a call. */
+export function header(callId: string, status: string): string {
+  return `call_id: ${callId}\nstatus: ${status}`
+}
+
+export function endingText(callId: string, ending: Pick<CallEnding, 'status' | 'body'>): string {
+  return `${header(callId, ending.status)}\n${ending.body}`
+}
+
+export function failed(reason: string, error = reason): CallEnding {
+  return { state: 'failed', status: 'error', body: `error: ${reason}`, error }
+}
+
+export function unavailable(tool: string): CallEnding {
+  return failed(`The tool "${tool}" is not available in this task.`, 'unknown tool')
+}
+
+/** The reply ended in the middle of the call, or the model declined to go on with it. */
+export const TRUNCATED: CallEnding = failed(
+  'Not run — your reply hit the output limit while writing this call, so its input may be incomplete. Issue it again.',
+  'Input possibly truncated (max_tokens).',
+)
+
+export function invalidInput(errors: string): CallEnding {
+  return failed(`Invalid input — ${errors}. Fix the input and try again.`, 'invalid input')
+}
+
+export function unclassified(message: string): CallEnding {
+  return failed(`This call could not be classified (${message}), so it was not run.`, 'classification failed')
+}
+
+export function denied(reason: string): CallEnding {
+  return {
+    state: 'denied',
+    status: 'denied',
+    body: `Denied by Velmora: ${reason} Do not try to achieve the same effect another way; continue with what is allowed or ask the user.`,
+    error: reason,
+  }
+}
+
+export function rejected(note: string | null): CallEnding {
+  const said = note ? ` The user said: "${note}"` : ''
+  return {
+    state: 'rejected',
+    status: 'rejected',
+    body: `The user rejected this action.${said} Do not retry it unless the user asks; adjust the plan or finish.`,
+    error: 'rejected by user',
+  }
+}
+
+/** An earlier run left the call executing. */
+export function leftExecuting(readOnly: boolean): CallEnding {
+  return readOnly
+    ? failed('Interrupted before it finished. It changes nothing, so it is safe to repeat.', 'interrupted')
+    : uncertain(
+        'Interrupted while running. It may or may not have taken effect: observe the current state before repeating it.',
+        'interrupted',
+      )
+}
+
+/** The last process ended while the call was executing. */
+export function cutByRestart(readOnly: boolean): CallEnding {
+  return readOnly
+    ? failed(
+        'Interrupted by an app restart before it finished. It changes nothing, so it is safe to repeat.',
+        'Interrupted by an app restart.',
+      )
+    : uncertain(
+        'This call was interrupted while it was running (Velmora stopped). It may or may not have taken effect. Observe the current state before deciding whether to repeat it.',
+        'Interrupted while running; outcome unknown.',
+      )
+}
+
+/** The run was paused or cancelled while the call was executing. */
+export function stopped(readOnly: boolean): CallEnding {
+  return readOnly
+    ? {
+        state: 'cancelled',
+        status: 'cancelled',
+        body: 'Stopped before it finished. It changes nothing, so it is safe to repeat.',
+        error: 'interrupted',
+      }
+    : uncertain(
+        'Stopped while it was running. It may or may not have taken effect: observe the current state before repeating it.',
+        'interrupted',
+      )
+}
+
+function uncertain(body: string, error: string): CallEnding {
+  return { state: 'uncertain', status: 'unknown', body, error }
+}

@@ -1,0 +1,60 @@
+import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
+import { messageOf } from '../util/messageOf.ts'
+import { sleep2 } from '../util/sleep.ts'
+import type { EngineContext } from './context.ts'
+import { pauseNow } from './lifecycle.ts'
+import { classifyModelError, type ModelErrorKind } from './modelErrors.ts'
+
+const RETRY_WAIT_MS = 1_500
+
+const LABELS = { rate_limit: 'rate limited', overloaded: 'overloaded', network: 'unreachable' } as const
+
+/**
+ * One step of the model, asked once more after a failure that may pass. Gives nothing when the run must stop:
+ * it was aborted, or the failure paused the task. A failure that the user can't wait out is thrown.
+ */
+export async function callModel(
+  engine: EngineContext,
+  taskId: string,
+  model: ModelProvider,
+  request: ModelRequest,
+  signal: AbortSignal,
+): Promise<ModelStep | undefined> {
+  for (let retries = 0; ; retries++) {
+    try {
+      return await model.step(request, signal)
+    } catch (error) {
+      if (signal.aborted) return undefined
+      const kind = classifyModelError(error)
+      const mayPass = kind === 'network' || kind === 'overloaded'
+      if (!mayPass || retries >= engine.options.modelRetryLimit) {
+        pauseFor(engine, taskId, model, error, kind)
+        return undefined
+      }
+    }
+    await sleep2(RETRY_WAIT_MS * (retries + 1), signal).catch(() => {})
+    if (signal.aborted) return undefined
+  }
+}
+
+/** Pauses the task with a sentence on what to do, or throws when no pause would help. */
+function pauseFor(
+  engine: EngineContext,
+  taskId: string,
+  model: ModelProvider,
+  error: unknown,
+  kind: ModelErrorKind,
+): void {
+  const explained = model.explainError?.(error)
+  if (explained) {
+    pauseNow(engine, taskId, 'error', engine.redactor.redact(explained.message))
+  } else if (kind === 'auth') {
+    const message = 'The model provider rejected the API key. Update it in Settings, then resume.'
+    pauseNow(engine, taskId, 'error', message)
+  } else if (kind === 'bad_request' || kind === 'other') {
+    throw new Error(`Model request failed: ${engine.redactor.redact(messageOf(error))}`)
+  } else {
+    const message = `The model provider is ${LABELS[kind]} right now. Resume to try again.`
+    pauseNow(engine, taskId, 'error', message)
+  }
+}

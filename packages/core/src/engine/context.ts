@@ -1,0 +1,134 @@
+import type { ModelProvider } from '../agent/contract.ts'
+import { ApprovalService } from '../approvals/ApprovalService.ts'
+import { EventBus } from '../events/EventBus.ts'
+import { LockManager } from '../locks/LockManager.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { ContentPart } from '../tools/contract.ts'
+import type { ToolRegistry } from '../tools/registry.ts'
+import type { Agent } from '../types/agent.ts'
+import { type Clock, systemClock } from '../types/clock.ts'
+import type { EnvironmentRecord } from '../types/environment.ts'
+import type { TaskEventKind } from '../types/events.ts'
+import type { JsonRecord } from '../types/json.ts'
+import type { PauseReason, Task } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { defaultRedactor, type Redactor } from '../util/redact.ts'
+import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
+
+export interface TaskEngineDeps {
+  readonly store: SqliteStore
+  readonly registry: ToolRegistry
+  /** The model of an agent's next run; its `ready` says what is missing. */
+  readonly modelFor: (agent: Agent) => ModelProvider
+  readonly environment: () => EnvironmentRecord
+  readonly locks?: LockManager
+  readonly bus?: EventBus
+  readonly redactor?: Redactor
+  readonly clock?: Clock
+  readonly options?: Partial<TaskEngineOptions>
+}
+
+/** One occupied run slot. */
+export interface Run {
+  readonly agentId: string
+  readonly controller: AbortController
+  /** What the abort of this run means for its task. */
+  abortIntent?: AbortIntent
+  /** Settles, and never fails, when the run and its clean-up are over. */
+  ended: Promise<void>
+}
+
+export type AbortIntent =
+  | { readonly kind: 'pause'; readonly reason: PauseReason; readonly message: string }
+  | { readonly kind: 'cancel'; readonly message: string }
+
+/**
+ * What every part of the engine works with: its collaborators, what it keeps in memory, and the operations that
+ * store a change and announce it.
+ */
+export class EngineContext {
+  readonly store: SqliteStore
+  readonly registry: ToolRegistry
+  readonly modelFor: (agent: Agent) => ModelProvider
+  readonly environment: () => EnvironmentRecord
+  readonly locks: LockManager
+  readonly bus: EventBus
+  readonly redactor: Redactor
+  readonly clock: Clock
+  readonly options: TaskEngineOptions
+  readonly approvals: ApprovalService
+  /** Starts queued tasks in free run slots. */
+  readonly schedule: () => void
+
+  /** By task id. */
+  readonly running = new Map<string, Run>()
+  /** Tasks whose call is using the mouse and keyboard at this moment. */
+  readonly executingForeground = new Set<string>()
+  /** The images of a call's result, by call id, until the model has them. They are never stored. */
+  readonly resultImages = new Map<
+    string,
+    { readonly taskId: string; readonly images: readonly ContentPart[] }
+  >()
+  desktop: { readonly available: boolean; readonly reason: string } = { available: true, reason: '' }
+  started = false
+  /** Set by the global stop, which holds even when it could not be stored. */
+  halted = false
+
+  constructor(deps: TaskEngineDeps, schedule: () => void) {
+    this.store = deps.store
+    this.registry = deps.registry
+    this.modelFor = deps.modelFor
+    this.environment = deps.environment
+    this.locks = deps.locks ?? new LockManager()
+    this.bus = deps.bus ?? new EventBus()
+    this.redactor = deps.redactor ?? defaultRedactor
+    this.clock = deps.clock ?? systemClock
+    this.options = { ...DEFAULT_OPTIONS, ...deps.options }
+    this.approvals = new ApprovalService(this.store, this.clock)
+    this.schedule = schedule
+  }
+
+  nowIso(): string {
+    return this.clock.now().toISOString()
+  }
+
+  event(taskId: string, kind: TaskEventKind, data: JsonRecord): void {
+    const event = this.store.appendEvent(taskId, kind, this.redactor.redactValue(data))
+    this.bus.emit({ type: 'task.event', event })
+  }
+
+  updateTask(id: string, patch: Partial<Task>): Task {
+    const task = this.store.updateTask(id, patch)
+    this.bus.emit({ type: 'task.updated', task })
+    return task
+  }
+
+  updateCall(id: string, patch: Partial<ToolCall>): ToolCall {
+    const toolCall = this.store.updateToolCall(id, patch)
+    this.bus.emit({ type: 'toolcall.updated', toolCall })
+    return toolCall
+  }
+
+  emitTask(taskId: string): void {
+    const task = this.store.getTask(taskId)
+    if (task) this.bus.emit({ type: 'task.updated', task })
+  }
+
+  mustTask(id: string): Task {
+    const task = this.store.getTask(id)
+    if (!task) throw new Error(`Task ${id} not found.`)
+    return task
+  }
+
+  mustCall(id: string): ToolCall {
+    const call = this.store.getToolCall(id)
+    if (!call) throw new Error(`Tool call ${id} not found.`)
+    return call
+  }
+
+  agentFor(task: Task): Agent {
+    const agent = this.store.getAgent(task.agentId)
+    if (!agent) throw new Error(`Agent ${task.agentId} not found.`)
+    return agent
+  }
+}

@@ -1,0 +1,119 @@
+import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
+import type { Task, TaskBudget, TaskUsage } from '../types/task.ts'
+import { newId } from '../util/ids.ts'
+import type { EngineContext } from './context.ts'
+import { roundUsd, subtreeCostUsd } from './family.ts'
+import { toolsFor } from './grants.ts'
+import type { TaskInput } from './inputs.ts'
+
+const MAX_TITLE_CHARS = 120
+const AUTONOMY_RANK = { suggest: 0, guided: 1, trusted: 2 } as const
+
+/** Checks the whole request before it stores anything; each refusal is a sentence for the user. */
+export function createTask(engine: EngineContext, input: TaskInput): Task {
+  const intent = input.intent.trim()
+  if (!intent) throw new Error('A task needs a request.')
+  const agent = agentOf(engine, input)
+  const parent = input.parentId === undefined ? null : delegatingTask(engine, input.parentId, agent)
+
+  const id = newId('task')
+  const now = engine.nowIso()
+  const task: Task = {
+    id,
+    rootId: parent?.rootId ?? id,
+    parentId: parent?.id ?? null,
+    depth: parent ? parent.depth + 1 : 0,
+    agentId: agent.id,
+    title: (input.title?.trim() || intent).replace(/\s+/g, ' ').slice(0, MAX_TITLE_CHARS),
+    intent,
+    successCriteria: trimmed(input.successCriteria ?? agent.successCriteria),
+    origin: input.origin ?? { kind: 'local' },
+    state: input.start === false ? 'draft' : 'queued',
+    stateReason: null,
+    pauseReason: null,
+    autonomy: autonomyOf(input, agent, parent),
+    grantExtensions: { apps: [], directories: [], domains: [] },
+    execution: 'background',
+    budget: budgetOf(engine, input, agent, parent),
+    usage: NO_USAGE,
+    pendingNotes: [],
+    systemPrompt: null,
+    toolNames: [],
+    toolSpecs: [],
+    model: null,
+    result: null,
+    error: null,
+    createdAt: now,
+    updatedAt: now,
+    startedAt: null,
+    endedAt: null,
+  }
+  const execution = executionOf(engine, input, task, agent)
+  engine.store.insertTask({ ...task, execution })
+  engine.event(id, 'task.created', {
+    title: task.title,
+    agentId: agent.id,
+    origin: task.origin,
+    execution,
+  })
+  engine.emitTask(id)
+  engine.schedule()
+  return engine.mustTask(id)
+}
+
+const NO_USAGE: TaskUsage = {
+  costUsd: 0,
+  inputTokens: 0,
+  outputTokens: 0,
+  cacheReadTokens: 0,
+  cacheWriteTokens: 0,
+  modelCalls: 0,
+  toolCalls: 0,
+  activeMs: 0,
+}
+
+function agentOf(engine: EngineContext, { agentId = DEFAULT_AGENT_ID, agentTest }: TaskInput): Agent {
+  const agent = engine.store.getAgent(agentId)
+  if (!agent) throw new Error(`Unknown agent "${agentId}".`)
+  if (!agent.enabled && !agentTest) throw new Error(`${agent.name} is turned off.`)
+  return agent
+}
+
+function delegatingTask(engine: EngineContext, parentId: string, agent: Agent): Task {
+  const parent = engine.mustTask(parentId)
+  const { name, delegation } = engine.agentFor(parent)
+  if (parent.depth + 1 > delegation.maxDepth) throw new Error('Delegation depth limit reached.')
+  if (!delegation.canDelegateTo.includes(agent.id)) {
+    throw new Error(`${name} may not delegate to ${agent.name}.`)
+  }
+  return parent
+}
+
+/** A delegated task can't spend more than its parent has left. */
+function budgetOf(engine: EngineContext, input: TaskInput, agent: Agent, parent: Task | null): TaskBudget {
+  const { defaultBudget } = engine.options
+  const maxCostUsd = input.budget?.maxCostUsd ?? agent.budget.perRunUsd ?? defaultBudget.maxCostUsd
+  const budget = {
+    maxCostUsd,
+    maxSteps: input.budget?.maxSteps ?? agent.budget.maxSteps ?? defaultBudget.maxSteps,
+    maxDurationMs: input.budget?.maxDurationMs ?? agent.budget.maxDurationMs ?? defaultBudget.maxDurationMs,
+  }
+  if (!parent) return budget
+  const remaining = roundUsd(parent.budget.maxCostUsd - subtreeCostUsd(engine, parent))
+  if (remaining <= 0) throw new Error('No budget is left in the delegating task.')
+  return { ...budget, maxCostUsd: Math.min(maxCostUsd, remaining) }
+}
+
+function autonomyOf(input: TaskInput, agent: Agent, parent: Task | null): Task['autonomy'] {
+  const wanted = input.autonomy ?? agent.autonomy
+  return parent && AUTONOMY_RANK[parent.autonomy] < AUTONOMY_RANK[wanted] ? parent.autonomy : wanted
+}
+
+function executionOf(engine: EngineContext, input: TaskInput, task: Task, agent: Agent): Task['execution'] {
+  if (input.execution === 'foreground' || input.execution === 'background') return input.execution
+  return toolsFor(engine, task, agent).some(tool => !tool.background) ? 'foreground' : 'background'
+}
+
+function trimmed(texts: readonly string[]): string[] {
+  return texts.map(text => text.trim()).filter(Boolean)
+}

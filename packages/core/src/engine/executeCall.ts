@@ -1,0 +1,94 @@
+import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import type { ToolResult } from '../tools/contract.ts'
+import { messageOf } from '../util/messageOf.ts'
+import { withAbort } from '../util/withAbort.ts'
+import { stopped } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { settleCall } from './finishCall.ts'
+import type { JudgedCall } from './judgeCall.ts'
+import { suspend } from './lifecycle.ts'
+
+/** Takes what the call needs, all or nothing. They stay with the task after the call. */
+export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {
+  const { task, call, resources } = judged
+  const wait = (reason: string) => {
+    engine.updateCall(call.id, { state: 'waiting_for_resource' })
+    suspend(engine, task.id, 'waiting_for_resource', reason)
+    return false
+  }
+  if (resources.includes(FOREGROUND_RESOURCE) && !engine.desktop.available) {
+    return wait(`Waiting for the desktop: ${engine.desktop.reason}`)
+  }
+  const lock = engine.locks.tryAcquire(resources, task.id)
+  if (lock.ok) return true
+  const label = lock.resource === FOREGROUND_RESOURCE ? 'the mouse and keyboard' : lock.resource
+  const holder = engine.store.getTask(lock.heldBy)?.title ?? lock.heldBy
+  return wait(`Waiting for ${label}: in use by "${holder}".`)
+}
+
+/** Runs the tool and gives its result, or nothing when the run was aborted and the call ended as stopped. */
+export async function executeCall(
+  engine: EngineContext,
+  judged: JudgedCall,
+  runSignal: AbortSignal,
+): Promise<ToolResult | undefined> {
+  const { task, agent, call, tool, provider, input, grants, action, resources } = judged
+  const foreground = resources.includes(FOREGROUND_RESOURCE)
+  const started = { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() } as const
+  engine.updateCall(call.id, started)
+  engine.event(task.id, 'tool.started', {
+    toolCallId: call.id,
+    tool: tool.name,
+    summary: action.summary,
+    foreground,
+  })
+  if (foreground) engine.executingForeground.add(task.id)
+
+  const limit = limitTime(runSignal, tool.timeoutMs)
+  let isOver = false
+  const context = {
+    task: engine.mustTask(task.id),
+    agent,
+    grants,
+    toolCallId: call.id,
+    idempotencyKey: call.idempotencyKey,
+    signal: limit.signal,
+    log: (message: string) => {
+      if (!isOver) engine.event(task.id, 'note', { toolCallId: call.id, message })
+    },
+  }
+  try {
+    return await withAbort(provider.execute(tool.name, input, context), limit.signal)
+  } catch (error) {
+    if (runSignal.aborted) {
+      settleCall(engine, call, stopped(tool.readOnly))
+      return undefined
+    }
+    const timedOut = `Timed out after ${Math.round(tool.timeoutMs / 1000)} seconds.`
+    return {
+      ok: false,
+      content: [],
+      error: limit.signal.aborted ? timedOut : engine.redactor.redact(messageOf(error)),
+      sideEffect: tool.readOnly ? 'none' : 'unknown',
+      untrusted: false,
+    }
+  } finally {
+    isOver = true
+    limit.release()
+    engine.executingForeground.delete(task.id)
+    for (const resource of resources) engine.locks.touch(resource, task.id)
+  }
+}
+
+/** A signal that fires with the run's, or when the time is over. */
+function limitTime(runSignal: AbortSignal, timeoutMs: number) {
+  const controller = new AbortController()
+  const stop = () => controller.abort(runSignal.reason)
+  const timer = setTimeout(() => controller.abort(new Error('The time is over.')), timeoutMs)
+  runSignal.addEventListener('abort', stop)
+  const release = () => {
+    clearTimeout(timer)
+    runSignal.removeEventListener('abort', stop)
+  }
+  return { signal: controller.signal, release }
+}

@@ -1,0 +1,58 @@
+import { isRecord } from '../types/json.ts'
+import type { Task, TaskOrigin } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import type { EngineContext } from './context.ts'
+import { hasEnded } from './states.ts'
+
+/** The task that delegated this one; null also when it no longer exists, which makes this one the top. */
+export function parentOf(engine: EngineContext, task: Task): Task | null {
+  return task.parentId === null ? null : engine.store.getTask(task.parentId)
+}
+
+/** The task and its ancestors, nearest first. */
+export function chain(engine: EngineContext, task: Task): Task[] {
+  const parent = parentOf(engine, task)
+  return parent ? [task, ...chain(engine, parent)] : [task]
+}
+
+export function childrenOf(engine: EngineContext, taskId: string): Task[] {
+  return engine.store.listTasks({ parentId: taskId })
+}
+
+/** What started the whole tree: a delegated task of a scheduled one is still a scheduled run. */
+export function rootOrigin(engine: EngineContext, task: Task): TaskOrigin['kind'] {
+  const root = task.parentId === null ? null : engine.store.getTask(task.rootId)
+  return (root ?? task).origin.kind
+}
+
+/** The spending of a task, as the given record has it, and of everything that it delegated. */
+export function subtreeCostUsd(engine: EngineContext, task: Task): number {
+  const delegated = childrenOf(engine, task.id).map(child => subtreeCostUsd(engine, child))
+  return roundUsd(delegated.reduce((sum, cost) => sum + cost, task.usage.costUsd))
+}
+
+export function roundUsd(amount: number): number {
+  return Math.round(amount * 1_000_000) / 1_000_000
+}
+
+/** The task that an open delegation of this one waits for. */
+export function pendingChild(engine: EngineContext, task: Task): Task | null {
+  const waiting = engine.store.findToolCallsByState(['awaiting_subtask'])
+  const call = waiting.find(call => call.taskId === task.id)
+  return call ? delegatedTask(engine, call) : null
+}
+
+export function waitingOnChild(engine: EngineContext, task: Task): boolean {
+  const child = pendingChild(engine, task)
+  return child !== null && !hasEnded(child.state)
+}
+
+/** The task that a delegation call created; null when it no longer exists. */
+export function delegatedTask(engine: EngineContext, call: ToolCall): Task | null {
+  const id = isRecord(call.resultData) ? call.resultData.childTaskId : undefined
+  return typeof id === 'string' ? engine.store.getTask(id) : null
+}
+
+export function agentName(engine: EngineContext, task: Task): string {
+  return engine.store.getAgent(task.agentId)?.name ?? task.agentId
+}

@@ -1,0 +1,28 @@
+import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
+import { type CallEnding, endingText } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+
+/** Records a call's end: its state, the text that the model reads, and what else is known of it. */
+export function finishCall(
+  engine: EngineContext,
+  call: ToolCall,
+  state: ToolCallState,
+  resultText: string,
+  extra: Partial<ToolCall> = {},
+): ToolCall {
+  const finished = engine.updateCall(call.id, { ...extra, state, resultText, endedAt: engine.nowIso() })
+  engine.event(call.taskId, 'tool.finished', {
+    toolCallId: call.id,
+    tool: call.tool,
+    state,
+    summary: finished.action?.summary ?? call.tool,
+    error: finished.error,
+    verification: finished.verification,
+  })
+  return finished
+}
+
+/** Ends a call with one of the engine's own results. */
+export function settleCall(engine: EngineContext, call: ToolCall, ending: CallEnding): void {
+  finishCall(engine, call, ending.state, endingText(call.id, ending), { error: ending.error })
+}

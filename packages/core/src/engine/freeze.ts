@@ -1,0 +1,43 @@
+import type { ModelProvider } from '../agent/contract.ts'
+import { buildSystemPrompt, buildTaskMessage } from '../agent/prompt.ts'
+import { DELEGATE_TOOL } from '../tools/builtin/taskToolList.ts'
+import type { Agent } from '../types/agent.ts'
+import { isRecord } from '../types/json.ts'
+import type { ModelToolSpec, Task } from '../types/task.ts'
+import type { EngineContext } from './context.ts'
+import { delegationTargets } from './delegation.ts'
+import { toolsFor } from './grants.ts'
+
+/** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
+export function freeze(engine: EngineContext, task: Task, agent: Agent, model: ModelProvider): Task {
+  const specialists = delegationTargets(engine, task, agent)
+  const tools = toolsFor(engine, task, agent).filter(
+    tool => tool.name !== DELEGATE_TOOL || specialists.length > 0,
+  )
+  const systemPrompt = buildSystemPrompt({
+    agent,
+    environment: engine.environment(),
+    date: engine.clock.now(),
+    tools,
+  })
+  const toolSpecs = engine.registry
+    .toModelSpecs(tools)
+    .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
+  return engine.store.transaction(() => {
+    const opening = model.userMessage(buildTaskMessage(task.intent, task.successCriteria))
+    engine.store.appendMessage(task.id, opening)
+    const toolNames = tools.map(tool => tool.name)
+    return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
+  })
+}
+
+function withSpecialists(spec: ModelToolSpec, specialists: readonly Agent[]): ModelToolSpec {
+  const lines = specialists.map(({ id, name, purpose }) => `- ${id}: ${name} — ${purpose}`)
+  const properties = isRecord(spec.inputSchema.properties) ? spec.inputSchema.properties : {}
+  const agent = { type: 'string', enum: specialists.map(({ id }) => id) }
+  return {
+    ...spec,
+    description: `${spec.description}\n\nSpecialists you may delegate to:\n${lines.join('\n')}`,
+    inputSchema: { ...spec.inputSchema, properties: { ...properties, agent } },
+  }
+}

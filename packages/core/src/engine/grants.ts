@@ -1,0 +1,107 @@
+import { intersectGrants, targetsOutsideGrants } from '../policy/grants.ts'
+import type { Grants } from '../policy/rules.ts'
+import { hostOf } from '../policy/targets.ts'
+import type { ToolDescriptor } from '../tools/contract.ts'
+import type { Target } from '../types/action.ts'
+import type { Agent } from '../types/agent.ts'
+import { type ConnectionAccess, type ConnectionCapabilities, USABLE_STATUSES } from '../types/connection.ts'
+import type { GrantExtensions, Task } from '../types/task.ts'
+import type { EngineContext } from './context.ts'
+import { chain, parentOf } from './family.ts'
+
+/**
+ * What a task may touch: its agent's grants, widened by the agent's usable connections and by what the user
+ * approved for this task, and narrowed by everything that delegated to it. Worked out at every use, so that a
+ * change counts from the next call on.
+ */
+export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent): Grants {
+  const { scope } = agent.grants
+  const extensions = { tools: [], ...task.grantExtensions }
+  const sources = [agent.grants, ...capabilities(engine, agent), ...(scope === 'open' ? [extensions] : [])]
+  const own: Grants = {
+    tools: sources.flatMap(source => source.tools),
+    apps: sources.flatMap(source => source.apps),
+    directories: sources.flatMap(source => source.directories),
+    domains: sources.flatMap(source => source.domains),
+    scope,
+  }
+  const parent = parentOf(engine, task)
+  return parent ? intersectGrants(effectiveGrants(engine, parent, engine.agentFor(parent)), own) : own
+}
+
+/** The connections that the agent holds and every delegating agent holds too. */
+export function effectiveAccounts(engine: EngineContext, task: Task, agent: Agent): readonly string[] {
+  const parent = parentOf(engine, task)
+  if (!parent) return agent.accounts
+  const parents = effectiveAccounts(engine, parent, engine.agentFor(parent))
+  return agent.accounts.filter(id => parents.includes(id))
+}
+
+/** The tools that a task is offered. A grant of all tools doesn't bring in those of other agents' connections. */
+export function toolsFor(engine: EngineContext, task: Task, agent: Agent): ToolDescriptor[] {
+  const accounts = effectiveAccounts(engine, task, agent)
+  return engine.registry
+    .forGrants(effectiveGrants(engine, task, agent))
+    .filter(tool => tool.connectionId === undefined || accounts.includes(tool.connectionId))
+}
+
+/** The targets that a delegating task has not used yet, each once. Strict ancestors ask nothing: they refuse. */
+export function ancestorFirstUse(engine: EngineContext, task: Task, targets: readonly Target[]): Target[] {
+  const found: Target[] = []
+  for (const ancestor of chain(engine, task).slice(1)) {
+    const agent = engine.agentFor(ancestor)
+    if (agent.grants.scope !== 'open') continue
+    for (const target of targetsOutsideGrants(targets, effectiveGrants(engine, ancestor, agent))) {
+      if (!found.some(known => known.kind === target.kind && known.value === target.value)) found.push(target)
+    }
+  }
+  return found
+}
+
+/** Lets a task, and with it everything that it delegates, use these targets from now on. */
+export function extendTaskGrants(engine: EngineContext, task: Task, targets: readonly Target[]): void {
+  engine.updateTask(task.id, { grantExtensions: withTargets(task.grantExtensions, targets) })
+}
+
+/** The same for every later task of an agent. */
+export function extendAgentGrants(engine: EngineContext, agentId: string, targets: readonly Target[]): void {
+  const agent = engine.store.getAgent(agentId)
+  if (!agent) return
+  const grants = { ...agent.grants, ...withTargets(agent.grants, targets) }
+  engine.store.upsertAgent({ ...agent, grants, updatedAt: engine.nowIso() })
+}
+
+export function withTargets(lists: GrantExtensions, targets: readonly Target[]): GrantExtensions {
+  const { apps, directories, domains } = lists
+  return targets.reduce(addGrantTarget, { apps, directories, domains })
+}
+
+/**
+ * Programs and sites are granted by pattern, so a value that would work as a wildcard is never added: the
+ * approval then covers its one call.
+ */
+function addGrantTarget(lists: GrantExtensions, { kind, value }: Target): GrantExtensions {
+  const add = (list: readonly string[], entry: string) => (list.includes(entry) ? list : [...list, entry])
+  const isPattern = (entry: string) => /[*?]/.test(entry)
+  switch (kind) {
+    case 'app':
+      return isPattern(value) ? lists : { ...lists, apps: add(lists.apps, value.toLowerCase()) }
+    case 'path':
+      return { ...lists, directories: add(lists.directories, value) }
+    case 'url':
+    case 'domain': {
+      const host = hostOf(value)
+      return !host || isPattern(host) ? lists : { ...lists, domains: add(lists.domains, host) }
+    }
+    default:
+      return lists
+  }
+}
+
+function capabilities(engine: EngineContext, agent: Agent): ConnectionCapabilities[] {
+  return agent.accounts
+    .map(id => engine.store.getConnection<ConnectionAccess>(id))
+    .filter(connection => connection !== null)
+    .filter(connection => USABLE_STATUSES.includes(connection.status))
+    .map(connection => connection.capabilities)
+}

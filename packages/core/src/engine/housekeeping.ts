@@ -1,0 +1,28 @@
+import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import type { EngineContext } from './context.ts'
+import { pauseNow, requeueWaiting } from './lifecycle.ts'
+
+export function housekeeping(engine: EngineContext): void {
+  expireApprovals(engine)
+  releaseIdleForeground(engine)
+}
+
+/** The call asks anew when its task is resumed. */
+export function expireApprovals(engine: EngineContext): void {
+  for (const approval of engine.approvals.expireDue()) {
+    engine.bus.emit({ type: 'approval.updated', approval })
+    if (engine.store.getTask(approval.taskId)?.state !== 'awaiting_approval') continue
+    const message = 'The approval request expired. Resume to ask again.'
+    pauseNow(engine, approval.taskId, 'approval_expired', message)
+  }
+}
+
+/** Takes the mouse and keyboard from a task that holds them without using them. Its run goes on. */
+function releaseIdleForeground(engine: EngineContext): void {
+  const holder = engine.locks.holder(FOREGROUND_RESOURCE)
+  if (!holder || engine.executingForeground.has(holder.ownerTaskId)) return
+  if (Date.now() - holder.lastUsedAt <= engine.options.foregroundIdleReleaseMs) return
+  engine.locks.release(FOREGROUND_RESOURCE, holder.ownerTaskId)
+  engine.event(holder.ownerTaskId, 'lock', { resource: FOREGROUND_RESOURCE, released: true, reason: 'idle' })
+  requeueWaiting(engine)
+}

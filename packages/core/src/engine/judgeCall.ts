@@ -1,0 +1,122 @@
+import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { evaluatePolicy, stricter } from '../policy/evaluatePolicy.ts'
+import type { Grants, PolicyDecision, PolicyRule } from '../policy/rules.ts'
+import type { ToolDescriptor, ToolInput, ToolProvider } from '../tools/contract.ts'
+import type { Action } from '../types/action.ts'
+import type { Agent } from '../types/agent.ts'
+import { isRecord } from '../types/json.ts'
+import type { Task } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { describeAction } from '../util/describeAction.ts'
+import { messageOf } from '../util/messageOf.ts'
+import { isAutomationEnabled } from './automation.ts'
+import { denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { chain, rootOrigin } from './family.ts'
+import { settleCall } from './finishCall.ts'
+import { effectiveGrants } from './grants.ts'
+
+/** A call that the policy lets run, perhaps after the user's approval. */
+export interface JudgedCall {
+  readonly task: Task
+  readonly agent: Agent
+  readonly call: ToolCall
+  readonly tool: ToolDescriptor
+  readonly provider: ToolProvider
+  readonly input: ToolInput
+  readonly grants: Grants
+  readonly action: Action
+  readonly decision: PolicyDecision
+  /** The names of the locks that the call needs. */
+  readonly resources: readonly string[]
+}
+
+/** Finds the call's tool, checks its input, classifies it and asks the policy. A refusal ends the call. */
+export function judgeCall(
+  engine: EngineContext,
+  task: Task,
+  agent: Agent,
+  call: ToolCall,
+): JudgedCall | undefined {
+  const found = task.toolNames.includes(call.tool) ? engine.registry.resolve(call.tool) : undefined
+  if (!found) return void settleCall(engine, call, unavailable(call.tool))
+  const { tool, provider } = found
+  const { input } = call
+  const checked = engine.registry.validate(tool, input)
+  if (!checked.ok) return void settleCall(engine, call, invalidInput(checked.errors))
+  if (!isRecord(input)) return void settleCall(engine, call, invalidInput('(input) must be object'))
+
+  const grants = effectiveGrants(engine, task, agent)
+  let action: Action
+  let resources: readonly string[]
+  try {
+    action = describeAction(tool, input, { task, grants })
+    resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
+  } catch (error) {
+    return void settleCall(engine, call, unclassified(messageOf(error)))
+  }
+  const decision = decide(engine, task, agent, grants, action)
+  const judged = engine.updateCall(call.id, { action, decision })
+  engine.event(task.id, 'tool.decision', {
+    toolCallId: call.id,
+    tool: tool.name,
+    summary: action.summary,
+    class: action.class,
+    effect: decision.effect,
+    reason: decision.reason,
+    layer: decision.layer,
+  })
+  if (decision.effect === 'deny') return void settleCall(engine, judged, denied(decision.reason))
+  return { task, agent, call: judged, tool, provider, input, grants, action, decision, resources }
+}
+
+/** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
+export function decide(
+  engine: EngineContext,
+  task: Task,
+  agent: Agent,
+  grants: Grants,
+  action: Action,
+): PolicyDecision {
+  const shared = {
+    action,
+    rules: engine.store.listRules(),
+    automationEnabled: isAutomationEnabled(engine),
+    now: engine.clock.now(),
+  }
+  let decision = evaluatePolicy({ ...shared, task, agent, grants })
+  for (const ancestor of chain(engine, task).slice(1)) {
+    const ancestorAgent = engine.agentFor(ancestor)
+    const theirs = evaluatePolicy({
+      ...shared,
+      task: ancestor,
+      agent: ancestorAgent,
+      grants: effectiveGrants(engine, ancestor, ancestorAgent),
+    })
+    decision = stricter(decision, { ...theirs, layer: 'parent' })
+  }
+  return interruptsUser(engine, task, action, decision, shared.rules)
+    ? { ...decision, effect: 'ask', layer: 'unattended', reason: UNATTENDED }
+    : decision
+}
+
+const UNATTENDED =
+  'A scheduled run wants to use the mouse and keyboard, which may interrupt what you are doing.'
+
+/**
+ * A scheduled run asks before it takes the mouse and keyboard, unless it holds them already or a rule for
+ * schedules allowed the call.
+ */
+function interruptsUser(
+  engine: EngineContext,
+  task: Task,
+  action: Action,
+  decision: PolicyDecision,
+  rules: readonly PolicyRule[],
+): boolean {
+  if (decision.effect !== 'allow' || !action.needsForeground) return false
+  if (rootOrigin(engine, task) !== 'schedule') return false
+  if (engine.locks.owner(FOREGROUND_RESOURCE) === task.id) return false
+  const rule = decision.layer === 'rule' ? rules.find(({ id }) => id === decision.ruleId) : undefined
+  return !rule?.origins?.includes('schedule')
+}

@@ -1,0 +1,105 @@
+import type { CompletionResult, PauseReason, Task } from '../types/task.ts'
+import type { AbortIntent, EngineContext } from './context.ts'
+import { waitingOnChild } from './family.ts'
+import { hasEnded, isAtWork, type WaitingState } from './states.ts'
+import { verificationLabel } from './taskTexts.ts'
+import { transition } from './transition.ts'
+
+const MAX_ERROR_CHARS = 2_000
+
+/** Lets a task at work wait. One that was paused or cancelled meanwhile stays what it is. */
+export function suspend(engine: EngineContext, taskId: string, state: WaitingState, reason: string): void {
+  const task = engine.mustTask(taskId)
+  if (isAtWork(task.state)) transition(engine, task, state, { stateReason: reason })
+}
+
+/** Pauses a task and stops its run. A paused, ended or draft task is returned as it is. */
+export function pauseNow(engine: EngineContext, taskId: string, reason: PauseReason, message: string): Task {
+  const task = engine.mustTask(taskId)
+  if (task.state === 'paused' || task.state === 'draft' || hasEnded(task.state)) return task
+  let paused: Task
+  try {
+    paused = transition(engine, task, 'paused', { pauseReason: reason, stateReason: message })
+  } finally {
+    // The work stops even when the pause could not be stored.
+    abortRun(engine, taskId, { kind: 'pause', reason, message })
+  }
+  releaseLocks(engine, taskId)
+  return paused
+}
+
+/**
+ * Stops a task's run, if it has one. What the abort means is applied when the run has ended: the first pause
+ * counts, and a cancel beats every pause.
+ */
+export function abortRun(engine: EngineContext, taskId: string, intent: AbortIntent): void {
+  const run = engine.running.get(taskId)
+  if (!run) return
+  if (!run.abortIntent || intent.kind === 'cancel') run.abortIntent = intent
+  run.controller.abort(new Error(intent.message))
+}
+
+/** Moves the task of an aborted run, unless whoever aborted it has done so already. */
+export function applyAbortIntent(engine: EngineContext, taskId: string): void {
+  const intent = engine.running.get(taskId)?.abortIntent
+  const task = engine.store.getTask(taskId)
+  if (!intent || !task) return
+  if (intent.kind === 'cancel') {
+    if (hasEnded(task.state)) return
+    transition(engine, task, 'cancelled', { stateReason: intent.message, endedAt: engine.nowIso() })
+  } else if (isAtWork(task.state)) {
+    // A task that was resumed while its old run was still ending is queued, and stays so.
+    transition(engine, task, 'paused', { pauseReason: intent.reason, stateReason: intent.message })
+  }
+}
+
+/** Called from inside the task's own run, which ends right after. */
+export function failTask(engine: EngineContext, taskId: string, message: string): void {
+  const task = engine.store.getTask(taskId)
+  if (!task || hasEnded(task.state)) return
+  const error = engine.redactor.redact(message).slice(0, MAX_ERROR_CHARS)
+  engine.event(taskId, 'error', { message: error })
+  transition(engine, task, 'failed', { error, stateReason: error, endedAt: engine.nowIso() })
+  releaseLocks(engine, taskId)
+}
+
+/** Ends a task with the graded result of its own work. */
+export function completeTask(engine: EngineContext, taskId: string, result: CompletionResult): void {
+  const task = engine.mustTask(taskId)
+  const endedAt = engine.nowIso()
+  if (result.verification === 'failed') {
+    const error = result.summary.slice(0, MAX_ERROR_CHARS)
+    const stateReason = 'The agent could not complete the task.'
+    transition(engine, task, 'failed', { result, stateReason, error, endedAt })
+  } else {
+    transition(engine, task, 'completed', {
+      result,
+      stateReason: verificationLabel(result),
+      error: null,
+      endedAt,
+    })
+  }
+  const { verification: status, evidence } = result
+  engine.event(taskId, 'verification', { final: true, status, evidence })
+  releaseLocks(engine, taskId)
+}
+
+/** Frees everything that the task holds, and lets the tasks that wait for it try again. */
+export function releaseLocks(engine: EngineContext, taskId: string): void {
+  const resources = engine.locks.releaseAll(taskId)
+  if (resources.length === 0) return
+  engine.event(taskId, 'lock', { resources, released: true })
+  requeueWaiting(engine)
+}
+
+/** Whatever they wait for: a task that still can't go on waits again when its run reaches the same call. */
+export function requeueWaiting(engine: EngineContext): void {
+  queueWaiting(engine)
+  engine.schedule()
+}
+
+export function queueWaiting(engine: EngineContext): void {
+  for (const task of engine.store.listTasks({ states: ['waiting_for_resource'] })) {
+    if (!waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
+  }
+}

@@ -1,0 +1,97 @@
+import type { ModelStep, ModelToolCall, ModelUsage } from '../agent/contract.ts'
+import type { TaskUsage } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { digestOf } from '../util/canonicalJson.ts'
+import { idempotencyKey } from '../util/describeAction.ts'
+import { newId } from '../util/ids.ts'
+import { endingText, TRUNCATED } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { roundUsd } from './family.ts'
+
+/**
+ * Stores one step of the model with its cost and the calls that it proposes.
+ * All of it or nothing: a stored message whose calls are missing would never get their results.
+ */
+export function recordStep(engine: EngineContext, taskId: string, agentId: string, step: ModelStep): void {
+  engine.store.transaction(() => {
+    const messageSeq = engine.store.appendMessage(taskId, step.assistant)
+    recordUsage(engine, taskId, agentId, step.usage)
+    for (const text of step.progress.filter(text => text.trim())) {
+      engine.event(taskId, 'agent.progress', { message: text })
+    }
+    if (step.text.trim()) engine.event(taskId, 'agent.message', { message: step.text })
+    const { costUsd, model, inputTokens, outputTokens } = step.usage
+    engine.event(taskId, 'usage', { costUsd, model, inputTokens, outputTokens })
+    engine.emitTask(taskId)
+    const truncated = step.stopReason === 'max_tokens' || step.stopReason === 'refusal'
+    for (const call of step.toolCalls) insertCall(engine, taskId, messageSeq, call, truncated)
+  })
+}
+
+function recordUsage(engine: EngineContext, taskId: string, agentId: string, step: ModelUsage): void {
+  const { costUsd, ...detail } = step
+  const usage = withStep(engine.mustTask(taskId).usage, step)
+  engine.store.updateTask(taskId, { usage })
+  engine.store.addUsage({
+    id: newId('use'),
+    at: engine.nowIso(),
+    taskId,
+    agentId,
+    category: 'model',
+    amountUsd: costUsd,
+    detail,
+  })
+}
+
+function withStep(usage: TaskUsage, step: ModelUsage): TaskUsage {
+  return {
+    ...usage,
+    costUsd: roundUsd(usage.costUsd + step.costUsd),
+    inputTokens: usage.inputTokens + step.inputTokens,
+    outputTokens: usage.outputTokens + step.outputTokens,
+    cacheReadTokens: usage.cacheReadTokens + step.cacheReadTokens,
+    cacheWriteTokens: usage.cacheWriteTokens + step.cacheWriteTokens,
+    modelCalls: usage.modelCalls + 1,
+  }
+}
+
+function insertCall(
+  engine: EngineContext,
+  taskId: string,
+  messageSeq: number,
+  { id: modelCallId, name: tool, input }: ModelToolCall,
+  truncated: boolean,
+): void {
+  const id = newId('tc')
+  const seq = engine.store.nextToolCallSeq(taskId)
+  const toolCall: ToolCall = {
+    id,
+    taskId,
+    seq,
+    modelCallId,
+    messageSeq,
+    tool,
+    input: input ?? {},
+    action: null,
+    decision: null,
+    approvalId: null,
+    idempotencyKey: idempotencyKey(taskId, seq, digestOf(input ?? null)),
+    state: 'proposed',
+    attempt: 0,
+    resultText: null,
+    resultData: null,
+    error: null,
+    verification: null,
+    startedAt: null,
+    endedAt: null,
+    ...(truncated && {
+      state: TRUNCATED.state,
+      resultText: endingText(id, TRUNCATED),
+      error: TRUNCATED.error,
+      endedAt: engine.nowIso(),
+    }),
+  }
+  engine.store.insertToolCall(toolCall)
+  engine.event(taskId, 'tool.proposed', { toolCallId: id, tool, input: toolCall.input })
+  engine.bus.emit({ type: 'toolcall.updated', toolCall })
+}

@@ -1,0 +1,40 @@
+import { cutByRestart, endingText } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { queueWaiting } from './lifecycle.ts'
+import { transition } from './transition.ts'
+
+/**
+ * Settles what the last process left half done, before anything runs. Tasks that were at work wait for the user;
+ * those that waited for a lock, which no longer exists, are queued.
+ */
+export function recover(engine: EngineContext): void {
+  const uncertain = settleExecutingCalls(engine)
+  for (const task of engine.store.listTasks({ states: ['planning', 'running'] })) {
+    if (uncertain.has(task.id)) {
+      transition(engine, task, 'paused', {
+        pauseReason: 'recovery_needed',
+        stateReason: 'Velmora stopped while a step was running. Check the result of that step, then resume.',
+      })
+    } else {
+      transition(engine, task, 'paused', {
+        pauseReason: 'app_restarted',
+        stateReason: 'Velmora was restarted while this task was running. Resume to continue.',
+      })
+    }
+  }
+  queueWaiting(engine)
+}
+
+/** Gives the tasks of which a call may or may not have taken effect. */
+function settleExecutingCalls(engine: EngineContext): ReadonlySet<string> {
+  const uncertain = new Set<string>()
+  const endedAt = engine.nowIso()
+  for (const call of engine.store.findToolCallsByState(['executing'])) {
+    // The tools of connections are attached later, so what they do is not known here.
+    const ending = cutByRestart(engine.registry.resolve(call.tool)?.tool.readOnly === true)
+    const { state, error } = ending
+    engine.updateCall(call.id, { state, error, endedAt, resultText: endingText(call.id, ending) })
+    if (state === 'uncertain') uncertain.add(call.taskId)
+  }
+  return uncertain
+}

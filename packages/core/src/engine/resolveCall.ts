@@ -1,0 +1,111 @@
+import { evaluateCompletion } from '../completion/evaluateCompletion.ts'
+import { taskControlOf } from '../tools/builtin/taskTools.ts'
+import type { ToolResult } from '../tools/contract.ts'
+import type { Agent } from '../types/agent.ts'
+import { isRecord } from '../types/json.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { askFirst } from './askFirst.ts'
+import { header, leftExecuting } from './callEndings.ts'
+import type { EngineContext } from './context.ts'
+import { collectDelegation, startDelegation } from './delegation.ts'
+import { executeCall, takeResources } from './executeCall.ts'
+import { settleCall } from './finishCall.ts'
+import { type JudgedCall, judgeCall } from './judgeCall.ts'
+import { completeTask, pauseNow, suspend } from './lifecycle.ts'
+import { recordResult } from './recordResult.ts'
+
+/**
+ * Where a call has got to: `done` lets the run go on to the next one. With the others the run ends, because the
+ * task waits or paused, the run was aborted, or the task has ended.
+ */
+export type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
+
+/**
+ * The road of a tool call from the model's proposal to a recorded result. A task that had to wait on this road
+ * is simply run again and comes back here: what was resolved is passed over, and everything else is judged anew.
+ */
+export async function resolveCall(
+  engine: EngineContext,
+  taskId: string,
+  agent: Agent,
+  callId: string,
+  signal: AbortSignal,
+): Promise<CallOutcome> {
+  const call = engine.mustCall(callId)
+  const task = engine.mustTask(taskId)
+  switch (call.state) {
+    case 'succeeded':
+    case 'failed':
+    case 'denied':
+    case 'rejected':
+    case 'cancelled':
+    case 'uncertain':
+      giveText(engine, call)
+      return 'done'
+    case 'executing':
+      settleCall(engine, call, leftExecuting(engine.registry.resolve(call.tool)?.tool.readOnly === true))
+      return 'done'
+    case 'awaiting_subtask':
+      return collectDelegation(engine, call)
+    case 'awaiting_answer':
+      return awaitAnswer(engine, taskId, questionOf(call))
+  }
+
+  const judged = judgeCall(engine, task, agent, call)
+  if (!judged) return 'done'
+  const asked = askFirst(engine, judged)
+  if (asked !== 'approved') return asked
+  if (!takeResources(engine, judged)) return 'suspended'
+  if (signal.aborted) return 'aborted'
+
+  const result = await executeCall(engine, judged, signal)
+  if (!result) return 'aborted'
+  recordResult(engine, judged, result)
+  if (signal.aborted) return 'aborted'
+  if (result.interrupt) {
+    pauseNow(engine, taskId, result.interrupt.reason, `Paused: ${result.interrupt.detail}`)
+    return 'suspended'
+  }
+  return followUp(engine, judged, result)
+}
+
+function giveText(engine: EngineContext, call: ToolCall): void {
+  if (call.resultText !== null) return
+  const resultText = `${header(call.id, call.state)}\nNo further detail was recorded.`
+  engine.updateCall(call.id, { resultText })
+}
+
+/** What a task tool asked of the engine, now that its call is recorded. */
+function followUp(engine: EngineContext, { call, task, agent }: JudgedCall, result: ToolResult): CallOutcome {
+  const control = taskControlOf(result)
+  switch (control?.kind) {
+    case 'complete': {
+      const calls = engine.store.listToolCalls(task.id)
+      completeTask(engine, task.id, evaluateCompletion(control, task.successCriteria, calls))
+      return 'finished'
+    }
+    case 'ask_user': {
+      const { question, options } = control
+      engine.updateCall(call.id, { state: 'awaiting_answer', resultText: null })
+      engine.event(task.id, 'clarification.requested', { toolCallId: call.id, question, options })
+      return awaitAnswer(engine, task.id, question)
+    }
+    case 'delegate':
+      return startDelegation(engine, engine.mustTask(task.id), agent, call, control)
+  }
+  const note = call.tool === 'task_note' && isRecord(result.data) ? result.data.note : undefined
+  if (typeof note === 'string' && note) engine.event(task.id, 'agent.message', { message: note, note: true })
+  return 'done'
+}
+
+function awaitAnswer(engine: EngineContext, taskId: string, question: string): 'suspended' {
+  suspend(engine, taskId, 'awaiting_clarification', `Question for you: ${question}`)
+  return 'suspended'
+}
+
+/** The question as it was recorded, so that a task that was paused meanwhile can ask it again. */
+function questionOf(call: ToolCall): string {
+  const control = isRecord(call.resultData) ? call.resultData.control : undefined
+  const question = isRecord(control) ? control.question : undefined
+  return typeof question === 'string' ? question : 'a question'
+}

@@ -1,0 +1,50 @@
+import type { Task } from '../types/task.ts'
+import { messageOf } from '../util/messageOf.ts'
+import type { EngineContext } from './context.ts'
+import { freeze } from './freeze.ts'
+import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
+import { TaskRun } from './TaskRun.ts'
+import { transition } from './transition.ts'
+
+/** One stretch of work on a queued task: until it waits, pauses or ends. */
+export async function runTask(engine: EngineContext, taskId: string, signal: AbortSignal): Promise<void> {
+  const task = engine.mustTask(taskId)
+  if (task.state !== 'queued') return
+  const agent = engine.agentFor(task)
+  const model = engine.modelFor(agent)
+  const readiness = model.ready()
+  if (!readiness.ok) {
+    pauseNow(engine, taskId, 'error', readiness.reason)
+    return
+  }
+  const startedAt = Date.now()
+  try {
+    begin(engine, task)
+    if (task.systemPrompt === null) freeze(engine, task, agent, model)
+    await new TaskRun(engine, taskId, agent, model, signal, startedAt).loop()
+  } catch (error) {
+    if (!signal.aborted) failTask(engine, taskId, messageOf(error))
+  } finally {
+    end(engine, taskId, signal, Date.now() - startedAt)
+  }
+}
+
+function begin(engine: EngineContext, task: Task): void {
+  transition(engine, task, task.systemPrompt === null ? 'planning' : 'running', {
+    stateReason: null,
+    pauseReason: null,
+    startedAt: task.startedAt ?? engine.nowIso(),
+  })
+}
+
+function end(engine: EngineContext, taskId: string, signal: AbortSignal, durationMs: number): void {
+  try {
+    const { usage } = engine.mustTask(taskId)
+    engine.store.updateTask(taskId, { usage: { ...usage, activeMs: usage.activeMs + durationMs } })
+    if (signal.aborted) applyAbortIntent(engine, taskId)
+  } finally {
+    // Nobody else would free what a run held that could not be recorded.
+    releaseLocks(engine, taskId)
+  }
+  engine.emitTask(taskId)
+}

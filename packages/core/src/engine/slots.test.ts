@@ -1,0 +1,81 @@
+import { expect, it, vi } from 'vitest'
+import type { TranscriptView } from '../agent/transcript.ts'
+import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { call, finish, specialist } from './testing/openEngine.ts'
+import { testEngine } from './testing/testEngine.ts'
+import { answer, testTool } from './testing/testTools.ts'
+
+/** A tool that answers when the test lets it. */
+function gate() {
+  const waiting: (() => void)[] = []
+  const run = () =>
+    new Promise<ReturnType<typeof answer>>(resolve => waiting.push(() => resolve(answer('ok'))))
+  return { run, open: () => waiting.shift()?.() }
+}
+
+const finishAfter = (tool: string) => (view: TranscriptView) =>
+  view.messages.length === 1 ? call(tool) : finish('Done.')(view)
+
+it('takes the oldest tasks first, one for each agent, and frees a slot when its run is over', async () => {
+  const { run, open } = gate()
+  const { engine } = await testEngine({
+    agents: ['a', 'b', 'c'].map(id => specialist(id)),
+    tools: [testTool('slow', { run })],
+    script: finishAfter('slow'),
+    options: { maxConcurrentTasks: 2 },
+  })
+  const ids = ['a', 'a', 'b', 'c'].map(agentId => engine.createTask({ intent: agentId, agentId }).id)
+  const states = () => ids.map(id => engine.getTaskDetail(id)?.task.state)
+  await vi.waitFor(() => expect(states()).toEqual(['running', 'queued', 'running', 'queued']))
+  open()
+  await vi.waitFor(() => expect(states()).toEqual(['completed', 'running', 'running', 'queued']))
+})
+
+it('lets a task wait for the mouse and keyboard until the other one has ended', async () => {
+  const { run, open } = gate()
+  const { engine } = await testEngine({
+    agents: ['a', 'b'].map(id => specialist(id)),
+    tools: [testTool('click', { class: 'input', background: false, run })],
+    script: finishAfter('click'),
+  })
+  const owners: (string | null)[] = []
+  engine.subscribe(event => {
+    if (event.type === 'foreground.changed') owners.push(event.ownerTaskId)
+  })
+  const first = engine.createTask({ intent: 'First', agentId: 'a' }).id
+  const second = engine.createTask({ intent: 'Second', agentId: 'b' }).id
+  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(first))
+  await vi.waitFor(() => {
+    const reason = 'Waiting for the mouse and keyboard: in use by "First".'
+    expect(engine.getTaskDetail(second)?.task).toMatchObject({
+      state: 'waiting_for_resource',
+      stateReason: reason,
+    })
+  })
+  open()
+  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(second))
+  open()
+  await engine.idle()
+  expect(owners).toEqual([first, null, second, null])
+})
+
+it('takes an idle mouse and keyboard back, but never during a call', async () => {
+  const { run, open } = gate()
+  const { engine } = await testEngine({
+    tools: [testTool('click', { class: 'input', background: false, run }), testTool('slow', { run })],
+    script: [call('click'), call('slow')],
+    options: { foregroundIdleReleaseMs: 20, housekeepingIntervalMs: 5 },
+  })
+  const { id } = engine.createTask({ intent: 'Click, then read' })
+  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBe(id)
+  open()
+  await vi.waitFor(() => expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBeNull())
+  expect(engine.getTaskDetail(id)).toMatchObject({
+    task: { state: 'running' },
+    events: expect.arrayContaining([
+      expect.objectContaining({ kind: 'lock', data: expect.objectContaining({ reason: 'idle' }) }),
+    ]),
+  })
+})

@@ -1,0 +1,84 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ModelProvider } from '../../agent/contract.ts'
+import { type Script, ScriptedProvider } from '../../agent/scripted.ts'
+import { SqliteStore } from '../../store/SqliteStore.ts'
+import { TaskToolsProvider } from '../../tools/builtin/taskTools.ts'
+import { ToolRegistry } from '../../tools/registry.ts'
+import { type Agent, createDefaultOperatorAgent } from '../../types/agent.ts'
+import type { TaskEngineDeps } from '../context.ts'
+import { TaskEngine } from '../TaskEngine.ts'
+import { TestTools, type testTool } from './testTools.ts'
+
+export interface EngineOptions extends Partial<Omit<TaskEngineDeps, 'store' | 'registry' | 'modelFor'>> {
+  /** Played by every agent, or one for each. */
+  readonly script?: Script
+  readonly scripts?: Readonly<Record<string, Script>>
+  readonly model?: ModelProvider
+  readonly tools?: readonly ReturnType<typeof testTool>[]
+  readonly agents?: readonly Agent[]
+  /** An existing file, to continue what another engine began. */
+  readonly file?: string
+}
+
+/** Starts an engine on a real database file. */
+export async function openEngine({ script, scripts, model, tools, agents, file, ...deps }: EngineOptions) {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-engine-'))
+  const store = await SqliteStore.open(file ?? join(folder, 'velmora.db'))
+  const models = new Map<string, ModelProvider>()
+  const modelFor = ({ id }: Agent): ModelProvider => {
+    const known = model ?? models.get(id)
+    if (known) return known
+    const made = new ScriptedProvider(scripts?.[id] ?? script ?? [])
+    models.set(id, made)
+    return made
+  }
+  for (const agent of agents ?? []) store.upsertAgent(agent)
+  const engine = new TaskEngine({
+    environment: () => ({ os: 'Test', locale: 'en-GB', displays: [] }),
+    ...deps,
+    store,
+    registry: new ToolRegistry([new TaskToolsProvider(), new TestTools(tools ?? [])]),
+    modelFor,
+  })
+  await engine.start()
+  return {
+    engine,
+    store,
+    async close() {
+      await engine.shutdown()
+      store.close()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+export function specialist(id: string, given: Partial<Agent> = {}): Agent {
+  const agent = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')
+  return { ...agent, id, name: id, builtIn: false, ...given }
+}
+
+/** The model's last turn: it cites every result that it has seen for every criterion. */
+export function finish(summary: string, ...criteria: readonly string[]) {
+  return (view: { allCallIds(): string[] }) => ({
+    toolCalls: [
+      {
+        name: 'task_complete',
+        input: {
+          outcome: 'done',
+          summary,
+          evidence: criteria.map(criterion => ({
+            criterion,
+            call_ids: view.allCallIds().slice(-10),
+            explanation: 'See the results.',
+          })),
+        },
+      },
+    ],
+  })
+}
+
+export function call(name: string, input: Record<string, string | number> = {}) {
+  return { toolCalls: [{ name, input }] }
+}

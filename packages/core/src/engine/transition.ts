@@ -1,0 +1,42 @@
+import type { Task, TaskState } from '../types/task.ts'
+import type { EngineContext } from './context.ts'
+import { agentName, parentOf, pendingChild } from './family.ts'
+import { canMove, hasEnded } from './states.ts'
+import { waitingForChild } from './taskTexts.ts'
+
+/** The only way in which a task's state changes: stored first, then announced, then told to a waiting parent. */
+export function transition(
+  engine: EngineContext,
+  task: Task,
+  state: TaskState,
+  patch: Partial<Omit<Task, 'id' | 'state'>> = {},
+): Task {
+  if (!canMove(task.state, state)) throw new Error(`Invalid task transition ${task.state} → ${state}.`)
+  const moved = engine.store.updateTask(task.id, { ...patch, state })
+  if (state !== task.state || 'stateReason' in patch) {
+    const { stateReason: reason, pauseReason } = moved
+    engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
+  }
+  engine.bus.emit({ type: 'task.updated', task: moved })
+  if (hasEnded(state)) dropImages(engine, task.id)
+  if (state !== task.state) onChildChanged(engine, moved)
+  return moved
+}
+
+/** Wakes a parent that waits for this task when it has ended, and else tells the user what it waits for now. */
+function onChildChanged(engine: EngineContext, child: Task): void {
+  const parent = parentOf(engine, child)
+  if (parent?.state !== 'waiting_for_resource' || pendingChild(engine, parent)?.id !== child.id) return
+  if (hasEnded(child.state)) {
+    transition(engine, parent, 'queued', { stateReason: null })
+    setImmediate(engine.schedule)
+  } else {
+    engine.updateTask(parent.id, { stateReason: waitingForChild(child, agentName(engine, child)) })
+  }
+}
+
+function dropImages(engine: EngineContext, taskId: string): void {
+  for (const [callId, held] of engine.resultImages) {
+    if (held.taskId === taskId) engine.resultImages.delete(callId)
+  }
+}
