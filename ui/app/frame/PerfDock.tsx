@@ -37,15 +37,15 @@ export const PerfDock = memo((props: PerfDockProps) => {
         type="button"
         className="perf-graph"
         title={`${summary} — open Models for details`}
-        aria-label={`Performance: ${summary}. Open Models.`}
         onClick={onOpen}
       >
-        <span className="perf-figures code">
+        <span className="hidden-text">{`Performance: ${summary}. Open Models.`}</span>
+        <span className="perf-figures code" aria-hidden>
           <span>CPU {percent(last?.cpu)}</span>
           {hasGpu && <span>GPU {percent(last?.gpu)}</span>}
           {rate > 0 && <span>{formatRate(rate)} tok/s</span>}
         </span>
-        <span className="perf-lines">
+        <span className="perf-lines" aria-hidden>
           <Sparkline
             values={samples.length > 0 ? samples.map(sample => sample.cpu) : [0, 0]}
             max={100}

@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { HEADLINES, INVOICES } from '../testing/samples.ts'
+import { openApp, test } from '../testing/test.ts'
+
+const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
+const focusOf = (page: Page) =>
+  page.evaluate(() => document.activeElement?.getAttribute('data-nav') ?? document.activeElement?.tagName)
+
+test('The keyboard reaches every place, and the focus follows', async ({ open }) => {
+  const { page } = await open()
+  const press = (keys: string) => page.keyboard.press(keys)
+  const palette = page.getByRole('dialog', { name: 'Command palette' })
+  const sheet = page.getByRole('dialog', { name: 'Keyboard shortcuts' })
+
+  await press('Control+2')
+  expect([await shownView(page), await page.title()]).toEqual(['needs', 'Needs you · Activity — Velmora'])
+  expect(await focusOf(page)).toBe('H1')
+  await press('Control+,')
+  expect(await page.title()).toBe('General · Settings — Velmora')
+  await press('Control+Shift+K')
+  await press('Control+Alt+K')
+  expect(await palette.count()).toBe(0)
+
+  // One dialog replaces the other, and the focus still finds its way back to where the first one took it.
+  await page.locator('[data-nav="models"]').focus()
+  await press('?')
+  await sheet.waitFor()
+  await press('Control+k')
+  expect(await sheet.count()).toBe(0)
+  await press('Control+1')
+  expect(await shownView(page)).toBe('settings')
+  await page.keyboard.type('keyboard sh')
+  await press('Enter')
+  await sheet.waitFor()
+  await press('Escape')
+  expect(await focusOf(page)).toBe('models')
+
+  await press('Control+b')
+  await page.reload()
+  await page.getByRole('button', { name: 'Expand the sidebar' }).waitFor()
+})
+
+test('Escape leaves a field first, then the task for where the first one was opened', async ({ open }) => {
+  const { page, go } = await open()
+  await go({ view: 'done' })
+  await go({ view: 'task', taskId: INVOICES.id })
+  await go({ view: 'task', taskId: HEADLINES.id })
+  await page.evaluate(() => {
+    const field = document.createElement('input')
+    document.querySelector('main')?.append(field)
+    field.focus()
+  })
+  await page.keyboard.type('?')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.keyboard.press('Escape')
+  expect([await shownView(page), await focusOf(page)]).toEqual(['task', 'BODY'])
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  expect(await shownView(page)).toBe('done')
+})
+
+test('Screens keep their state within a group of views, and the code view keeps it for good', async ({
+  open,
+}) => {
+  const { page, go } = await open({ route: { view: 'code' } })
+  const mark = () =>
+    page.evaluate(() => {
+      for (const host of document.querySelectorAll<HTMLElement>('.screen, .code-host'))
+        host.dataset.seen = 'yes'
+    })
+  await mark()
+  await go({ view: 'now' })
+  await mark()
+  await go({ view: 'needs' })
+  expect(await page.locator('.screen').getAttribute('data-seen')).toBe('yes')
+  await go({ view: 'schedules' })
+  expect(await page.locator('.screen').getAttribute('data-seen')).toBeNull()
+  await go({ view: 'code' })
+  expect(await page.locator('.code-host').getAttribute('data-seen')).toBe('yes')
+})
+
+test('A start that fails says why, and a hidden page still reports that it has drawn', async ({
+  prepare,
+}) => {
+  const page = await prepare()
+  // Nobody sees this page, so the browser gives it no frames.
+  await page.addInitScript(() => {
+    Object.defineProperty(document, 'hidden', { get: () => true })
+    window.requestAnimationFrame = () => 0
+  })
+  const answers = {
+    getSettings: () => {
+      throw new Error('The settings could not be read.')
+    },
+  }
+  const { bridge } = await openApp(page, { answers, fails: true })
+  await page.getByRole('status').getByText('The settings could not be read.').waitFor()
+  await expect.poll(() => bridge.callsOf('uiReady')).toHaveLength(1)
+})

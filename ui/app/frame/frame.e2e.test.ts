@@ -1,0 +1,73 @@
+import { expect } from 'vitest'
+import { HEADLINES, SETTINGS, sampleApproval } from '../../testing/samples.ts'
+import { test } from '../../testing/test.ts'
+
+test('The rail stops everything once, says why when it can’t, and turns automation on again', async ({
+  open,
+}) => {
+  const { page, bridge, send } = await open({
+    answers: {
+      stopAll: () => {
+        throw new Error('The engine is not ready.')
+      },
+    },
+  })
+  const stop = page.getByRole('button', { name: 'Stop all' })
+  expect(await stop.getAttribute('title')).toBe('Stop all (Ctrl+Alt+Esc)')
+  await stop.click()
+  await page.getByRole('alert').getByText('The engine is not ready.').waitFor()
+  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+  await page.getByRole('button', { name: 'Turn automation on' }).click()
+  await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test('What waits for the user shows in the title bar, the rail and the recent tasks', async ({ open }) => {
+  const { page, send } = await open({ answers: { listOpenQuestions: () => [] } })
+  const activity = page.getByRole('button', { name: 'Activity 1 needs you' })
+  await page.getByRole('button', { name: '1 needs you', exact: true }).click()
+  await page.getByRole('button', { name: 'Sort the invoices in Downloads by date — needs you' }).waitFor()
+
+  await send({ type: 'approval.updated', approval: sampleApproval({ state: 'approved' }) })
+  expect(await activity.count()).toBe(0)
+  await page.getByRole('button', { name: 'Activity 3 working' }).click()
+  expect(await page.locator('main').getAttribute('data-view')).toBe('needs')
+  await page.getByRole('button', { name: 'Working on 3 tasks' }).click()
+  expect(await page.locator('main').getAttribute('data-view')).toBe('now')
+})
+
+test('Banners say what goes on and act on it', async ({ open }) => {
+  const update = (version: string) => ({ canInstall: true, state: { phase: 'ready', version }, notice: null })
+  const { page, bridge, send } = await open({
+    answers: {
+      getSettings: () => ({ ...SETTINGS, backgroundNoticeMissed: true }),
+      getUpdateStatus: () => update('0.2.0'),
+      pauseTask: () => HEADLINES,
+    },
+  })
+  await page.getByRole('button', { name: 'Later' }).click()
+  expect(await page.getByText('Velmora 0.2.0 is ready.').count()).toBe(0)
+  await send({ type: 'updates.status', status: update('0.3.0') })
+  await page.getByText('Velmora 0.3.0 is ready.').waitFor()
+
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await expect.poll(() => bridge.callsOf('updateSettings')).toEqual([[{ backgroundNoticeMissed: false }]])
+
+  await send({ type: 'foreground.changed', ownerTaskId: HEADLINES.id })
+  const inUse = page.locator('.banner[data-tone="live"]')
+  await inUse.getByRole('button', { name: 'Stop' }).click()
+  await expect.poll(() => bridge.callsOf('pauseTask')).toEqual([[HEADLINES.id]])
+  await inUse.getByRole('button', { name: HEADLINES.title }).click()
+  expect(await page.locator('main').getAttribute('data-view')).toBe('task')
+})
+
+test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {
+  const { page, bridge } = await open()
+  const reads = () => bridge.callsOf('getPerf').length
+  await expect.poll(reads).toBe(1)
+  await page.clock.fastForward(2000)
+  await expect.poll(reads).toBe(2)
+  await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }))
+  await page.clock.runFor(6000)
+  expect(reads()).toBe(2)
+})

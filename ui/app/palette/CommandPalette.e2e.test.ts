@@ -1,0 +1,78 @@
+import { expect } from 'vitest'
+import { test } from '../../testing/test.ts'
+
+test('The palette finds, chooses and runs everything from its field', async ({ open }) => {
+  const { page, bridge } = await open({
+    answers: {
+      stopAll: () => {
+        throw new Error('The engine is not ready.')
+      },
+    },
+  })
+  const press = (keys: string) => page.keyboard.press(keys)
+  const options = page.getByRole('option')
+  const selected = () => page.getByRole('option', { selected: true }).locator('span').first().textContent()
+  const footer = page.getByRole('dialog').getByRole('status')
+
+  await press('Control+k')
+  expect(await options.count()).toBe(29)
+  await press('ArrowUp')
+  expect(await selected()).toBe('Settings: About')
+  await press('ArrowDown')
+  expect(await selected()).toBe('New task')
+
+  // The list scrolls below the resting pointer, which must not choose.
+  const box = await page.getByRole('listbox').boundingBox()
+  if (box) await page.mouse.move(box.x + 40, box.y + box.height - 30)
+  await press('PageDown')
+  await page.waitForTimeout(200)
+  expect(await selected()).toBe('Settings: About')
+
+  await page.keyboard.type('stop all')
+  await press('Enter')
+  await expect.poll(() => footer.textContent()).toBe('The engine is not ready.')
+  expect(bridge.callsOf('stopAll')).toHaveLength(1)
+  await page.getByRole('combobox').fill('pause activity')
+  await press('Enter')
+  expect(await footer.textContent()).toBe('Observation is off, so there is nothing to pause.')
+  await page.getByRole('combobox').fill('  zzz ')
+  await page.getByText('No command or setting matches “zzz”.').waitFor()
+  await press('Enter')
+
+  await page.getByRole('combobox').fill('budgets')
+  await options.first().click()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  expect(await page.title()).toBe('Autonomy & budgets · Settings — Velmora')
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('H1')
+})
+
+test('A setting is brought into view when its section has drawn it, or its stand-in when it never does', async ({
+  open,
+}) => {
+  const { page } = await open()
+  const add = (anchor: string) =>
+    page.evaluate(name => {
+      const row = document.createElement('div')
+      row.dataset.anchor = name
+      row.append(document.createElement('button'))
+      row.addEventListener('click', () => row.append('pressed'))
+      document.querySelector('main')?.append(row)
+    }, anchor)
+  const pair = async () => {
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type('pair a device')
+    await page.keyboard.press('Enter')
+  }
+  const relay = page.locator('[data-anchor="relay"]')
+  const control = page.locator('[data-anchor="pair-device"]')
+
+  await add('relay')
+  await pair()
+  await expect.poll(() => relay.getAttribute('data-flash'), { timeout: 5000 }).toBe('')
+  expect(await relay.textContent()).toBe('')
+  await pair()
+  await add('pair-device')
+  await expect.poll(() => control.textContent()).toBe('pressed')
+  expect(await control.locator('button').evaluate(button => button === document.activeElement)).toBe(true)
+  await expect.poll(() => control.getAttribute('data-flash'), { timeout: 5000 }).toBeNull()
+})
