@@ -20,7 +20,8 @@ export interface TaskEngineDeps {
   readonly registry: ToolRegistry
   /** The model of an agent's next run; its `ready` says what is missing. */
   readonly modelFor: (agent: Agent) => ModelProvider
-  readonly environment: () => EnvironmentRecord
+  /** Asked when a task's system prompt is written. */
+  readonly environment: () => EnvironmentRecord | Promise<EnvironmentRecord>
   readonly locks?: LockManager
   readonly bus?: EventBus
   readonly redactor?: Redactor
@@ -50,7 +51,7 @@ export class EngineContext {
   readonly store: SqliteStore
   readonly registry: ToolRegistry
   readonly modelFor: (agent: Agent) => ModelProvider
-  readonly environment: () => EnvironmentRecord
+  readonly environment: TaskEngineDeps['environment']
   readonly locks: LockManager
   readonly bus: EventBus
   readonly redactor: Redactor

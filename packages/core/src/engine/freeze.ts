@@ -9,14 +9,20 @@ import { delegationTargets } from './delegation.ts'
 import { toolsFor } from './grants.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
-export function freeze(engine: EngineContext, task: Task, agent: Agent, model: ModelProvider): Task {
+export async function freeze(
+  engine: EngineContext,
+  task: Task,
+  agent: Agent,
+  model: ModelProvider,
+): Promise<Task> {
+  const environment = await engine.environment()
   const specialists = delegationTargets(engine, task, agent)
   const tools = toolsFor(engine, task, agent).filter(
     tool => tool.name !== DELEGATE_TOOL || specialists.length > 0,
   )
   const systemPrompt = buildSystemPrompt({
     agent,
-    environment: engine.environment(),
+    environment,
     date: engine.clock.now(),
     tools,
   })
