@@ -1,0 +1,82 @@
+import { SqliteStore, TaskEngine, type ToolProvider, ToolRegistry } from '@velmora/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type EngineService, LifeCycle } from './LifeCycle.ts'
+import { unavailableProvider } from './SupervisedProvider.ts'
+
+const log = {
+  info: (text: string) => steps.push(text),
+  warn: (text: string) => steps.push(text),
+  error: vi.fn(),
+}
+let steps: string[]
+
+beforeEach(() => {
+  steps = []
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+})
+afterEach(() => vi.useRealTimers())
+
+const service = (name: string, given: Partial<EngineService> = {}): EngineService => ({
+  name,
+  start: () => void steps.push(`${name} starts`),
+  stop: () => void steps.push(`${name} stops`),
+  ...given,
+})
+
+async function lifeCycle(onEngine: readonly EngineService[], provider: Partial<ToolProvider> = {}) {
+  const store = await SqliteStore.open(':memory:')
+  const registry = new ToolRegistry([{ ...unavailableProvider('slow', 'Slow', ''), ...provider }])
+  const modelFor = () => {
+    throw new Error('No task runs here.')
+  }
+  const environment = () => ({ os: '', locale: '', displays: [] })
+  const engine = new TaskEngine({ store, registry, modelFor, environment })
+  return new LifeCycle({ log, store, registry, engine, onEngine })
+}
+
+test('services start on the running engine and stop in the opposite order, also past one that fails', async () => {
+  const broken = () => {
+    throw new Error('stuck')
+  }
+  const life = await lifeCycle([service('connections', { stop: broken }), service('scheduler')])
+  await Promise.all([life.start(), life.start()])
+  await life.shutdown()
+  expect(steps).toEqual([
+    'engine started',
+    'connections starts',
+    'scheduler starts',
+    'scheduler stops',
+    'connections stop failed: stuck',
+    'services stopped',
+  ])
+})
+
+test('the engine waits for slow tools, but not for ever; nor does a quit', async () => {
+  const never = () => new Promise<void>(() => {})
+  const life = await lifeCycle([], { start: never, stop: never })
+  const started = life.start()
+  await vi.advanceTimersByTimeAsync(29_900)
+  expect(life.engineReady()).toBe(false)
+  await vi.advanceTimersByTimeAsync(200)
+  await started
+  expect(life.engineReady()).toBe(true)
+  const stopped = life.shutdown()
+  await vi.advanceTimersByTimeAsync(8_000)
+  await stopped
+})
+
+test('nothing starts once a quit has begun', async () => {
+  const early = await lifeCycle([service('scheduler')], { start: () => new Promise(() => {}) })
+  const starting = early.start()
+  await early.shutdown()
+  await vi.advanceTimersByTimeAsync(30_000)
+  await starting
+  expect(early.engineReady()).toBe(false)
+
+  const later = await lifeCycle([
+    service('connections', { start: () => later.shutdown() }),
+    service('scheduler'),
+  ])
+  await later.start()
+  expect(steps).not.toContain('scheduler starts')
+})

@@ -1,0 +1,105 @@
+import type { SqliteStore, TaskEngine, ToolProvider, ToolRegistry } from '@velmora/core'
+import type { Logger } from '../log.ts'
+import { within } from '../waiting.ts'
+import { redactedMessage } from './SupervisedProvider.ts'
+
+/** How long the engine waits for tools; a provider that takes longer joins when it is there. */
+const PROVIDER_START_GRACE_MS = 30_000
+const PROVIDER_STOP_TIMEOUT_MS = 8_000
+
+/** A service that works on the running engine. */
+export interface EngineService {
+  readonly name: string
+  /** `isClosed` turns true when a quit begins meanwhile: nothing further may be started then. */
+  start(isClosed: () => boolean): Promise<void> | void
+  stop(): Promise<void> | void
+}
+
+interface Parts {
+  readonly log: Logger
+  readonly store: SqliteStore
+  readonly registry: ToolRegistry
+  readonly engine: TaskEngine
+  /** Started in this order once the engine runs, and stopped in the opposite order before it. */
+  readonly onEngine: readonly EngineService[]
+}
+
+/** Brings the services up and down in one fixed order, each once. */
+export class LifeCycle {
+  /** Resolves when every tool provider has started or failed; not before `start`. */
+  readonly providersSettled: Promise<void>
+  readonly #parts: Parts
+  #settle = (): void => undefined
+  #started: Promise<void> | undefined
+  #engineReady = false
+  #closed = false
+
+  constructor(parts: Parts) {
+    this.#parts = parts
+    this.providersSettled = new Promise(resolve => {
+      this.#settle = resolve
+    })
+  }
+
+  engineReady(): boolean {
+    return this.#engineReady
+  }
+
+  start(): Promise<void> {
+    this.#started ??= this.#start()
+    return this.#started
+  }
+
+  /** Never fails. */
+  async shutdown(): Promise<void> {
+    if (this.#closed) return
+    this.#closed = true
+    const { log, store, registry, engine, onEngine } = this.#parts
+    for (const service of onEngine.toReversed()) {
+      await attempt(
+        () => service.stop(),
+        error => log.warn(`${service.name} stop failed: ${redactedMessage(error)}`),
+      )
+    }
+    await attempt(
+      () => engine.shutdown(),
+      error => log.error('engine shutdown failed', error),
+    )
+    await Promise.all(registry.providers().map(provider => this.#stopProvider(provider)))
+    await attempt(
+      () => store.close(),
+      error => log.error('store close failed', error),
+    )
+    log.info('services stopped')
+  }
+
+  async #start(): Promise<void> {
+    const { log, registry, engine, onEngine } = this.#parts
+    const providers = Promise.allSettled(registry.providers().map(async provider => provider.start()))
+    void providers.then(() => this.#settle())
+    await within(providers, PROVIDER_START_GRACE_MS)
+    if (this.#closed) return
+    await engine.start()
+    this.#engineReady = true
+    log.info('engine started')
+    for (const service of onEngine) {
+      if (this.#closed) return
+      await service.start(() => this.#closed)
+    }
+  }
+
+  async #stopProvider(provider: ToolProvider): Promise<void> {
+    await attempt(
+      () => within(provider.stop(), PROVIDER_STOP_TIMEOUT_MS),
+      error => this.#parts.log.warn(`provider ${provider.id} stop failed: ${redactedMessage(error)}`),
+    )
+  }
+}
+
+async function attempt(step: () => unknown, failed: (error: unknown) => void): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    failed(error)
+  }
+}

@@ -1,0 +1,29 @@
+import { createDefaultOperatorAgent } from '@velmora/core'
+import { expect, test } from 'vitest'
+import type { AiSource } from '../../shared/bridge/index.ts'
+import { ModelChoice } from './ModelChoice.ts'
+
+const operator = createDefaultOperatorAgent(new Date().toISOString())
+const other = { ...operator, id: 'other', model: { ...operator.model, model: 'claude-other' } }
+
+test('the model runs where the user chose, and a key counts as soon as it is there', () => {
+  let source: AiSource = 'byok'
+  let key: string | undefined
+  const models = new ModelChoice({ anthropicKey: () => key })
+  expect(models.modelFor(operator).ready()).toMatchObject({
+    ok: false,
+    reason: expect.stringContaining('No model is running on this computer.'),
+  })
+
+  models.setAccess({ source: () => source, localEndpoint: () => undefined })
+  const onOwnKey = models.modelFor(operator)
+  expect(onOwnKey.ready()).toMatchObject({ ok: false })
+  key = 'sk-test'
+  expect(onOwnKey.ready()).toEqual({ ok: true })
+  expect(models.modelFor({ ...operator, id: 'third' })).toBe(onOwnKey)
+  expect(models.modelFor(other).model).toBe('claude-other')
+
+  source = 'local'
+  expect(models.modelFor(operator).id).toBe('local')
+  expect(models.modelFor(other)).toBe(models.modelFor(operator))
+})

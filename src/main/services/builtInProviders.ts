@@ -1,0 +1,27 @@
+import { TaskToolsProvider, type ToolProvider } from '@velmora/core'
+import type { Logger } from '../log.ts'
+import { redactedMessage, SupervisedProvider, unavailableProvider } from './SupervisedProvider.ts'
+
+interface BuiltIn {
+  /** The provider's own id and title, under which it is shown when it can't be built. */
+  readonly id: string
+  readonly title: string
+  readonly build: () => ToolProvider
+}
+
+/** In this order their tools are offered; of two tools with one name, the earlier one counts. */
+const BUILT_IN: readonly BuiltIn[] = [
+  { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
+]
+
+export function buildProviders(log: Logger, builtIn: readonly BuiltIn[] = BUILT_IN): readonly ToolProvider[] {
+  return builtIn.map(({ id, title, build }) => {
+    try {
+      return new SupervisedProvider(build(), log)
+    } catch (error) {
+      const detail = `Could not be set up: ${redactedMessage(error)}`
+      log.warn(`provider ${id}: ${detail}`)
+      return unavailableProvider(id, title, detail)
+    }
+  })
+}

@@ -1,0 +1,98 @@
+import {
+  type Agent,
+  createDefaultOperatorAgent,
+  DEFAULT_AGENT_ID,
+  defaultRedactor,
+  type ModelProvider,
+  SqliteStore,
+  TaskEngine,
+  ToolRegistry,
+} from '@velmora/core'
+import type { Platform } from '@velmora/platform'
+import { anthropicKey, environmentKey } from '../anthropicKey.ts'
+import { environment } from '../environment.ts'
+import type { Logger } from '../log.ts'
+import type { AppPaths } from '../paths.ts'
+import { SecretStore } from '../secrets.ts'
+import { testModelFromEnv } from '../testModel.ts'
+import { buildProviders } from './builtInProviders.ts'
+import { type EngineService, LifeCycle } from './LifeCycle.ts'
+import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
+import { redactedMessage } from './SupervisedProvider.ts'
+
+/** The core of the application: everything that works without a window. */
+export interface Services {
+  readonly paths: AppPaths
+  readonly log: Logger
+  readonly store: SqliteStore
+  readonly secrets: SecretStore
+  readonly registry: ToolRegistry
+  readonly engine: TaskEngine
+  readonly modelFor: (agent: Agent) => ModelProvider
+  readonly setModelAccess: (access: ModelAccess) => void
+  /** Resolves when every built-in tool provider has started or failed. */
+  readonly providersSettled: Promise<void>
+  readonly engineReady: () => boolean
+  /** Starts everything once; later calls share the first one's outcome. */
+  readonly start: () => Promise<void>
+  readonly shutdown: () => Promise<void>
+}
+
+/** What the core needs of the operating system. */
+export type CorePlatform = Pick<Platform, 'host' | 'vault' | 'screens'>
+
+/** Builds the core, and starts nothing. A new service is made here and joins `onEngine` when it runs by itself. */
+export async function createServices(
+  platform: CorePlatform,
+  paths: AppPaths,
+  log: Logger,
+): Promise<Services> {
+  const { host, vault } = platform
+  const keyFromEnvironment = environmentKey()
+  const alwaysHidden = keyFromEnvironment ? [keyFromEnvironment] : []
+  for (const secret of alwaysHidden) defaultRedactor.register(secret)
+
+  const [secrets, store] = await Promise.all([
+    SecretStore.open({ file: paths.secrets, vault, redactor: defaultRedactor, alwaysHidden }),
+    openStore(paths.db),
+  ])
+  const registry = new ToolRegistry()
+  for (const provider of buildProviders(log)) {
+    try {
+      registry.addProvider(provider)
+    } catch (error) {
+      log.warn(`provider ${provider.id} not registered: ${redactedMessage(error)}`)
+    }
+  }
+  const models = new ModelChoice({
+    anthropicKey: () => anthropicKey(secrets),
+    testModel: testModelFromEnv(host.installed, log),
+  })
+  const modelFor = (agent: Agent) => models.modelFor(agent)
+  const engine = new TaskEngine({ store, registry, modelFor, environment: () => environment(platform) })
+  const onEngine: readonly EngineService[] = []
+  const life = new LifeCycle({ log, store, registry, engine, onEngine })
+
+  return {
+    paths,
+    log,
+    store,
+    secrets,
+    registry,
+    engine,
+    modelFor,
+    setModelAccess: access => models.setAccess(access),
+    providersSettled: life.providersSettled,
+    engineReady: () => life.engineReady(),
+    start: () => life.start(),
+    shutdown: () => life.shutdown(),
+  }
+}
+
+async function openStore(file: string): Promise<SqliteStore> {
+  const store = await SqliteStore.open(file)
+  if (!store.getAgent(DEFAULT_AGENT_ID)) {
+    store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  }
+  return store
+}
