@@ -19,6 +19,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          // After the fast ones; projects with different numbers of workers can't run at once.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

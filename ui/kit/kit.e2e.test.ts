@@ -75,11 +75,11 @@ test('a chart tells the values under the pointer', async ({ show }) => {
   const box = await plot.boundingBox()
   if (!box) throw new Error('The plot is not shown.')
   await plot.hover({ position: { x: box.width - 1, y: 20 } })
-  expect(await plot.getByRole('status').textContent()).toMatch(/^nowProcessor/)
+  expect(await page.getByRole('status').textContent()).toMatch(/^nowProcessor/)
   await plot.hover({ position: { x: 1, y: 20 } })
-  expect(await plot.getByRole('status').textContent()).toMatch(/^118 s agoProcessor \d+%Graphics card —/)
+  expect(await page.getByRole('status').textContent()).toMatch(/^118 s agoProcessor \d+%Graphics card —/)
   await page.mouse.move(0, 0)
-  expect(await plot.getByRole('status').count()).toBe(0)
+  expect(await page.getByRole('status').count()).toBe(0)
 })
 
 test('nothing repeats when people ask for less motion', async ({ show }) => {

@@ -54,8 +54,6 @@ export function LineChart({ series, times, max, height = 160, yLabels, empty }: 
       <div
         className="chart-plot"
         style={{ height }}
-        role="img"
-        aria-label={summary.join(', ')}
         onPointerMove={follow}
         onPointerLeave={() => setHovered(null)}
       >
@@ -64,7 +62,7 @@ export function LineChart({ series, times, max, height = 160, yLabels, empty }: 
             <i key={label} />
           ))}
         </div>
-        <svg viewBox="0 0 1000 200" preserveAspectRatio="none" aria-hidden>
+        <svg viewBox="0 0 1000 200" preserveAspectRatio="none" role="img" aria-label={summary.join(', ')}>
           {series.map(one => (
             <g key={one.key} data-slot={one.slot}>
               <path className="chart-area" d={chartPath(one.values, max, 1000, 200, true)} />
