@@ -137,6 +137,8 @@ export interface AppWindow {
   load(url: string): Promise<void>
   show(focus: boolean): void
   hide(): void
+  /** Unlike a hidden window, a minimised one can be brought back from the taskbar. */
+  minimise(): void
   restore(): void
   focus(): void
   destroy(): void
@@ -235,7 +237,7 @@ export interface Notices {
   supported(): Promise<boolean>
   show(
     notice: { readonly title: string; readonly body: string; readonly icon: Uint8Array },
-    on: { click(): void; close(): void; fail(why: string): void },
+    on: { click(): void; fail(why: string): void },
   ): void
 }
 

@@ -1,4 +1,5 @@
 import type { Message, MessageBus, Variant } from '@particle/dbus-next'
+import { messageOf } from '../messageOf.ts'
 import type { Off } from '../platform.ts'
 
 /** A connection to one of the desktop's message buses, opened when it is first needed. */
@@ -57,7 +58,7 @@ export function createBus(
       await within(CONNECT_TIMEOUT_MS, connected, 'no answer')
       return new BusConnection(library, bus)
     } catch (error) {
-      warn(`the ${name} bus cannot be used: ${textOf(error)}`)
+      warn(`the ${name} bus cannot be used: ${messageOf(error)}`)
       return null
     }
   }
@@ -218,10 +219,6 @@ export async function within<T>(ms: number, work: Promise<T>, problem: string): 
   } finally {
     clearTimeout(timer)
   }
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }
 
 function mapValues<A, B>(record: Readonly<Record<string, A>>, map: (value: A) => B): Record<string, B> {

@@ -1,4 +1,5 @@
 import type { XReply, XServer } from 'x11'
+import { messageOf } from '../messageOf.ts'
 
 /** A connection to the X11 display, opened when it is first needed. */
 export interface Display {
@@ -22,7 +23,7 @@ export function createDisplay(address: string | undefined, warn: (text: string) 
         client.on('error', reject)
       })
     } catch (error) {
-      warn(`the display ${address} cannot be used: ${error instanceof Error ? error.message : error}`)
+      warn(`the display ${address} cannot be used: ${messageOf(error)}`)
       return null
     }
   }

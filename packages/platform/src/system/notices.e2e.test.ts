@@ -16,7 +16,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('shows a notification, and hears the click on it and its end', async () => {
+test('shows a notification, and hears the click on it', async () => {
   desktop.run('/usr/lib/notification-daemon/notification-daemon')
   const connection = await bus.connect()
   await new Promise<void>(resolve =>
@@ -25,29 +25,13 @@ test('shows a notification, and hears the click on it and its end', async () => 
   const notices = createNotices(bus, desktop.home, () => undefined)
   expect(await notices.supported()).toBe(true)
 
-  const events: string[] = []
-  const ended = new Promise<void>(resolve =>
-    notices.show(
-      { title: 'Done', body: 'Sorted <b>3</b> files & folders', icon: new Uint8Array() },
-      {
-        click: () => events.push('click'),
-        close: () => {
-          events.push('close')
-          resolve()
-        },
-        fail: why => {
-          events.push(why)
-          resolve()
-        },
-      },
-    ),
-  )
+  const clicked = new Promise<string>(resolve => {
+    const notice = { title: 'Done', body: 'Sorted <b>3</b> files & folders', icon: new Uint8Array() }
+    notices.show(notice, { click: () => resolve('clicked'), fail: resolve })
+  })
   const xdotool = (...args: string[]) => promisify(execFile)('xdotool', args, { env: desktop.env })
   const found = await xdotool('search', '--sync', '--onlyvisible', '--class', 'notification')
-  if (process.env.SHOT)
-    await promisify(execFile)('import', ['-window', 'root', process.env.SHOT], { env: desktop.env })
   const popup = found.stdout.split('\n')[0] ?? ''
   await xdotool('mousemove', '--window', popup, '60', '20', 'click', '1')
-  await ended
-  expect(events).toEqual(['click', 'close'])
+  expect(await clicked).toBe('clicked')
 })

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { messageOf } from '../messageOf.ts'
 import type { Notices } from '../platform.ts'
 import type { Bus, BusConnection, BusObject } from './bus.ts'
 
@@ -15,6 +16,8 @@ const SERVER: BusObject = {
 }
 /** The action that a click on the notification itself stands for. */
 const CLICK = 'default'
+/** Some servers never say that a notification has gone. */
+const MAX_CLICKABLE = 20
 
 /** Notifications of the desktop's own server. The folder, private to the user, is where the server finds the icon. */
 export function createNotices(
@@ -30,11 +33,7 @@ export function createNotices(
       connection.listen(SERVER, 'ActionInvoked', (id, action) => {
         if (action === CLICK) shown.get(id)?.click()
       }),
-      connection.listen(SERVER, 'NotificationClosed', id => {
-        const on = shown.get(id)
-        shown.delete(id)
-        on?.close()
-      }),
+      connection.listen(SERVER, 'NotificationClosed', id => shown.delete(id)),
     ])
 
   const present = async (notice: Notice, on: Listeners): Promise<void> => {
@@ -55,6 +54,8 @@ export function createNotices(
       -1,
     ])
     shown.set(id, on)
+    const [oldest] = shown.keys()
+    if (shown.size > MAX_CLICKABLE) shown.delete(oldest)
   }
 
   return {
@@ -65,12 +66,12 @@ export function createNotices(
         await abilitiesOf(connection)
         return true
       } catch (error) {
-        warn(`notifications are not available: ${error instanceof Error ? error.message : error}`)
+        warn(`notifications are not available: ${messageOf(error)}`)
         return false
       }
     },
     show(notice, on) {
-      present(notice, on).catch(error => on.fail(error instanceof Error ? error.message : String(error)))
+      present(notice, on).catch(error => on.fail(messageOf(error)))
     },
   }
 }

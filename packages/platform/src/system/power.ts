@@ -1,3 +1,4 @@
+import { messageOf } from '../messageOf.ts'
 import type { Power, PowerEvent } from '../platform.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 
@@ -58,7 +59,9 @@ export function createPower({ sessionBus, systemBus, sessionId, warn }: Collabor
     // How a session without a manager of its own ends its programs.
     process.on('SIGTERM', () => tell('session-end'))
     for (const work of [followSystem(), followScreenSaver()])
-      work.catch(error => warn(`not every lock and sleep of the computer will be noticed: ${error}`))
+      work.catch(error =>
+        warn(`not every lock and sleep of the computer will be noticed: ${messageOf(error)}`),
+      )
   }
 
   return {

@@ -1,3 +1,4 @@
+import { messageOf } from '../messageOf.ts'
 import type { Off, PixelImage, Tray, TrayFacility, TrayItem } from '../platform.ts'
 import type { Bus, BusObject } from './bus.ts'
 import { MENU_PATH, TrayMenu } from './trayMenu.ts'
@@ -32,7 +33,7 @@ class TrayIcon implements Tray {
   #destroyed = false
 
   constructor(bus: Bus, onHosted: (hosted: boolean) => void, warn: (text: string) => void) {
-    this.#publish(bus, onHosted).catch(error => warn(`the tray icon cannot be shown: ${error}`))
+    this.#publish(bus, onHosted).catch(error => warn(`the tray icon cannot be shown: ${messageOf(error)}`))
   }
 
   setIcon(sizes: readonly PixelImage[]): void {

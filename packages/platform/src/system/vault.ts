@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { messageOf } from '../messageOf.ts'
 import type { Vault } from '../platform.ts'
 import type { Bus } from './bus.ts'
 import { readMasterKeys } from './keyring.ts'
@@ -29,7 +30,7 @@ export function createVault(bus: Bus, warn: (text: string) => void): Vault {
       try {
         return (await masterKeys()).length > 0
       } catch (error) {
-        warn(`protected storage is not available: ${error instanceof Error ? error.message : error}`)
+        warn(`protected storage is not available: ${messageOf(error)}`)
         return false
       }
     },
