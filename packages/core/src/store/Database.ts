@@ -1,4 +1,4 @@
-import type { SqlValue, StoreDriver, StoreStatement } from './driver.ts'
+import type { SqlParameter, StoreDriver, StoreStatement } from './driver.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { RecentValues } from './RecentValues.ts'
 
@@ -43,16 +43,16 @@ export class Database {
   }
 
   /** Gives the number of changed rows. */
-  run(sql: string, ...parameters: SqlValue[]): number {
+  run(sql: string, ...parameters: SqlParameter[]): number {
     return this.#statement(sql).run(...parameters).changes
   }
 
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
-  get<R>(sql: string, ...parameters: SqlValue[]): R | undefined {
+  get<R>(sql: string, ...parameters: SqlParameter[]): R | undefined {
     return this.#statement(sql).get(...parameters) as R | undefined
   }
 
-  all<R>(sql: string, ...parameters: SqlValue[]): R[] {
+  all<R>(sql: string, ...parameters: SqlParameter[]): R[] {
     return this.#statement(sql).all(...parameters) as R[]
   }
 

@@ -15,10 +15,13 @@ export interface TableDescription<T> {
   readonly kept?: readonly (keyof T & string)[]
 }
 
-/** A record as it stands in its row. Once it has been changed, the text of each member is kept for the next time. */
+/** The JSON text of each member, `"name":value`, encoded as it is stored. */
+type MemberTexts = Map<string, Buffer>
+
+/** A record as it stands in its row. Once it has been changed, its members' texts are kept for the next time. */
 interface Known<T> {
   readonly record: T
-  readonly members?: Map<string, string>
+  readonly members?: MemberTexts
 }
 
 /**
@@ -42,7 +45,9 @@ export class RecordTable<Base extends { readonly id: string }> {
     this.#description = description
     this.#insertSql = `INSERT INTO ${name} (${columns}) VALUES (${columns.map(() => '?')})`
     this.#upsertSql = `${this.#insertSql} ON CONFLICT (id) DO UPDATE SET ${following.map(column => `${column} = excluded.${column}`)}`
-    this.#updateSql = `UPDATE ${name} SET ${following.map(column => `${column} = ?`)} WHERE id = ?`
+    this.#updateSql = `UPDATE ${name} SET ${Object.keys(current)
+      .map(column => `${column} = ?, `)
+      .join('')}data = CAST(? AS TEXT) WHERE id = ?`
   }
 
   insert(record: Base): void {
@@ -79,7 +84,7 @@ export class RecordTable<Base extends { readonly id: string }> {
       const members = known.members ?? memberTexts(known.record)
       for (const [key, text] of changes) members.set(key, text)
       const data = objectText(members)
-      const record: T = { ...known.record, ...JSON.parse(objectText(changes)) }
+      const record: T = { ...known.record, ...JSON.parse(objectText(changes).toString()) }
       this.#db.run(this.#updateSql, ...Object.values(current).map(column => column(record)), data, id)
       this.#db.remember(this.#key(id), { record, members }, data.length)
       return record
@@ -113,16 +118,18 @@ export class RecordTable<Base extends { readonly id: string }> {
   }
 }
 
-/** Each member as it stands in JSON text: `"name":value`. */
-function memberTexts(record: object): Map<string, string> {
-  const texts = new Map<string, string>()
+function memberTexts(record: object): MemberTexts {
+  const texts: MemberTexts = new Map()
   for (const [key, value] of Object.entries(record)) {
     const text = JSON.stringify(value)
-    if (text !== undefined) texts.set(key, `${JSON.stringify(key)}:${text}`)
+    if (text !== undefined) texts.set(key, Buffer.from(`${JSON.stringify(key)}:${text}`))
   }
   return texts
 }
 
-function objectText(members: ReadonlyMap<string, string>): string {
-  return `{${[...members.values()].join(',')}}`
+function objectText(members: MemberTexts): Buffer {
+  const parts = [...members.values()].flatMap((text, index) => (index === 0 ? [text] : [COMMA, text]))
+  return Buffer.concat([OPEN, ...parts, CLOSE])
 }
+
+const [OPEN, COMMA, CLOSE] = [Buffer.from('{'), Buffer.from(','), Buffer.from('}')]

@@ -1,12 +1,15 @@
 export type SqlValue = null | number | string
 
+/** Bytes are for texts that are encoded already: `CAST(? AS TEXT)`. */
+export type SqlParameter = SqlValue | Uint8Array
+
 export type Row = Readonly<Record<string, SqlValue>>
 
 /** A prepared statement. Parameters are bound to the question marks in order. */
 export interface StoreStatement {
-  run(...parameters: SqlValue[]): { readonly changes: number }
-  get(...parameters: SqlValue[]): Row | undefined
-  all(...parameters: SqlValue[]): Row[]
+  run(...parameters: SqlParameter[]): { readonly changes: number }
+  get(...parameters: SqlParameter[]): Row | undefined
+  all(...parameters: SqlParameter[]): Row[]
 }
 
 /** What the store needs from SQLite. Every operation answers at once. */
@@ -23,7 +26,7 @@ export async function openNodeSqlite(filename: string): Promise<StoreDriver> {
   const connection = new Sqlite(filename)
   return {
     exec: sql => void connection.exec(sql),
-    prepare: sql => connection.prepare<SqlValue[], Row>(sql),
+    prepare: sql => connection.prepare<SqlParameter[], Row>(sql),
     close: () => void connection.close(),
   }
 }

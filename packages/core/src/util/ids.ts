@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 
 let lastMillisecond = 0
 let counter = 0
@@ -11,7 +11,8 @@ export function newId(prefix = ''): string {
   const now = Date.now()
   counter = now === lastMillisecond ? counter + 1 : 0
   lastMillisecond = now
-  const id = base36(now, 9) + base36(counter, 3) + randomBytes(6).toString('hex')
+  // The last twelve digits of a UUID are six random bytes, and the runtime draws those of many UUIDs at once.
+  const id = base36(now, 9) + base36(counter, 3) + randomUUID().slice(-12)
   return prefix ? `${prefix}_${id}` : id
 }
 
