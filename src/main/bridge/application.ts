@@ -1,0 +1,40 @@
+import { hostname } from 'node:os'
+import type { TaskEngine, ToolRegistry } from '@velmora/core'
+import type { Host } from '@velmora/platform'
+import type { ApplicationMethods } from '../../shared/bridge/index.ts'
+import type { Route } from '../../shared/route.ts'
+import type { Handlers } from './registerIpc.ts'
+import { CATEGORY_LABELS } from './toolGroups.ts'
+
+export interface ApplicationServices {
+  readonly host: Host
+  readonly engine: TaskEngine
+  readonly registry: ToolRegistry
+  readonly engineReady: () => boolean
+  /** Marks the page as listening for events, and hands over where it was asked to go meanwhile. */
+  readonly rendererSubscribed: () => Route | null
+}
+
+export function applicationMethods(services: ApplicationServices): Handlers<ApplicationMethods> {
+  const { host, engine, registry, engineReady, rendererSubscribed } = services
+  return {
+    getAppInfo: () => ({
+      version: host.version,
+      shellVersion: host.layerVersion,
+      platform: process.platform,
+      hostname: hostname(),
+      packaged: host.installed,
+    }),
+    getAppState: () => ({
+      automationEnabled: engine.isAutomationEnabled(),
+      foregroundOwnerId: engine.foregroundOwner()?.id ?? null,
+      engineReady: engineReady(),
+      pendingNavigation: rendererSubscribed(),
+    }),
+    providerStatuses: () => registry.statuses(),
+    listTools: () =>
+      registry
+        .all()
+        .map(({ name, title, category }) => ({ name, title, category, group: CATEGORY_LABELS[category] })),
+  }
+}

@@ -1,0 +1,38 @@
+import type { SqliteStore, TaskEngine } from '@velmora/core'
+import type { ApprovalMethods } from '../../shared/bridge/index.ts'
+import { bool, entityId, InvalidInput, oneOf, optionalRecord, optionalStr, ruleId } from '../validate.ts'
+import { approvalView } from '../views.ts'
+import type { Handlers } from './registerIpc.ts'
+
+export interface ApprovalServices {
+  readonly engine: TaskEngine
+  readonly store: SqliteStore
+}
+
+/** Decisions, and the rules that the user let Velmora remember. */
+export function approvalMethods({ engine, store }: ApprovalServices): Handlers<ApprovalMethods> {
+  return {
+    listPendingApprovals: () => engine.listPendingApprovals().map(approvalView),
+    decideApproval: (approvalId, decision, options) => {
+      const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])
+      const note = optionalStr(fields.note, 'The note', { max: 2000 })
+      const remember = fields.remember !== undefined && bool(fields.remember, 'Remember')
+      const decided = oneOf(decision, 'The decision', ['approve', 'reject'])
+      const approval = engine.decideApproval(
+        entityId(approvalId, 'Approval id'),
+        decided,
+        { kind: 'local' },
+        { ...(note !== undefined && { note }), remember: remember && decided === 'approve' },
+      )
+      return approvalView(approval)
+    },
+    listRules: () => store.listRules(),
+    deleteRule: id => {
+      const wanted = ruleId(id)
+      if (!store.listRules().some(rule => rule.id === wanted))
+        throw new InvalidInput('That rule no longer exists.')
+      store.deleteRule(wanted)
+      return store.listRules()
+    },
+  }
+}

@@ -1,0 +1,179 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import {
+  type Approval,
+  createDefaultOperatorAgent,
+  newId,
+  Redactor,
+  ScriptedProvider,
+  SqliteStore,
+  TaskEngine,
+  TaskToolsProvider,
+  ToolRegistry,
+} from '@velmora/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AccountManager } from '../account.ts'
+import { ANTHROPIC_KEY } from '../anthropicKey.ts'
+import { operatorAgent } from '../operator.ts'
+import { SecretStore } from '../secrets.ts'
+import { accountMethods } from './account.ts'
+import { approvalMethods } from './approvals.ts'
+import { modelKeyMethods } from './modelKey.ts'
+import { taskMethods } from './tasks.ts'
+
+let store: SqliteStore
+let secrets: SecretStore
+let engine: TaskEngine
+const registry = new ToolRegistry([new TaskToolsProvider()])
+const modelFor = () => new ScriptedProvider([])
+
+/** An engine that was never started: it keeps tasks, and runs none. */
+beforeEach(async () => {
+  vi.stubEnv('ANTHROPIC_API_KEY', '')
+  store = await SqliteStore.open(':memory:')
+  store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  engine = new TaskEngine({
+    store,
+    registry,
+    modelFor,
+    environment: () => ({ os: '', locale: '', displays: [] }),
+  })
+  secrets = await SecretStore.open({
+    file: join(mkdtempSync(join(tmpdir(), 'velmora-methods-')), 'secrets.json'),
+    redactor: new Redactor(),
+    vault: {
+      available: async () => true,
+      seal: async text => Buffer.from(text),
+      open: async data => ({ text: Buffer.from(data).toString(), sealAgain: false }),
+    },
+  })
+})
+afterEach(() => vi.unstubAllEnvs())
+
+const tasks = () =>
+  taskMethods({
+    engine,
+    store,
+    registry,
+    modelFor,
+    settings: { operator: () => operatorAgent(store), stopShortcut: () => 'Control+Alt+Escape' },
+    openQuestions: () => [],
+    stopAll: reason => engine.stopAll(reason),
+  })
+
+test('the page gives a task, sees it in the list and stops everything', async () => {
+  const task = await tasks().createTask({ intent: 'Tidy the desk', autonomy: 'suggest' })
+  expect(task).toMatchObject({ state: 'queued', autonomy: 'suggest', origin: { kind: 'local' } })
+  expect(task).not.toHaveProperty('systemPrompt')
+  await tasks().stopAll()
+  expect(await tasks().listTasks()).toMatchObject([
+    { id: task.id, state: 'paused', stateReason: 'Stopped: Stopped from the Velmora window' },
+  ])
+  expect(await tasks().getTaskDetail(task.id)).toMatchObject({ task: { id: task.id }, subtasks: [] })
+  expect(await tasks().getTaskDetail(newId('task'))).toBeNull()
+})
+
+test('a stop that failed is not reported as done', () => {
+  const broken = taskMethods({
+    engine,
+    store,
+    registry,
+    modelFor,
+    settings: { operator: () => operatorAgent(store), stopShortcut: () => '' },
+    openQuestions: () => [],
+    stopAll: () => {
+      throw new Error('database is locked')
+    },
+  })
+  expect(() => broken.stopAll()).toThrow('database is locked')
+})
+
+test('the preview says what the task may use and what it asks first', async () => {
+  const preview = await tasks().previewTask({ autonomy: 'guided' })
+  expect(preview).toMatchObject({
+    agent: { id: 'operator', effort: 'medium' },
+    toolGroups: [
+      { category: 'agents', label: 'Other agents', tools: 1 },
+      { category: 'task', label: 'Task control', tools: 4 },
+    ],
+    mayUseForeground: false,
+    budgetUsd: 2,
+    asksFirst:
+      'Consequential steps ask you first: saving files, running programs, deleting, sending, publishing, buying, installing or changing security settings — and so does the first use of any app, folder or site.',
+    model: { ok: true },
+    stopShortcut: 'Ctrl+Alt+Esc',
+  })
+  expect(() => tasks().previewTask({ autonomy: 'guided', agentId: 'nobody' })).toThrow(
+    'That agent is not available. Turn it on in Settings → Agents first.',
+  )
+  expect(() => tasks().previewTask({ autonomy: 'guided', budgetUsd: 0.01 })).toThrow(
+    'The budget must be between 0.05 and 100.',
+  )
+})
+
+test('a decision is checked before it counts, and a rejection remembers nothing', async () => {
+  const { decideApproval, listPendingApprovals, deleteRule } = approvalMethods({ engine, store })
+  const approval = askForApproval()
+  expect(await listPendingApprovals()).toHaveLength(1)
+  expect(() => decideApproval('x', 'maybe', { note: 1 })).toThrow('The note must be text.')
+  expect(() => decideApproval('x', 'maybe', {})).toThrow('The decision must be one of: approve, reject.')
+  expect(() => decideApproval('x', 'reject')).toThrow('Approval id is not a valid id.')
+  const decide = vi.spyOn(engine, 'decideApproval')
+  expect(await decideApproval(approval.id, 'reject', { note: '  ', remember: true })).toMatchObject({
+    state: 'rejected',
+    note: null,
+  })
+  expect(decide).toHaveBeenCalledWith(approval.id, 'reject', { kind: 'local' }, { remember: false })
+  expect(() => decideApproval(approval.id, 'approve')).toThrow('Approval is already rejected.')
+  expect(() => deleteRule('rule-1')).toThrow('That rule no longer exists.')
+})
+
+function askForApproval(): Approval {
+  const task = engine.createTask({ intent: 'Delete the drafts' })
+  return engine.approvals.request({
+    taskId: task.id,
+    toolCallId: newId('call'),
+    preview: '',
+    action: {
+      class: 'delete',
+      summary: 'Delete 3 files',
+      targets: [],
+      consequential: true,
+      reversible: false,
+      needsForeground: false,
+      tool: 'files_delete',
+      payloadDigest: '',
+      digest: '',
+    },
+  })
+}
+
+test('a stored key wins over the environment’s, and either lets Anthropic run the agent', async () => {
+  const changed = vi.fn()
+  const account = accountMethods(new AccountManager({ store, secrets, changed }))
+  const apiKeyChanged = vi.fn()
+  const platform = { host: { installed: false }, desktop: { openAddress: vi.fn() } }
+  const key = modelKeyMethods({ secrets, platform, apiKeyChanged })
+
+  expect(await account.getAccountStatus()).toMatchObject({
+    state: 'signed_out',
+    aiSource: 'local',
+    byokSet: false,
+  })
+  vi.stubEnv('ANTHROPIC_API_KEY', ' environment-key-1234 ')
+  expect(await key.getApiKeyStatus()).toMatchObject({ source: 'environment', hint: '····1234' })
+  expect(await account.getAccountStatus()).toMatchObject({ aiSource: 'byok', byokSet: false })
+  expect(await key.setApiKey(' stored-key-5678 ')).toMatchObject({ source: 'stored', hint: '····5678' })
+  expect(secrets.get(ANTHROPIC_KEY)).toBe('stored-key-5678')
+  expect(await account.setAiSource('local')).toMatchObject({ aiSource: 'local', byokSet: true })
+  expect(changed).toHaveBeenCalledOnce()
+  expect(await key.clearApiKey()).toMatchObject({ source: 'environment' })
+  expect(apiKeyChanged).toHaveBeenCalledTimes(2)
+  await expect(key.setApiKey('two words')).rejects.toThrow('The key should be a single line with no spaces.')
+
+  expect(await key.checkApiKey('two words')).toMatchObject({ ok: false, reason: 'malformed' })
+  vi.stubEnv('VELMORA_TEST_KEYCHECK', 'rate_limited')
+  expect(await key.checkApiKey(`sk-ant-${'a'.repeat(20)}`)).toMatchObject({ reason: 'rate_limited' })
+  expect(() => key.openExternal('https://elsewhere.example')).toThrow('The page must be one of')
+})
