@@ -101,6 +101,12 @@ export class Database {
     this.#recent.delete(key)
   }
 
+  /** Gives the space of deleted rows back. The rows may be numbered anew by that. */
+  compact(): void {
+    this.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);')
+    this.#recent.clear()
+  }
+
   close(): void {
     this.#statements.clear()
     this.#recent.clear()

@@ -14,6 +14,7 @@ import type { StoreDriver } from './driver.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
+import { UsageLedger } from './UsageLedger.ts'
 
 const TASKS: TableDescription<Task> = {
   name: 'tasks',
@@ -63,6 +64,7 @@ export class EngineStore {
   readonly #approvals: RecordTable<Approval>
   readonly #agents: RecordTable<Agent>
   readonly #rules: RecordTable<PolicyRule>
+  readonly #usage: UsageLedger
 
   constructor(driver: StoreDriver) {
     this.db = new Database(driver)
@@ -72,6 +74,7 @@ export class EngineStore {
     this.#approvals = new RecordTable(this.db, APPROVALS)
     this.#agents = new RecordTable(this.db, AGENTS)
     this.#rules = new RecordTable(this.db, RULES)
+    this.#usage = new UsageLedger(this.db)
   }
 
   /** Sets the connection up and brings an older file up to date. */
@@ -142,7 +145,7 @@ export class EngineStore {
 
   /** The calls that one message of the transcript proposed, read from the task's newest call backwards. */
   listTurnCalls(taskId: string, messageSeq: number): ToolCall[] {
-    for (let count = 8; ; count *= 4) {
+    for (let count = 2; ; count *= 4) {
       const newest = this.#toolCalls.list('WHERE task_id = ? ORDER BY seq DESC LIMIT ?', taskId, count)
       const oldest = newest.at(-1)
       if (newest.length === count && oldest && oldest.messageSeq >= messageSeq) continue
@@ -235,30 +238,13 @@ export class EngineStore {
     return this.#rules.list('ORDER BY created_at, id')
   }
 
-  addUsage({ id, at, taskId, agentId, category, amountUsd, detail }: UsageEntry): void {
-    this.db.run(
-      `INSERT INTO usage_ledger (id, at, task_id, agent_id, category, amount_usd, detail)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      id,
-      at,
-      taskId,
-      agentId,
-      category,
-      amountUsd,
-      JSON.stringify(detail),
-    )
+  addUsage(entry: UsageEntry): void {
+    this.#usage.add(entry)
   }
 
   /** US dollars. */
-  sumUsage({ since, agentId, taskId, category }: UsageFilter): number {
-    const { sql, values } = where(
-      condition('at >= ?', since),
-      equals('agent_id', agentId),
-      equals('task_id', taskId),
-      equals('category', category),
-    )
-    const query = `SELECT COALESCE(SUM(amount_usd), 0) AS usd FROM usage_ledger ${sql}`
-    return this.db.get<{ usd: number }>(query, ...values)?.usd ?? 0
+  sumUsage(filter: UsageFilter): number {
+    return this.#usage.sum(filter)
   }
 
   /** Undefined when the key was never set; a stored null is null. */

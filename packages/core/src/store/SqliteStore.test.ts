@@ -200,6 +200,10 @@ it('sums what was spent since a time', async () => {
   expect(store.sumUsage({ since })).toBe(6)
   expect(store.sumUsage({ since, agentId: 'operator', category: 'model' })).toBe(2)
   expect(store.sumUsage({ since: '2027' })).toBe(0)
+  spend('2026-01-01T09:30:00.000Z', 'operator', 8)
+  spend('2026-01-01T12:00:00.000Z', 'operator', 16)
+  expect(store.sumUsage({ since })).toBe(22)
+  expect(store.sumUsage({ since, agentId: 'operator', category: 'model' })).toBe(18)
   store.close()
 })
 

@@ -29,7 +29,13 @@ export class SqliteStore extends EngineStore {
 
   /** Opens the file, creating it when it is missing, and applies every migration that it lacks. */
   static async open(filename: string): Promise<SqliteStore> {
-    return SqliteStore.fromDriver(await openNodeSqlite(filename))
+    const driver = await openNodeSqlite(filename)
+    try {
+      return SqliteStore.fromDriver(driver)
+    } catch (error) {
+      driver.close()
+      throw error
+    }
   }
 
   static fromDriver(driver: StoreDriver): SqliteStore {
@@ -156,7 +162,7 @@ export class SqliteStore extends EngineStore {
   /** Compacts the file as well, so that nothing of the rows is left in it. Gives their number. */
   deleteAllObservations(): number {
     const deleted = this.db.run('DELETE FROM observations')
-    this.db.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);')
+    this.db.compact()
     return deleted
   }
 }
