@@ -50,6 +50,8 @@ export function createBus(
       // Loaded late: it costs the start of the program more than all the rest of this layer.
       const library = await import('@particle/dbus-next')
       const bus = library.sessionBus({ busAddress: address, authMethods: ['EXTERNAL'] })
+      // Each signal that is listened to needs one.
+      bus.setMaxListeners(0)
       const connected = new Promise<void>((resolve, reject) => {
         bus.on('connect', resolve)
         // Stays for good: a bus that goes away must not end the program.
@@ -95,7 +97,6 @@ export class BusConnection {
     member: string,
     types = '',
     args: readonly unknown[] = [],
-    timeoutMs = CALL_TIMEOUT_MS,
   ): Promise<readonly unknown[]> {
     const { name: destination, path, interface: name } = to
     const message = new this.#library.Message({
@@ -106,7 +107,8 @@ export class BusConnection {
       signature: types,
       body: [...args],
     })
-    const reply = await within(timeoutMs, this.#bus.call(message), `${destination} did not answer ${member}`)
+    const problem = `${destination} did not answer ${member}`
+    const reply = await within(CALL_TIMEOUT_MS, this.#bus.call(message), problem)
     return reply?.body ?? []
   }
 
@@ -165,8 +167,8 @@ export class BusConnection {
     await this.#bus.requestName(name, this.#library.NameFlag.DO_NOT_QUEUE)
   }
 
-  async disown(name: string): Promise<void> {
-    await this.#bus.releaseName(name)
+  disown(name: string): void {
+    this.#bus.releaseName(name).catch(() => undefined)
   }
 
   /** Puts an object on the bus until the answered function is called. */

@@ -56,8 +56,6 @@ export function createPower({ sessionBus, systemBus, sessionId, warn }: Collabor
 
   const follow = (): void => {
     following = true
-    // How a session without a manager of its own ends its programs.
-    process.on('SIGTERM', () => tell('session-end'))
     for (const work of [followSystem(), followScreenSaver()])
       work.catch(error =>
         warn(`not every lock and sleep of the computer will be noticed: ${messageOf(error)}`),
@@ -69,7 +67,12 @@ export function createPower({ sessionBus, systemBus, sessionId, warn }: Collabor
       const those = listeners.get(event) ?? new Set()
       listeners.set(event, those.add(listener))
       if (!following) follow()
-      return () => those.delete(listener)
+      // How a session ends its programs where no service announces it.
+      if (event === 'session-end') process.on('SIGTERM', listener)
+      return () => {
+        those.delete(listener)
+        process.off('SIGTERM', listener)
+      }
     },
   }
 }

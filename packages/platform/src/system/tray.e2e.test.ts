@@ -64,7 +64,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
   expect(stop).toHaveBeenCalledOnce()
   expect(open).toHaveBeenCalledOnce()
 
-  await panel.connection.disown('org.kde.StatusNotifierWatcher')
+  panel.connection.disown('org.kde.StatusNotifierWatcher')
   await vi.waitFor(() => expect(facility.supported()).toBe(false))
   tray.destroy()
   await expect(panel.connection.property(item, 'Title')).rejects.toThrow()

@@ -93,7 +93,7 @@ class TrayIcon implements Tray {
     )
     this.#announce = signal => connection.emit(ITEM_PATH, ITEM, signal)
     await connection.own(name)
-    this.#keep(() => void connection.disown(name))
+    this.#keep(() => connection.disown(name))
     this.#keep(await connection.listen(WATCHER, 'StatusNotifierHostRegistered', ask))
     this.#keep(await connection.listen(WATCHER, 'StatusNotifierHostUnregistered', ask))
     // A desktop's tray may start after Velmora, and starts anew after a crash.
