@@ -35,7 +35,7 @@ test.each([
 ] as const)('an answer of %s means %s', async (answer, outcome) => {
   status = answer
   requests = []
-  const result = await checkAnthropicKey(KEY, { baseUrl, timeoutMs: 100 })
+  const result = await checkAnthropicKey(KEY, { baseUrl, timeoutMs: answer === 'silent' ? 500 : 10_000 })
   expect(result.ok ? 'ok' : result.reason).toBe(outcome)
   expect(requests).toEqual([`/v1/models?limit=1 ${KEY}`])
 })

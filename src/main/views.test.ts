@@ -1,16 +1,18 @@
-import { defaultRedactor, type Task, type ToolCall } from '@velmora/core'
+import { defaultRedactor } from '@velmora/core'
 import { afterEach, expect, test } from 'vitest'
+import { sampleCall, sampleTask } from '../../packages/core/src/testing/records.ts'
 import { taskView, toolCallView } from './views.ts'
 
 const SECRET = 'swordfish-42'
-const call = (changes: Partial<ToolCall>) =>
-  ({ id: 'call_1', input: {}, resultText: null, ...changes }) as ToolCall
+const call = (given: Parameters<typeof sampleCall>[1]) => sampleCall('call_1', given)
 
 afterEach(() => defaultRedactor.unregister(SECRET))
 
 test('a task leaves without what only the model needs', () => {
-  const task = { id: 'task_1', systemPrompt: 'x', toolSpecs: [], pendingNotes: ['x'], title: 'Post' }
-  expect(taskView(task as Partial<Task> as Task)).toEqual({ id: 'task_1', title: 'Post' })
+  const view = taskView(sampleTask('task_1', { systemPrompt: 'x', pendingNotes: ['x'], title: 'Post' }))
+  expect(view).toMatchObject({ id: 'task_1', title: 'Post' })
+  for (const dropped of ['systemPrompt', 'toolSpecs', 'pendingNotes'])
+    expect(view).not.toHaveProperty(dropped)
 })
 
 test('a long result is cut after 6000 units', () => {

@@ -13,6 +13,7 @@ import {
   ToolRegistry,
 } from '@velmora/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sampleAction } from '../../../packages/core/src/testing/records.ts'
 import { AccountManager } from '../account.ts'
 import { ANTHROPIC_KEY } from '../anthropicKey.ts'
 import { operatorAgent } from '../operator.ts'
@@ -135,17 +136,7 @@ function askForApproval(): Approval {
     taskId: task.id,
     toolCallId: newId('call'),
     preview: '',
-    action: {
-      class: 'delete',
-      summary: 'Delete 3 files',
-      targets: [],
-      consequential: true,
-      reversible: false,
-      needsForeground: false,
-      tool: 'files_delete',
-      payloadDigest: '',
-      digest: '',
-    },
+    action: sampleAction({ class: 'delete', consequential: true }),
   })
 }
 

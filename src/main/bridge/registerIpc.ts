@@ -1,4 +1,4 @@
-import { defaultRedactor } from '@velmora/core'
+import { defaultRedactor, messageOf } from '@velmora/core'
 import type { Channels, Off, Sender } from '@velmora/platform'
 import {
   BRIDGE_METHODS,
@@ -78,6 +78,5 @@ function refusal(error: string): IpcResult {
 
 /** What the page may read of an error: no secrets, and not too long. */
 export function plainError(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
-  return defaultRedactor.redact(message).slice(0, MAX_ERROR) || 'Something went wrong.'
+  return defaultRedactor.redact(messageOf(error)).slice(0, MAX_ERROR) || 'Something went wrong.'
 }
