@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { openApp } from '../testing/app.ts'
 import { HEADLINES, INVOICES } from '../testing/samples.ts'
-import { openApp, test } from '../testing/test.ts'
+import { test } from '../testing/test.ts'
 
 const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
 const focusOf = (page: Page) =>
