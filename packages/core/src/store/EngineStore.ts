@@ -111,7 +111,8 @@ export class EngineStore {
       equals('agent_id', agentId),
       rootId ? condition(IN_TREE, rootId, rootId) : undefined,
       // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
-      parentId === null ? condition('+parent_id IS NULL') : equals('parent_id', parentId),
+      parentId === null ? condition('+parent_id IS NULL') : undefined,
+      typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
     )
     const order = `${sql} ORDER BY created_at DESC, id DESC`
     if (!limit) return this.#tasks.list(order, ...values)

@@ -45,9 +45,8 @@ export class RecordTable<Base extends { readonly id: string }> {
     this.#description = description
     this.#insertSql = `INSERT INTO ${name} (${columns}) VALUES (${columns.map(() => '?')})`
     this.#upsertSql = `${this.#insertSql} ON CONFLICT (id) DO UPDATE SET ${following.map(column => `${column} = excluded.${column}`)}`
-    this.#updateSql = `UPDATE ${name} SET ${Object.keys(current)
-      .map(column => `${column} = ?, `)
-      .join('')}data = CAST(? AS TEXT) WHERE id = ?`
+    const assignments = [...Object.keys(current).map(column => `${column} = ?`), 'data = CAST(? AS TEXT)']
+    this.#updateSql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
   }
 
   insert(record: Base): void {
