@@ -110,6 +110,11 @@ test('whoever used Velmora before needs no welcome, now and later', () => {
 test('only an installed build turns launching at login on by itself, and only once', async () => {
   service(false).applyLaunchDefault()
   expect(login.set).not.toHaveBeenCalled()
+  login.set.mockImplementationOnce(() => {
+    throw new Error('This system has no login items.')
+  })
+  service(true).applyLaunchDefault()
+  expect(loginOn).toBe(false)
   service(true).applyLaunchDefault()
   expect(login.set).toHaveBeenCalledWith(true, ['--hidden'])
   await service(true).update({ launchAtLogin: false })

@@ -123,7 +123,12 @@ export class SettingsService {
   /** An installed build starts with the computer until the user decides otherwise. */
   applyLaunchDefault(): void {
     if (!this.#with.host.installed || this.#read('launchAtLogin') !== undefined) return
-    this.#setLoginItem(true)
+    try {
+      this.#setLoginItem(true)
+    } catch {
+      // A system that can't do it must not keep Velmora from starting; the next start tries again.
+      return
+    }
     this.#write('launchAtLogin', true)
   }
 
