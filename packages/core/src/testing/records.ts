@@ -1,19 +1,8 @@
 import type { Action } from '../types/action.ts'
-import type { Task, TaskUsage } from '../types/task.ts'
+import { NO_USAGE, type Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 
 /** Whole records for tests, which name only the members that they are about. */
-
-const NO_USAGE: TaskUsage = {
-  costUsd: 0,
-  inputTokens: 0,
-  outputTokens: 0,
-  cacheReadTokens: 0,
-  cacheWriteTokens: 0,
-  modelCalls: 0,
-  toolCalls: 0,
-  activeMs: 0,
-}
 
 export function sampleTask(id: string, given: Partial<Task> = {}): Task {
   return {

@@ -59,6 +59,17 @@ export interface TaskUsage {
   readonly activeMs: number
 }
 
+export const NO_USAGE: TaskUsage = {
+  costUsd: 0,
+  inputTokens: 0,
+  outputTokens: 0,
+  cacheReadTokens: 0,
+  cacheWriteTokens: 0,
+  modelCalls: 0,
+  toolCalls: 0,
+  activeMs: 0,
+}
+
 /** Targets that the user approved for one task, on top of its agent's grants. */
 export interface GrantExtensions {
   readonly apps: readonly string[]
