@@ -35,7 +35,7 @@ export class TaskEngine {
   constructor(deps: TaskEngineDeps) {
     this.#engine = new EngineContext(deps, () => schedule(this.#engine))
     this.locks.onChange((resource, ownerTaskId) => {
-      if (resource === FOREGROUND_RESOURCE) this.#engine.bus.emit({ type: 'foreground.changed', ownerTaskId })
+      if (resource === FOREGROUND_RESOURCE) this.#engine.emit({ type: 'foreground.changed', ownerTaskId })
     })
   }
 

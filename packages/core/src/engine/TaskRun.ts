@@ -1,4 +1,10 @@
-import type { ModelProvider, ModelStep, ToolResultInput, TranscriptMessage } from '../agent/contract.ts'
+import type {
+  ModelProvider,
+  ModelRequest,
+  ModelStep,
+  ToolResultInput,
+  TranscriptMessage,
+} from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
 import type { StoredMessage } from '../store/records.ts'
 import type { Agent } from '../types/agent.ts'
@@ -6,14 +12,21 @@ import type { ToolCall } from '../types/toolCall.ts'
 import { endingText, failed } from './callEndings.ts'
 import { callModel } from './callModel.ts'
 import type { EngineContext } from './context.ts'
+import { executeCall } from './executeCall.ts'
 import { subtreeCostUsd } from './family.ts'
+import type { JudgedCall } from './judgeCall.ts'
 import { resultWithoutCompletion } from './lastWords.ts'
 import { completeTask, failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
-import { type CallOutcome, resolveCall } from './resolveCall.ts'
+import { concludeCall, resolveCall } from './resolveCall.ts'
 import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
+
+/** What a run waits for next. Everything between two waits is stored in one commit. */
+type Next =
+  | { readonly kind: 'tool'; readonly call: JudgedCall }
+  | { readonly kind: 'model'; readonly request: ModelRequest }
 
 /** The agent loop of one run: ask the model for a step, resolve the calls that it proposes, answer with results. */
 export class TaskRun {
@@ -23,6 +36,8 @@ export class TaskRun {
   readonly #model: ModelProvider
   readonly #signal: AbortSignal
   readonly #startedAt: number
+  /** The ids of the calls that the last message proposed. */
+  #turn: readonly string[]
   #nudges = 0
 
   constructor(
@@ -39,41 +54,71 @@ export class TaskRun {
     this.#model = model
     this.#signal = signal
     this.#startedAt = startedAt
+    const last = this.#lastMessage()
+    this.#turn = last ? engine.store.listTurnCalls(taskId, last.seq).map(call => call.id) : []
   }
 
   async loop(): Promise<void> {
-    const { store, options } = this.#engine
-    while (this.#mayGoOn()) {
-      const last = this.#lastMessage()
-      if (last?.message.role === 'assistant') {
-        // An earlier run may have left the turn half resolved.
-        const turn = store.listTurnCalls(this.#taskId, last.seq).map(call => call.id)
-        if (turn.length > 0) {
-          if ((await this.#resolveTurn(turn)) !== 'done') return
-          this.#sendResults(turn)
-          continue
-        }
-        if (this.#nudges === options.nudgeLimit) {
-          completeTask(this.#engine, this.#taskId, resultWithoutCompletion(last.message))
-          return
-        }
-        this.#nudges++
-        this.#say(NUDGE)
-      }
-      if (this.#pausedByBudget()) return
-      this.#flushNotes()
-      const step = await this.#askModel()
-      if (!step) return
-      recordStep(this.#engine, this.#taskId, this.#agent.id, step)
-      if (!this.#mayGoOn()) return
-      this.#leavePlanning()
-      if (step.toolCalls.length > 0) continue
-      if (step.stopReason === 'refusal') {
-        failTask(this.#engine, this.#taskId, refusalText(step))
-        return
-      }
-      if (step.stopReason === 'max_tokens' || step.stopReason === 'pause_turn') this.#say(CUT_OFF)
+    let next = this.#engine.atomic(() => this.#proceed())
+    while (next) next = await (next.kind === 'tool' ? this.#runTool(next.call) : this.#askModel(next.request))
+  }
+
+  async #runTool(call: JudgedCall): Promise<Next | undefined> {
+    const result = await executeCall(this.#engine, call, this.#signal)
+    if (!result) return undefined
+    const outcome = this.#engine.atomic(() => concludeCall(this.#engine, call, result, this.#signal))
+    return outcome === 'done' ? this.#engine.atomic(() => this.#proceed()) : undefined
+  }
+
+  async #askModel(request: ModelRequest): Promise<Next | undefined> {
+    const step = await callModel(this.#engine, this.#taskId, this.#model, request, this.#signal)
+    return step && this.#engine.atomic(() => (this.#takeStep(step) ? this.#proceed() : undefined))
+  }
+
+  /**
+   * Goes on to the next tool or model step that the run has to wait for. An earlier run may have left a turn half
+   * resolved, so its calls are always gone through from the first.
+   */
+  #proceed(): Next | undefined {
+    if (!this.#mayGoOn()) return undefined
+    for (const callId of this.#turn) {
+      const resolved = resolveCall(this.#engine, this.#taskId, this.#agent, callId)
+      if (resolved === 'done') continue
+      return typeof resolved === 'string' ? undefined : { kind: 'tool', call: resolved }
     }
+    const request = this.#nextRequest()
+    return request && { kind: 'model', request }
+  }
+
+  /** Answers the last turn and asks for the next step, unless the run has to end here. */
+  #nextRequest(): ModelRequest | undefined {
+    if (this.#turn.length > 0) this.#sendResults()
+    else if (!this.#nudge()) return undefined
+    if (this.#pausedByBudget()) return undefined
+    this.#flushNotes()
+    const { systemPrompt, toolSpecs } = this.#engine.mustTask(this.#taskId)
+    return {
+      system: systemPrompt ?? '',
+      tools: toolSpecs,
+      messages: this.#engine.store.listMessages(this.#taskId).map(({ message }) => message),
+      maxTokens: this.#engine.options.maxTokensPerStep,
+      effort: this.#agent.model.effort,
+    }
+  }
+
+  /** Gives whether the run goes on. */
+  #takeStep(step: ModelStep): boolean {
+    this.#turn = recordStep(this.#engine, this.#taskId, this.#agent.id, step)
+    if (!this.#mayGoOn()) return false
+    const task = this.#engine.mustTask(this.#taskId)
+    if (task.state === 'planning') transition(this.#engine, task, 'running')
+    if (this.#turn.length > 0) return true
+    if (step.stopReason === 'refusal') {
+      failTask(this.#engine, this.#taskId, refusalText(step))
+      return false
+    }
+    if (step.stopReason === 'max_tokens' || step.stopReason === 'pause_turn') this.#say(CUT_OFF)
+    return true
   }
 
   /** Every wait lets others pause, cancel or stop the task. */
@@ -85,18 +130,22 @@ export class TaskRun {
     return this.#engine.store.listMessages(this.#taskId).at(-1)
   }
 
-  async #resolveTurn(turn: readonly string[]): Promise<CallOutcome> {
-    for (const callId of turn) {
-      if (this.#signal.aborted) return 'aborted'
-      const outcome = await resolveCall(this.#engine, this.#taskId, this.#agent, callId, this.#signal)
-      if (outcome !== 'done') return outcome
+  /** Reminds a model that ended its turn without a call, or takes its last words as the task's result. */
+  #nudge(): boolean {
+    const last = this.#lastMessage()
+    if (last?.message.role !== 'assistant') return true
+    if (this.#nudges === this.#engine.options.nudgeLimit) {
+      completeTask(this.#engine, this.#taskId, resultWithoutCompletion(last.message))
+      return false
     }
-    return 'done'
+    this.#nudges++
+    this.#say(NUDGE)
+    return true
   }
 
   /** One message answers the whole turn. Notes that came meanwhile ride along. */
-  #sendResults(turn: readonly string[]): void {
-    const results = turn.map((callId): ToolResultInput => {
+  #sendResults(): void {
+    const results = this.#turn.map((callId): ToolResultInput => {
       const call = this.#engine.mustCall(callId)
       return {
         modelCallId: call.modelCallId,
@@ -104,8 +153,9 @@ export class TaskRun {
         content: this.#resultContent(call),
       }
     })
-    this.#deliverNotes(notes => this.#append(this.#model.toolResultsMessage(results, notes)))
-    for (const callId of turn) this.#engine.resultImages.delete(callId)
+    this.#append(this.#model.toolResultsMessage(results, this.#takeNotes()))
+    for (const callId of this.#turn) this.#engine.resultImages.delete(callId)
+    this.#turn = []
   }
 
   #resultContent(call: ToolCall): ToolResultInput['content'] {
@@ -114,25 +164,17 @@ export class TaskRun {
   }
 
   #flushNotes(): void {
-    this.#deliverNotes(notes => {
-      if (notes.length === 0) return
-      const text = notes.join('\n\n')
-      if (this.#lastMessage()?.message.role === 'user') this.#append(this.#model.operatorNote(text))
-      else this.#say(`Velmora: ${text}`)
-    })
+    const notes = this.#takeNotes()
+    if (notes.length === 0) return
+    const text = notes.join('\n\n')
+    if (this.#lastMessage()?.message.role === 'user') this.#append(this.#model.operatorNote(text))
+    else this.#say(`Velmora: ${text}`)
   }
 
-  /** A note reaches the model exactly once, also when the program ends in between. */
-  #deliverNotes(deliver: (notes: readonly string[]) => void): void {
+  #takeNotes(): readonly string[] {
     const { pendingNotes } = this.#engine.mustTask(this.#taskId)
-    if (pendingNotes.length === 0) {
-      deliver(pendingNotes)
-      return
-    }
-    this.#engine.store.transaction(() => {
-      deliver(pendingNotes)
-      this.#engine.updateTask(this.#taskId, { pendingNotes: [] })
-    })
+    if (pendingNotes.length > 0) this.#engine.updateTask(this.#taskId, { pendingNotes: [] })
+    return pendingNotes
   }
 
   #say(text: string): void {
@@ -156,23 +198,6 @@ export class TaskRun {
     const message = `${budget.reason} Raise the budget or resume to continue.`
     pauseNow(engine, this.#taskId, 'budget', message)
     return true
-  }
-
-  #askModel(): Promise<ModelStep | undefined> {
-    const { systemPrompt, toolSpecs } = this.#engine.mustTask(this.#taskId)
-    const request = {
-      system: systemPrompt ?? '',
-      tools: toolSpecs,
-      messages: this.#engine.store.listMessages(this.#taskId).map(({ message }) => message),
-      maxTokens: this.#engine.options.maxTokensPerStep,
-      effort: this.#agent.model.effort,
-    }
-    return callModel(this.#engine, this.#taskId, this.#model, request, this.#signal)
-  }
-
-  #leavePlanning(): void {
-    const task = this.#engine.mustTask(this.#taskId)
-    if (task.state === 'planning') transition(this.#engine, task, 'running')
   }
 }
 

@@ -24,16 +24,15 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')
-  engine.store.transaction(() => {
+  engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
       resultText: `${header(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text)}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })
-    if (task.state === 'awaiting_clarification') transition(engine, task, 'queued', { stateReason: null })
+    if (task.state === 'awaiting_clarification') requeue(engine, task)
   })
-  engine.schedule()
   return engine.mustTask(taskId)
 }
 
@@ -45,15 +44,12 @@ export function decideApproval(
   decider: Decider,
   options: DecisionOptions,
 ): Approval {
-  let approval: Approval
   try {
-    approval = engine.store.transaction(() => applyDecision(engine, approvalId, decision, decider, options))
+    return engine.atomic(() => applyDecision(engine, approvalId, decision, decider, options))
   } catch (error) {
     if (error instanceof ApprovalError && error.code === 'expired') expireApprovals(engine)
     throw error
   }
-  engine.schedule()
-  return approval
 }
 
 function applyDecision(
@@ -80,7 +76,12 @@ function applyDecision(
     summary: approval.action.summary,
     note: approval.note,
   })
-  engine.bus.emit({ type: 'approval.updated', approval })
-  if (task.state === 'awaiting_approval') transition(engine, task, 'queued', { stateReason: null })
+  engine.emit({ type: 'approval.updated', approval })
+  if (task.state === 'awaiting_approval') requeue(engine, task)
   return approval
+}
+
+function requeue(engine: EngineContext, task: Task): void {
+  transition(engine, task, 'queued', { stateReason: null })
+  engine.schedule()
 }

@@ -52,7 +52,7 @@ function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCa
     class: action.class,
     reason: decision.reason,
   })
-  engine.bus.emit({ type: 'approval.updated', approval })
+  engine.emit({ type: 'approval.updated', approval })
 }
 
 /** What approving a first use adds to the grants. */

@@ -18,7 +18,7 @@ export function setAutomationEnabled(engine: EngineContext, enabled: boolean, re
   }
   engine.store.setSetting(AUTOMATION_SETTING, true)
   engine.halted = false
-  engine.bus.emit({ type: 'automation.changed', enabled, reason })
+  engine.emit({ type: 'automation.changed', enabled, reason })
   engine.schedule()
 }
 
@@ -46,7 +46,7 @@ export function stopAll(engine: EngineContext, reason: string): void {
   for (const taskId of engine.running.keys()) {
     abortRun(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
   }
-  engine.bus.emit({ type: 'automation.changed', enabled: false, reason })
+  engine.emit({ type: 'automation.changed', enabled: false, reason })
   if (failures.length > 0) {
     const why = messageOf(failures[0])
     throw new Error(

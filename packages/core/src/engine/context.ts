@@ -8,7 +8,7 @@ import type { ToolRegistry } from '../tools/registry.ts'
 import type { Agent } from '../types/agent.ts'
 import { type Clock, systemClock } from '../types/clock.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
-import type { TaskEventKind } from '../types/events.ts'
+import type { EngineEvent, TaskEventKind } from '../types/events.ts'
 import type { JsonRecord } from '../types/json.ts'
 import type { PauseReason, Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
@@ -58,8 +58,7 @@ export class EngineContext {
   readonly clock: Clock
   readonly options: TaskEngineOptions
   readonly approvals: ApprovalService
-  /** Starts queued tasks in free run slots. */
-  readonly schedule: () => void
+  readonly #startQueued: () => void
 
   /** By task id. */
   readonly running = new Map<string, Run>()
@@ -75,7 +74,13 @@ export class EngineContext {
   /** Set by the global stop, which holds even when it could not be stored. */
   halted = false
 
-  constructor(deps: TaskEngineDeps, schedule: () => void) {
+  /** Announced changes that nobody has heard of yet. */
+  readonly #outbox: EngineEvent[] = []
+  #isDelivering = false
+  #inTransaction = false
+  #mustSchedule = false
+
+  constructor(deps: TaskEngineDeps, startQueued: () => void) {
     this.store = deps.store
     this.registry = deps.registry
     this.modelFor = deps.modelFor
@@ -86,7 +91,41 @@ export class EngineContext {
     this.clock = deps.clock ?? systemClock
     this.options = { ...DEFAULT_OPTIONS, ...deps.options }
     this.approvals = new ApprovalService(this.store, this.clock)
-    this.schedule = schedule
+    this.#startQueued = startQueued
+  }
+
+  /**
+   * Stores everything that `work` writes in one commit, or nothing. What it announces is heard, and the tasks that
+   * it queues start, when that is done. Inside another one, `work` becomes part of it.
+   */
+  atomic<T>(work: () => T): T {
+    if (this.#inTransaction) return work()
+    const heard = this.#outbox.length
+    let result: T
+    this.#inTransaction = true
+    try {
+      result = this.store.transaction(work)
+    } catch (error) {
+      this.#outbox.length = heard
+      this.#mustSchedule = false
+      throw error
+    } finally {
+      this.#inTransaction = false
+    }
+    this.#deliver()
+    if (this.#mustSchedule) this.schedule()
+    return result
+  }
+
+  emit(event: EngineEvent): void {
+    this.#outbox.push(event)
+    if (!this.#inTransaction) this.#deliver()
+  }
+
+  /** Starts queued tasks in free run slots. */
+  schedule(): void {
+    this.#mustSchedule = this.#inTransaction
+    if (!this.#inTransaction) this.#startQueued()
   }
 
   nowIso(): string {
@@ -95,24 +134,24 @@ export class EngineContext {
 
   event(taskId: string, kind: TaskEventKind, data: JsonRecord): void {
     const event = this.store.appendEvent(taskId, kind, this.redactor.redactValue(data))
-    this.bus.emit({ type: 'task.event', event })
+    this.emit({ type: 'task.event', event })
   }
 
   updateTask(id: string, patch: Partial<Task>): Task {
     const task = this.store.updateTask(id, patch)
-    this.bus.emit({ type: 'task.updated', task })
+    this.emit({ type: 'task.updated', task })
     return task
   }
 
   updateCall(id: string, patch: Partial<ToolCall>): ToolCall {
     const toolCall = this.store.updateToolCall(id, patch)
-    this.bus.emit({ type: 'toolcall.updated', toolCall })
+    this.emit({ type: 'toolcall.updated', toolCall })
     return toolCall
   }
 
   emitTask(taskId: string): void {
     const task = this.store.getTask(taskId)
-    if (task) this.bus.emit({ type: 'task.updated', task })
+    if (task) this.emit({ type: 'task.updated', task })
   }
 
   mustTask(id: string): Task {
@@ -131,5 +170,13 @@ export class EngineContext {
     const agent = this.store.getAgent(task.agentId)
     if (!agent) throw new Error(`Agent ${task.agentId} not found.`)
     return agent
+  }
+
+  /** In order, also when a listener changes something: what it causes is heard after what caused it. */
+  #deliver(): void {
+    if (this.#isDelivering) return
+    this.#isDelivering = true
+    for (let event = this.#outbox.shift(); event; event = this.#outbox.shift()) this.bus.emit(event)
+    this.#isDelivering = false
   }
 }

@@ -49,15 +49,13 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     endedAt: null,
   }
   const execution = executionOf(engine, input, task, agent)
-  engine.store.insertTask({ ...task, execution })
-  engine.event(id, 'task.created', {
-    title: task.title,
-    agentId: agent.id,
-    origin: task.origin,
-    execution,
+  engine.atomic(() => {
+    engine.store.insertTask({ ...task, execution })
+    const { title, agentId, origin } = task
+    engine.event(id, 'task.created', { title, agentId, origin, execution })
+    engine.emitTask(id)
+    engine.schedule()
   })
-  engine.emitTask(id)
-  engine.schedule()
   return engine.mustTask(id)
 }
 

@@ -26,28 +26,29 @@ export function takeResources(engine: EngineContext, judged: JudgedCall): boolea
   return wait(`Waiting for ${label}: in use by "${holder}".`)
 }
 
+/** From here on the call may take effect, whatever happens to this process. */
+export function markStarted(engine: EngineContext, { task, call, action, resources }: JudgedCall): void {
+  engine.updateCall(call.id, { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() })
+  engine.event(task.id, 'tool.started', {
+    toolCallId: call.id,
+    tool: call.tool,
+    summary: action.summary,
+    foreground: resources.includes(FOREGROUND_RESOURCE),
+  })
+}
+
 /** Runs the tool and gives its result, or nothing when the run was aborted and the call ended as stopped. */
 export async function executeCall(
   engine: EngineContext,
   judged: JudgedCall,
   runSignal: AbortSignal,
 ): Promise<ToolResult | undefined> {
-  const { task, agent, call, tool, provider, input, grants, action, resources } = judged
-  const foreground = resources.includes(FOREGROUND_RESOURCE)
-  const started = { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() } as const
-  engine.updateCall(call.id, started)
-  engine.event(task.id, 'tool.started', {
-    toolCallId: call.id,
-    tool: tool.name,
-    summary: action.summary,
-    foreground,
-  })
-  if (foreground) engine.executingForeground.add(task.id)
-
+  const { task, agent, call, tool, provider, input, grants, resources } = judged
+  if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
   let isOver = false
   const context = {
-    task: engine.mustTask(task.id),
+    task,
     agent,
     grants,
     toolCallId: call.id,

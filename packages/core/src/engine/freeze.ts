@@ -29,7 +29,7 @@ export async function freeze(
   const toolSpecs = engine.registry
     .toModelSpecs(tools)
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
-  return engine.store.transaction(() => {
+  return engine.atomic(() => {
     const opening = model.userMessage(buildTaskMessage(task.intent, task.successCriteria))
     engine.store.appendMessage(task.id, opening)
     const toolNames = tools.map(tool => tool.name)

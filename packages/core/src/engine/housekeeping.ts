@@ -10,7 +10,7 @@ export function housekeeping(engine: EngineContext): void {
 /** The call asks anew when its task is resumed. */
 export function expireApprovals(engine: EngineContext): void {
   for (const approval of engine.approvals.expireDue()) {
-    engine.bus.emit({ type: 'approval.updated', approval })
+    engine.emit({ type: 'approval.updated', approval })
     if (engine.store.getTask(approval.taskId)?.state !== 'awaiting_approval') continue
     const message = 'The approval request expired. Resume to ask again.'
     pauseNow(engine, approval.taskId, 'approval_expired', message)

@@ -9,11 +9,16 @@ import type { EngineContext } from './context.ts'
 import { roundUsd } from './family.ts'
 
 /**
- * Stores one step of the model with its cost and the calls that it proposes.
- * All of it or nothing: a stored message whose calls are missing would never get their results.
+ * Stores one step of the model with its cost and the calls that it proposes, and gives their ids. All of it or
+ * nothing: a stored message whose calls are missing would never get their results.
  */
-export function recordStep(engine: EngineContext, taskId: string, agentId: string, step: ModelStep): void {
-  engine.store.transaction(() => {
+export function recordStep(
+  engine: EngineContext,
+  taskId: string,
+  agentId: string,
+  step: ModelStep,
+): string[] {
+  return engine.atomic(() => {
     const messageSeq = engine.store.appendMessage(taskId, step.assistant)
     recordUsage(engine, taskId, agentId, step.usage)
     for (const text of step.progress.filter(text => text.trim())) {
@@ -24,7 +29,7 @@ export function recordStep(engine: EngineContext, taskId: string, agentId: strin
     engine.event(taskId, 'usage', { costUsd, model, inputTokens, outputTokens })
     engine.emitTask(taskId)
     const truncated = step.stopReason === 'max_tokens' || step.stopReason === 'refusal'
-    for (const call of step.toolCalls) insertCall(engine, taskId, messageSeq, call, truncated)
+    return step.toolCalls.map(call => insertCall(engine, taskId, messageSeq, call, truncated))
   })
 }
 
@@ -61,7 +66,7 @@ function insertCall(
   messageSeq: number,
   { id: modelCallId, name: tool, input }: ModelToolCall,
   truncated: boolean,
-): void {
+): string {
   const id = newId('tc')
   const seq = engine.store.nextToolCallSeq(taskId)
   const toolCall: ToolCall = {
@@ -93,5 +98,6 @@ function insertCall(
   }
   engine.store.insertToolCall(toolCall)
   engine.event(taskId, 'tool.proposed', { toolCallId: id, tool, input: toolCall.input })
-  engine.bus.emit({ type: 'toolcall.updated', toolCall })
+  engine.emit({ type: 'toolcall.updated', toolCall })
+  return id
 }

@@ -8,31 +8,30 @@ import { askFirst } from './askFirst.ts'
 import { header, leftExecuting } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
 import { collectDelegation, startDelegation } from './delegation.ts'
-import { executeCall, takeResources } from './executeCall.ts'
+import { markStarted, takeResources } from './executeCall.ts'
 import { settleCall } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { completeTask, pauseNow, suspend } from './lifecycle.ts'
 import { recordResult } from './recordResult.ts'
 
 /**
- * Where a call has got to: `done` lets the run go on to the next one. With the others the run ends, because the
- * task waits or paused, the run was aborted, or the task has ended.
+ * What became of a call: `done` lets the run go on to the next one. With the others the run ends, because the task
+ * waits or paused, the run was aborted, or the task has ended.
  */
 export type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
 
 /**
- * The road of a tool call from the model's proposal to a recorded result. A task that had to wait on this road
- * is simply run again and comes back here: what was resolved is passed over, and everything else is judged anew.
+ * The first half of the road of a tool call: from the model's proposal to a call that runs now, which is given back
+ * to be executed, or to an outcome without running it. A task that had to wait on this road is simply run again and
+ * comes back here: what was resolved is passed over, and everything else is judged anew.
  */
-export async function resolveCall(
+export function resolveCall(
   engine: EngineContext,
   taskId: string,
   agent: Agent,
   callId: string,
-  signal: AbortSignal,
-): Promise<CallOutcome> {
+): JudgedCall | CallOutcome {
   const call = engine.mustCall(callId)
-  const task = engine.mustTask(taskId)
   switch (call.state) {
     case 'succeeded':
     case 'failed':
@@ -50,20 +49,27 @@ export async function resolveCall(
     case 'awaiting_answer':
       return awaitAnswer(engine, taskId, questionOf(call))
   }
-
-  const judged = judgeCall(engine, task, agent, call)
+  const judged = judgeCall(engine, engine.mustTask(taskId), agent, call)
   if (!judged) return 'done'
   const asked = askFirst(engine, judged)
   if (asked !== 'approved') return asked
   if (!takeResources(engine, judged)) return 'suspended'
-  if (signal.aborted) return 'aborted'
+  markStarted(engine, judged)
+  return judged
+}
 
-  const result = await executeCall(engine, judged, signal)
-  if (!result) return 'aborted'
+/** The second half: records what the tool gave, and does what it asks of the engine. */
+export function concludeCall(
+  engine: EngineContext,
+  judged: JudgedCall,
+  result: ToolResult,
+  signal: AbortSignal,
+): CallOutcome {
   recordResult(engine, judged, result)
   if (signal.aborted) return 'aborted'
   if (result.interrupt) {
-    pauseNow(engine, taskId, result.interrupt.reason, `Paused: ${result.interrupt.detail}`)
+    const { reason, detail } = result.interrupt
+    pauseNow(engine, judged.task.id, reason, `Paused: ${detail}`)
     return 'suspended'
   }
   return followUp(engine, judged, result)

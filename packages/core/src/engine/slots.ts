@@ -34,6 +34,6 @@ function launch(engine: EngineContext, { id, agentId }: Task): void {
     .catch(() => {})
     .finally(() => {
       engine.running.delete(id)
-      setImmediate(engine.schedule)
+      setImmediate(() => engine.schedule())
     })
 }

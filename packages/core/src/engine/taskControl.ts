@@ -84,7 +84,7 @@ function budgetToGoOn(engine: EngineContext, task: Task): Task['budget'] {
 function withdrawApprovals(engine: EngineContext, taskId: string): void {
   for (const { id } of engine.store.listApprovals({ taskId, states: ['pending'] })) {
     const approval = engine.store.updateApproval(id, { state: 'superseded' })
-    engine.bus.emit({ type: 'approval.updated', approval })
+    engine.emit({ type: 'approval.updated', approval })
   }
 }
 

@@ -17,7 +17,7 @@ export function transition(
     const { stateReason: reason, pauseReason } = moved
     engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
   }
-  engine.bus.emit({ type: 'task.updated', task: moved })
+  engine.emit({ type: 'task.updated', task: moved })
   if (hasEnded(state)) dropImages(engine, task.id)
   if (state !== task.state) onChildChanged(engine, moved)
   return moved
@@ -29,7 +29,7 @@ function onChildChanged(engine: EngineContext, child: Task): void {
   if (parent?.state !== 'waiting_for_resource' || pendingChild(engine, parent)?.id !== child.id) return
   if (hasEnded(child.state)) {
     transition(engine, parent, 'queued', { stateReason: null })
-    setImmediate(engine.schedule)
+    setImmediate(() => engine.schedule())
   } else {
     engine.updateTask(parent.id, { stateReason: waitingForChild(child, agentName(engine, child)) })
   }
