@@ -39,7 +39,7 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
   await page.getByText('No command or setting matches “zzz”.').waitFor()
   await press('Enter')
 
-  await page.getByRole('combobox').fill('budgets')
+  await page.getByRole('combobox').fill('budget')
   await options.first().click()
   expect(await page.getByRole('dialog').count()).toBe(0)
   expect(await page.title()).toBe('Autonomy & budgets · Settings — Velmora')

@@ -1,3 +1,5 @@
+import { bringIntoView } from '../../kit/bringIntoView.ts'
+
 const FOCUSABLE_SELECTOR =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
 const MAX_ATTEMPTS = 90
@@ -21,8 +23,7 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 }
 
 function reveal(element: HTMLElement, click: boolean): void {
-  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
-  element.scrollIntoView({ block: 'center', behavior: still ? 'auto' : 'smooth' })
+  bringIntoView(element, 'center')
   const control = element.matches(FOCUSABLE_SELECTOR)
     ? element
     : element.querySelector<HTMLElement>(FOCUSABLE_SELECTOR)
