@@ -1,9 +1,11 @@
 import { arch, release, version } from 'node:os'
 import type { DisplayRecord, EnvironmentRecord } from '@velmora/core/types'
-import type { Platform } from '@velmora/platform'
+import type { Host, Platform } from '@velmora/platform'
 
 /** What the agent is told about this computer; without displays when they can't be read. */
-export async function environment(platform: Pick<Platform, 'host' | 'screens'>): Promise<EnvironmentRecord> {
+export async function environment(
+  platform: Pick<Platform, 'screens'> & { readonly host: Pick<Host, 'locale'> },
+): Promise<EnvironmentRecord> {
   const { system, app } = platform.host.locale()
   return {
     os: systemLabel(),

@@ -1,6 +1,7 @@
 import { SqliteStore, TaskEngine, type ToolProvider, ToolRegistry } from '@velmora/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type EngineService, LifeCycle } from './LifeCycle.ts'
+import { LifeCycle } from './LifeCycle.ts'
+import type { ServicePart } from './ServicePart.ts'
 import { unavailableProvider } from './SupervisedProvider.ts'
 
 const log = {
@@ -16,14 +17,14 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-const service = (name: string, given: Partial<EngineService> = {}): EngineService => ({
+const service = (name: string, given: Partial<ServicePart> = {}): ServicePart => ({
   name,
   start: () => void steps.push(`${name} starts`),
   stop: () => void steps.push(`${name} stops`),
   ...given,
 })
 
-async function lifeCycle(onEngine: readonly EngineService[], provider: Partial<ToolProvider> = {}) {
+async function lifeCycle(parts: readonly ServicePart[], provider: Partial<ToolProvider> = {}) {
   const store = await SqliteStore.open(':memory:')
   const registry = new ToolRegistry([{ ...unavailableProvider('slow', 'Slow', ''), ...provider }])
   const modelFor = () => {
@@ -31,7 +32,7 @@ async function lifeCycle(onEngine: readonly EngineService[], provider: Partial<T
   }
   const environment = () => ({ os: '', locale: '', displays: [] })
   const engine = new TaskEngine({ store, registry, modelFor, environment })
-  return new LifeCycle({ log, store, registry, engine, onEngine })
+  return new LifeCycle({ log, store, registry, engine, parts })
 }
 
 test('services start on the running engine and stop in the opposite order, also past one that fails', async () => {

@@ -1,41 +1,34 @@
 import type { SqliteStore, TaskEngine, ToolProvider, ToolRegistry } from '@velmora/core'
 import type { Logger } from '../log.ts'
 import { within } from '../waiting.ts'
+import type { ServicePart } from './ServicePart.ts'
 import { redactedMessage } from './SupervisedProvider.ts'
 
 /** How long the engine waits for tools; a provider that takes longer joins when it is there. */
 const PROVIDER_START_GRACE_MS = 30_000
 const PROVIDER_STOP_TIMEOUT_MS = 8_000
 
-/** A service that works on the running engine. */
-export interface EngineService {
-  readonly name: string
-  /** `isClosed` turns true when a quit begins meanwhile: nothing further may be started then. */
-  start(isClosed: () => boolean): Promise<void> | void
-  stop(): Promise<void> | void
-}
-
-interface Parts {
+interface Collaborators {
   readonly log: Logger
   readonly store: SqliteStore
   readonly registry: ToolRegistry
   readonly engine: TaskEngine
   /** Started in this order once the engine runs, and stopped in the opposite order before it. */
-  readonly onEngine: readonly EngineService[]
+  readonly parts: readonly ServicePart[]
 }
 
 /** Brings the services up and down in one fixed order, each once. */
 export class LifeCycle {
   /** Resolves when every tool provider has started or failed; not before `start`. */
   readonly providersSettled: Promise<void>
-  readonly #parts: Parts
+  readonly #with: Collaborators
   #settle = (): void => undefined
   #started: Promise<void> | undefined
   #engineReady = false
   #closed = false
 
-  constructor(parts: Parts) {
-    this.#parts = parts
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
     this.providersSettled = new Promise(resolve => {
       this.#settle = resolve
     })
@@ -54,13 +47,8 @@ export class LifeCycle {
   async shutdown(): Promise<void> {
     if (this.#closed) return
     this.#closed = true
-    const { log, store, registry, engine, onEngine } = this.#parts
-    for (const service of onEngine.toReversed()) {
-      await attempt(
-        () => service.stop(),
-        error => log.warn(`${service.name} stop failed: ${redactedMessage(error)}`),
-      )
-    }
+    const { log, store, registry, engine, parts } = this.#with
+    await stopParts(parts, log)
     await attempt(
       () => engine.shutdown(),
       error => log.error('engine shutdown failed', error),
@@ -74,7 +62,7 @@ export class LifeCycle {
   }
 
   async #start(): Promise<void> {
-    const { log, registry, engine, onEngine } = this.#parts
+    const { log, registry, engine, parts } = this.#with
     const providers = Promise.allSettled(registry.providers().map(async provider => provider.start()))
     void providers.then(() => this.#settle())
     await within(providers, PROVIDER_START_GRACE_MS)
@@ -82,16 +70,26 @@ export class LifeCycle {
     await engine.start()
     this.#engineReady = true
     log.info('engine started')
-    for (const service of onEngine) {
+    for (const part of parts) {
       if (this.#closed) return
-      await service.start(() => this.#closed)
+      await part.start?.(() => this.#closed)
     }
   }
 
   async #stopProvider(provider: ToolProvider): Promise<void> {
     await attempt(
       () => within(provider.stop(), PROVIDER_STOP_TIMEOUT_MS),
-      error => this.#parts.log.warn(`provider ${provider.id} stop failed: ${redactedMessage(error)}`),
+      error => this.#with.log.warn(`provider ${provider.id} stop failed: ${redactedMessage(error)}`),
+    )
+  }
+}
+
+/** In the opposite order of their start. A part that fails doesn't keep the others from stopping. */
+export async function stopParts(parts: readonly ServicePart[], log: Logger): Promise<void> {
+  for (const part of parts.toReversed()) {
+    await attempt(
+      () => part.stop?.(),
+      error => log.warn(`${part.name} stop failed: ${redactedMessage(error)}`),
     )
   }
 }

@@ -8,7 +8,7 @@ import {
   TaskEngine,
   ToolRegistry,
 } from '@velmora/core'
-import type { Platform } from '@velmora/platform'
+import type { Host, Platform } from '@velmora/platform'
 import { anthropicKey, environmentKey } from '../anthropicKey.ts'
 import { environment } from '../environment.ts'
 import type { Logger } from '../log.ts'
@@ -16,8 +16,9 @@ import type { AppPaths } from '../paths.ts'
 import { SecretStore } from '../secrets.ts'
 import { testModelFromEnv } from '../testModel.ts'
 import { buildProviders } from './builtInProviders.ts'
-import { type EngineService, LifeCycle } from './LifeCycle.ts'
+import { LifeCycle } from './LifeCycle.ts'
 import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
+import type { ServicePart } from './ServicePart.ts'
 import { redactedMessage } from './SupervisedProvider.ts'
 
 /** The core of the application: everything that works without a window. */
@@ -28,6 +29,8 @@ export interface Services {
   readonly secrets: SecretStore
   readonly registry: ToolRegistry
   readonly engine: TaskEngine
+  /** The services that work on the engine. */
+  readonly parts: readonly ServicePart[]
   readonly modelFor: (agent: Agent) => ModelProvider
   readonly setModelAccess: (access: ModelAccess) => void
   /** Resolves when every built-in tool provider has started or failed. */
@@ -39,9 +42,11 @@ export interface Services {
 }
 
 /** What the core needs of the operating system. */
-export type CorePlatform = Pick<Platform, 'host' | 'vault' | 'screens'>
+export interface CorePlatform extends Pick<Platform, 'vault' | 'screens'> {
+  readonly host: Pick<Host, 'installed' | 'locale'>
+}
 
-/** Builds the core, and starts nothing. A new service is made here and joins `onEngine` when it runs by itself. */
+/** Builds the core, and starts nothing. A further service is one more part. */
 export async function createServices(
   platform: CorePlatform,
   paths: AppPaths,
@@ -70,8 +75,8 @@ export async function createServices(
   })
   const modelFor = (agent: Agent) => models.modelFor(agent)
   const engine = new TaskEngine({ store, registry, modelFor, environment: () => environment(platform) })
-  const onEngine: readonly EngineService[] = []
-  const life = new LifeCycle({ log, store, registry, engine, onEngine })
+  const parts: readonly ServicePart[] = []
+  const life = new LifeCycle({ log, store, registry, engine, parts })
 
   return {
     paths,
@@ -80,6 +85,7 @@ export async function createServices(
     secrets,
     registry,
     engine,
+    parts,
     modelFor,
     setModelAccess: access => models.setAccess(access),
     providersSettled: life.providersSettled,
