@@ -1,5 +1,6 @@
 import { numberIn, textIn } from '../../util/members.ts'
 import type { ToolDescriptor, ToolInput } from '../contract.ts'
+import { recordSchema } from './schema.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
 
@@ -10,13 +11,6 @@ const text = (maxLength?: number, description?: string) => ({
 })
 
 const list = (maxItems: number, items: object) => ({ type: 'array', maxItems, items })
-
-const record = (required: readonly string[], properties: Readonly<Record<string, object>>) => ({
-  type: 'object',
-  properties,
-  required,
-  additionalProperties: false,
-})
 
 type TaskTool = Omit<ToolDescriptor, 'provider' | 'background' | 'classify'>
 
@@ -47,12 +41,12 @@ export const TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     timeoutMs: 5_000,
-    inputSchema: record(['outcome', 'summary', 'evidence'], {
+    inputSchema: recordSchema(['outcome', 'summary', 'evidence'], {
       outcome: { type: 'string', enum: ['done', 'could_not_complete'] },
       summary: text(4_000, 'What was done, in plain language for the user.'),
       evidence: list(
         20,
-        record(['criterion', 'call_ids', 'explanation'], {
+        recordSchema(['criterion', 'call_ids', 'explanation'], {
           criterion: text(500),
           call_ids: list(10, text()),
           explanation: text(1_000),
@@ -69,7 +63,7 @@ export const TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     timeoutMs: 5_000,
-    inputSchema: record(['question'], { question: text(2_000), options: list(6, text(200)) }),
+    inputSchema: recordSchema(['question'], { question: text(2_000), options: list(6, text(200)) }),
   }),
   taskTool(() => 'Post a progress note', {
     name: 'task_note',
@@ -80,7 +74,7 @@ export const TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     timeoutMs: 5_000,
-    inputSchema: record(['message'], { message: text(1_000) }),
+    inputSchema: recordSchema(['message'], { message: text(1_000) }),
   }),
   taskTool(input => `Delegate to ${textIn(input, 'agent')}: ${textIn(input, 'goal').slice(0, 120)}`, {
     name: DELEGATE_TOOL,
@@ -91,7 +85,7 @@ export const TOOLS: readonly ToolDescriptor[] = [
     readOnly: false,
     idempotent: false,
     timeoutMs: 5_000,
-    inputSchema: record(['agent', 'goal'], {
+    inputSchema: recordSchema(['agent', 'goal'], {
       agent: text(undefined, 'Id of the agent to delegate to.'),
       goal: text(2_000),
       inputs: text(8_000, 'Everything the specialist needs to know (facts, file paths, text).'),
@@ -114,7 +108,7 @@ export const TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     timeoutMs: 35_000,
-    inputSchema: record(['seconds'], {
+    inputSchema: recordSchema(['seconds'], {
       seconds: { type: 'number', minimum: 0.1, maximum: 30 },
       reason: text(200),
     }),
