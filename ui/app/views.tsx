@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import type { Route } from '../../src/shared/route.ts'
+import { TaskPage } from '../task/TaskPage.tsx'
 import { documentTitle, type Go } from './routes.ts'
 
 export interface ScreenProps {
@@ -10,8 +11,10 @@ export interface ScreenProps {
 }
 
 /** The screen of every view but code. */
-export const Screen = memo(({ route }: ScreenProps) => {
+export const Screen = memo(({ route, go, back }: ScreenProps) => {
   switch (route.view) {
+    case 'task':
+      return <TaskPage taskId={route.taskId ?? ''} go={go} back={back} />
     default:
       return <Missing name={documentTitle(route)} />
   }

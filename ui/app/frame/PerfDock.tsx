@@ -80,7 +80,8 @@ export const PerfDock = memo((props: PerfDockProps) => {
           label="Turn automation on"
           title="Automation is off — turn it on"
           disabled={busy}
-          onClick={onStart}
+          // Whoever hammers on the stop button must not turn everything on again.
+          onClick={event => event.detail <= 1 && onStart()}
         />
       )}
     </div>

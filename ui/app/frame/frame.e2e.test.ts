@@ -22,6 +22,23 @@ test('The rail stops everything once, says why when it can’t, and turns automa
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
+test('Hammering on the stop button leaves automation off', async ({ open }) => {
+  const { page, bridge, send } = await open()
+  const box = await page.getByRole('button', { name: 'Stop all' }).boundingBox()
+  if (!box) throw new Error('The button does not show.')
+  await page.mouse.move(box.x + 10, box.y + 10)
+  await page.mouse.down({ clickCount: 1 })
+  await page.mouse.up({ clickCount: 1 })
+  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+  const turnOn = page.getByRole('button', { name: 'Turn automation on' })
+  await expect.poll(() => turnOn.isEnabled()).toBe(true)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(bridge.callsOf('setAutomationEnabled')).toEqual([])
+  await turnOn.click()
+  await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
+})
+
 test('What waits for the user shows in the title bar, the rail and the recent tasks', async ({ open }) => {
   const { page, send } = await open({ answers: { listOpenQuestions: () => [] } })
   const activity = page.getByRole('button', { name: 'Activity 1 needs you' })
