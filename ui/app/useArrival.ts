@@ -1,21 +1,21 @@
-import { useEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import { documentTitle, routeKey } from './routes.ts'
 
 export const MAIN_ID = 'main-content'
 
-/** Whenever the page gets somewhere: its title, its top, and the focus on its heading. */
+/** Whenever the page gets somewhere: its title, its top, and the focus on its heading, before it is painted. */
 export function useArrival(route: Route, welcoming: boolean): void {
   const key = routeKey(route)
   const title = welcoming ? 'Welcome — Velmora' : documentTitle(route)
   // Two tasks share a title, and each starts at its top.
-  useEffect(() => {
+  useLayoutEffect(() => {
     document.title = title
     document.getElementById(MAIN_ID)?.scrollTo(0, 0)
   }, [key, title])
 
   const shown = useRef(key)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (shown.current === key) return
     shown.current = key
     focusHeading()
