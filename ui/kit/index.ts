@@ -1,5 +1,6 @@
 /** The widgets that every screen is made of. Their styles, and plain ones such as `button`, are in ui/styles/kit. */
 export * from './blocks.tsx'
+export * from './bringIntoView.ts'
 export * from './charts/BarList.tsx'
 export * from './charts/chartPath.ts'
 export * from './charts/Gauge.tsx'
