@@ -15,7 +15,7 @@ const vite = await createServer({
   root,
   appType: 'custom',
   logLevel: 'error',
-  server: { middlewareMode: true, watch: null },
+  server: { middlewareMode: true, watch: null, ws: false },
   optimizeDeps: { noDiscovery: true },
 })
 for (const file of files) {

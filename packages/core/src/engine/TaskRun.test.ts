@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import type { ModelRequest } from '../agent/contract.ts'
+import { ScriptedProvider } from '../agent/scripted.ts'
+import { call, finish } from './testing/openEngine.ts'
+import { testEngine } from './testing/testEngine.ts'
+import { answer, testTool } from './testing/testTools.ts'
+
+const look = testTool('look')
+
+/** The last message of a request as text. */
+function lastOf(request: ModelRequest | undefined): string {
+  return JSON.stringify(request?.messages.at(-1))
+}
+
+it('reminds a model that stops without a call twice, and then takes its last words as the result', async () => {
+  const model = new ScriptedProvider([{ text: 'Hm.' }, { text: 'Well.' }, { text: 'It is 42.' }])
+  const { engine } = await testEngine({ model })
+  const { id } = engine.createTask({ intent: 'What is it?' })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({
+    state: 'completed',
+    result: { summary: 'It is 42.', verification: 'unverified' },
+  })
+  expect(lastOf(model.requests[2])).toContain('you ended your turn without calling task_complete')
+})
+
+it('never runs a call that the output limit cut off, and tells the model', async () => {
+  const model = new ScriptedProvider([{ ...call('look'), stopReason: 'max_tokens' }, finish('Done.')])
+  const { engine } = await testEngine({ model, tools: [look] })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.toolCalls[0]).toMatchObject({ state: 'failed', attempt: 0 })
+  expect(lastOf(model.requests[1])).toContain('Not run — your reply hit the output limit')
+})
+
+it('fails a task that the model declines', async () => {
+  const refusal = { category: 'cyber', explanation: null }
+  const { engine } = await testEngine({ script: [{ stopReason: 'refusal', refusal }] })
+  const { id } = engine.createTask({ intent: 'Do harm' })
+  await engine.idle()
+  const error = 'The model declined to continue this task (cyber).'
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'failed', error })
+})
+
+it.each([
+  [{ status: 503 }, 2, 'paused', 'The model provider is overloaded right now. Resume to try again.'],
+  [
+    { status: 401 },
+    1,
+    'paused',
+    'The model provider rejected the API key. Update it in Settings, then resume.',
+  ],
+  [{ status: 400, message: 'bad' }, 1, 'failed', 'Model request failed: bad'],
+])('after the error %o asks %i times and leaves the task %s', async (error, asked, state, stateReason) => {
+  let steps = 0
+  const model = new ScriptedProvider(() => {
+    steps++
+    throw Object.assign(new Error(), error)
+  })
+  const { engine } = await testEngine({ model })
+  const { id } = engine.createTask({ intent: 'Ask' })
+  await engine.idle()
+  expect(steps).toBe(asked)
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state, stateReason })
+})
+
+it('pauses at a limit of the task, and goes on by one further helping when the user resumes it', async () => {
+  const model = new ScriptedProvider((_, step) =>
+    step < 4 ? call('look') : call('task_note', { message: 'So far.' }),
+  )
+  const { engine } = await testEngine({ model, tools: [look] })
+  const { id } = engine.createTask({ intent: 'Look on', budget: { maxSteps: 2 } })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({
+    state: 'paused',
+    pauseReason: 'budget',
+    stateReason: 'Step limit reached: 2 of 2 model steps. Raise the budget or resume to continue.',
+  })
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(model.requests).toHaveLength(4)
+  expect(lastOf(model.requests[2])).toContain('the user resumed it. Work efficiently.')
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'paused', budget: { maxSteps: 4 } })
+})
+
+it('shows the images of a result once, and stores none', async () => {
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: 'UE5H' } as const
+  const screenshot = testTool('screenshot', { run: () => answer('A screen.', { content: [image] }) })
+  const model = new ScriptedProvider([call('screenshot'), finish('Seen.')])
+  const { engine } = await testEngine({ model, tools: [screenshot] })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(lastOf(model.requests[1])).toContain('UE5H')
+  expect(JSON.stringify(engine.getTaskDetail(id))).not.toContain('UE5H')
+})

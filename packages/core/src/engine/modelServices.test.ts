@@ -1,0 +1,60 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { AnthropicProvider } from '../agent/anthropic.ts'
+import type { ModelProvider } from '../agent/contract.ts'
+import { OpenAICompatibleProvider } from '../agent/local.ts'
+import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
+import { startChatServer } from '../agent/testing/chatServer.ts'
+import type { ServedScript } from '../agent/testing/turnServer.ts'
+import { call, finish } from './testing/openEngine.ts'
+import { testEngine } from './testing/testEngine.ts'
+import { answer, testTool } from './testing/testTools.ts'
+
+const here = { kind: 'local' } as const
+
+async function anthropic(script: ServedScript) {
+  const server = await startAnthropicServer(script)
+  const apiKey = () => server.key
+  const model = new AnthropicProvider({ apiKey, model: 'claude-opus-5-5', baseURL: server.origin })
+  return { server, model }
+}
+
+async function local(script: ServedScript) {
+  const server = await startChatServer(script)
+  return { server, model: new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '' }) }
+}
+
+it.each<
+  [string, (script: ServedScript) => Promise<{ server: { close(): Promise<void> }; model: ModelProvider }>]
+>([
+  ["Anthropic's API", anthropic],
+  ['a local model server', local],
+])('drives a whole task over %s', async (_, start) => {
+  const { server, model } = await start([
+    { ...call('look'), text: 'I look first.' },
+    { text: 'Let me think.' },
+    call('write', { text: 'hello' }),
+    callIds => finish('Wrote it.', 'The note is written')({ allCallIds: () => [...callIds] }),
+  ])
+  onTestFinished(server.close)
+  const { engine } = await testEngine({
+    model,
+    tools: [
+      // The cut of this result falls into the middle of a character.
+      testTool('look', { run: () => answer(`.${'\u{1F600}'.repeat(20_000)}`, { untrusted: true }) }),
+      testTool('write', { class: 'write_local' }),
+    ],
+  })
+  const { id } = engine.createTask({ intent: 'Write a note', successCriteria: ['The note is written'] })
+  await engine.idle()
+  engine.pauseTask(id)
+  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', here)
+  engine.resumeTask(id)
+  await engine.idle()
+  const detail = engine.getTaskDetail(id)
+  expect(detail?.task).toMatchObject({
+    state: 'completed',
+    result: { verification: 'verified' },
+    model: model.model,
+  })
+  expect(detail?.toolCalls.map(call => call.state)).toEqual(['succeeded', 'succeeded', 'succeeded'])
+})
