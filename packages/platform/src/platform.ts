@@ -7,7 +7,7 @@
 export interface Platform {
   readonly host: Host
   readonly scheme: InterfaceScheme
-  /** Sets the rules that every page obeys, present and later. */
+  /** Sets the rules for every page, present and later. Without rules no request leaves. */
   guard(rules: PageRules): void
   /** Makes a window that is neither loaded nor shown. */
   createWindow(options: WindowOptions): AppWindow
@@ -79,15 +79,14 @@ export interface SchemeAnswer {
   readonly body?: Uint8Array
 }
 
-/** Each answers whether the page may; a false answer stops it. */
+/**
+ * No page can navigate, open windows, download, embed another page or get a permission. These rules say what is
+ * left to decide, and hear of what was refused.
+ */
 export interface PageRules {
-  navigate(url: string): boolean
-  redirect(): boolean
-  newWindow(url: string): boolean
+  /** Whether a page may send a request to this address, which is not of the interface's own scheme. */
   request(url: string): boolean
-  permission(name: string): boolean
-  download(): boolean
-  embed(): boolean
+  refused(attempt: 'navigation' | 'window', url: string): void
 }
 
 export interface Rect {
@@ -126,7 +125,7 @@ export interface WindowOptions {
   readonly hiddenFromCapture?: boolean
 }
 
-/** What a bridge script can do with the main process. Values keep `undefined`, NaN and binary data. */
+/** What a bridge script can do with the main process. Values are plain data, `undefined` and NaN included. */
 export interface PageHost {
   request(channel: string, args: readonly unknown[]): Promise<unknown>
   send(channel: string, args: readonly unknown[]): void
@@ -170,26 +169,19 @@ export interface Page {
   capture(): Promise<Uint8Array>
   zoom(): number
   setZoom(level: number): void
+  /** With `first-paint` the window can be shown without an empty moment. */
   on(event: 'load-start' | 'loaded' | 'first-paint', listener: () => void): Off
   on(event: 'load-failed', listener: (failure: LoadFailure) => void): Off
   /** The page's process ended; `clean-exit` is no crash. */
   on(event: 'gone', listener: (reason: string) => void): Off
-  /** Sees every key before the page; true keeps it from the page. */
-  onKey(listener: (key: KeyPress) => boolean): Off
+  /** Takes these keys from the page when they are pressed with Ctrl or Cmd and without Alt. */
+  claimKeys(keys: readonly string[], listener: (key: string) => void): Off
 }
 
 export interface LoadFailure {
-  readonly code: number
+  readonly code: string
   readonly text: string
   readonly url: string
-}
-
-export interface KeyPress {
-  readonly key: string
-  readonly ctrl: boolean
-  readonly cmd: boolean
-  readonly alt: boolean
-  readonly shift: boolean
 }
 
 /** Who sent a request: the page's id, and the frame, or null when the frame is gone. */
