@@ -25,8 +25,8 @@ const SHUTDOWN_WAIT_MS = 5_000
  * Runs tasks: an agent's model proposes tool calls, the policy judges them, and every change is stored before it
  * is announced. Its refusals are errors whose messages are sentences for the user.
  *
- * Where to read on: `runTask` is one stretch of work on a task, `resolveCall` the road of one tool call,
- * `lifecycle` how tasks wait, pause and end, and `slots` when a task gets to run.
+ * Where to read on: `slots` decides when a task gets to run, `TaskRun` is the agent loop of one run, `resolveCall`
+ * the road of one tool call, and `lifecycle` how tasks wait, pause and end.
  */
 export class TaskEngine {
   readonly #engine: EngineContext
@@ -57,7 +57,7 @@ export class TaskEngine {
     if (!store.getAgent(DEFAULT_AGENT_ID)) {
       store.upsertAgent(createDefaultOperatorAgent(this.#engine.nowIso()))
     }
-    recover(this.#engine)
+    this.#engine.atomic(() => recover(this.#engine))
     this.#engine.started = true
     this.#housekeepingTimer = setInterval(() => this.#keepHouse(), options.housekeepingIntervalMs).unref()
     schedule(this.#engine)

@@ -7,7 +7,6 @@ import type {
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
 import type { StoredMessage } from '../store/records.ts'
-import type { Agent } from '../types/agent.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { endingText, failed } from './callEndings.ts'
 import { callModel } from './callModel.ts'
@@ -32,7 +31,6 @@ type Next =
 export class TaskRun {
   readonly #engine: EngineContext
   readonly #taskId: string
-  readonly #agent: Agent
   readonly #model: ModelProvider
   readonly #signal: AbortSignal
   readonly #startedAt: number
@@ -43,14 +41,12 @@ export class TaskRun {
   constructor(
     engine: EngineContext,
     taskId: string,
-    agent: Agent,
     model: ModelProvider,
     signal: AbortSignal,
     startedAt: number,
   ) {
     this.#engine = engine
     this.#taskId = taskId
-    this.#agent = agent
     this.#model = model
     this.#signal = signal
     this.#startedAt = startedAt
@@ -82,7 +78,7 @@ export class TaskRun {
   #proceed(): Next | undefined {
     if (!this.#mayGoOn()) return undefined
     for (const callId of this.#turn) {
-      const resolved = resolveCall(this.#engine, this.#taskId, this.#agent, callId)
+      const resolved = resolveCall(this.#engine, this.#taskId, callId)
       if (resolved === 'done') continue
       return typeof resolved === 'string' ? undefined : { kind: 'tool', call: resolved }
     }
@@ -96,19 +92,19 @@ export class TaskRun {
     else if (!this.#nudge()) return undefined
     if (this.#pausedByBudget()) return undefined
     this.#flushNotes()
-    const { systemPrompt, toolSpecs } = this.#engine.mustTask(this.#taskId)
+    const task = this.#engine.mustTask(this.#taskId)
     return {
-      system: systemPrompt ?? '',
-      tools: toolSpecs,
+      system: task.systemPrompt ?? '',
+      tools: task.toolSpecs,
       messages: this.#engine.store.listMessages(this.#taskId).map(({ message }) => message),
       maxTokens: this.#engine.options.maxTokensPerStep,
-      effort: this.#agent.model.effort,
+      effort: this.#engine.agentFor(task).model.effort,
     }
   }
 
   /** Gives whether the run goes on. */
   #takeStep(step: ModelStep): boolean {
-    this.#turn = recordStep(this.#engine, this.#taskId, this.#agent.id, step)
+    this.#turn = recordStep(this.#engine, this.#taskId, step)
     if (!this.#mayGoOn()) return false
     const task = this.#engine.mustTask(this.#taskId)
     if (task.state === 'planning') transition(this.#engine, task, 'running')
@@ -193,7 +189,7 @@ export class TaskRun {
       costUsd: subtreeCostUsd(engine, task),
       activeMs: task.usage.activeMs + Date.now() - this.#startedAt,
     }
-    const budget = checkBudget({ ...task, usage }, this.#agent, engine.store, engine.clock.now())
+    const budget = checkBudget({ ...task, usage }, engine.agentFor(task), engine.store, engine.clock.now())
     if (budget.ok) return false
     const message = `${budget.reason} Raise the budget or resume to continue.`
     pauseNow(engine, this.#taskId, 'budget', message)

@@ -113,7 +113,10 @@ export class EngineContext {
       this.#inTransaction = false
     }
     this.#deliver()
-    if (this.#mustSchedule) this.schedule()
+    if (this.#mustSchedule) {
+      this.#mustSchedule = false
+      this.#startQueued()
+    }
     return result
   }
 
@@ -124,8 +127,8 @@ export class EngineContext {
 
   /** Starts queued tasks in free run slots. */
   schedule(): void {
-    this.#mustSchedule = this.#inTransaction
-    if (!this.#inTransaction) this.#startQueued()
+    if (this.#inTransaction) this.#mustSchedule = true
+    else this.#startQueued()
   }
 
   nowIso(): string {

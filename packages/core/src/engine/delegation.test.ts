@@ -110,21 +110,16 @@ it.each([
   expect(engine.getTaskDetail(id)?.toolCalls[0]).toMatchObject({ state: 'failed', error })
 })
 
-it('wakes the parent also when the child ends before the parent began to wait', async () => {
-  const { engine, store } = await testEngine({
+it('gives the model the report of a task that failed', async () => {
+  const { engine } = await testEngine({
     agents: [boss, clerk],
-    scripts: { boss: [call('agents_delegate', delegate), { text: 'So be it.' }] },
-    // Preparing the child's first run fails while the parent's call is still being handled.
-    environment: () => {
-      if (store.listTasks({ agentId: 'clerk' }).length > 0) throw new Error('no environment')
-      return { os: 'Test', locale: 'en', displays: [] }
-    },
+    scripts: { boss: [call('agents_delegate', delegate), { text: 'So be it.' }], clerk: [] },
   })
   const { id } = engine.createTask({ intent: 'Delegate', agentId: 'boss' })
   await engine.idle()
   expect(engine.getTaskDetail(id)?.toolCalls[0]).toMatchObject({
     state: 'failed',
     error: 'The delegated task ended failed.',
-    resultText: expect.stringContaining('Report:\nno environment'),
+    resultText: expect.stringContaining('Report:\nModel request failed: Scripted provider ran out'),
   })
 })

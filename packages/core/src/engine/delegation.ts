@@ -72,7 +72,6 @@ export function startDelegation(
     childTaskId: child.id,
     message: `Delegated to ${target.name}: ${control.goal}`,
   })
-  // The child may have ended already, and nothing would wake a parent that began to wait for it now.
   return collectDelegation(engine, waiting)
 }
 

@@ -46,6 +46,7 @@ export async function executeCall(
   const { task, agent, call, tool, provider, input, grants, resources } = judged
   if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
+  let hasBegun = false
   let isOver = false
   const context = {
     task,
@@ -59,10 +60,12 @@ export async function executeCall(
     },
   }
   try {
+    runSignal.throwIfAborted()
+    hasBegun = true
     return await withAbort(provider.execute(tool.name, input, context), limit.signal)
   } catch (error) {
     if (runSignal.aborted) {
-      settleCall(engine, call, stopped(tool.readOnly))
+      settleCall(engine, call, stopped(tool.readOnly || !hasBegun))
       return undefined
     }
     const timedOut = `Timed out after ${Math.round(tool.timeoutMs / 1000)} seconds.`

@@ -29,20 +29,29 @@ export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent)
   return parent ? intersectGrants(effectiveGrants(engine, parent, engine.agentFor(parent)), own) : own
 }
 
+/** The tools that a task is offered. */
+export function toolsFor(engine: EngineContext, task: Task, agent: Agent): ToolDescriptor[] {
+  return engine.registry
+    .forGrants(effectiveGrants(engine, task, agent))
+    .filter(tool => holdsConnectionOf(engine, task, agent, tool))
+}
+
+/** A grant of all tools doesn't bring in those of connections that the agent was not given. */
+export function holdsConnectionOf(
+  engine: EngineContext,
+  task: Task,
+  agent: Agent,
+  { connectionId }: ToolDescriptor,
+): boolean {
+  return connectionId === undefined || effectiveAccounts(engine, task, agent).includes(connectionId)
+}
+
 /** The connections that the agent holds and every delegating agent holds too. */
-export function effectiveAccounts(engine: EngineContext, task: Task, agent: Agent): readonly string[] {
+function effectiveAccounts(engine: EngineContext, task: Task, agent: Agent): readonly string[] {
   const parent = parentOf(engine, task)
   if (!parent) return agent.accounts
   const parents = effectiveAccounts(engine, parent, engine.agentFor(parent))
   return agent.accounts.filter(id => parents.includes(id))
-}
-
-/** The tools that a task is offered. A grant of all tools doesn't bring in those of other agents' connections. */
-export function toolsFor(engine: EngineContext, task: Task, agent: Agent): ToolDescriptor[] {
-  const accounts = effectiveAccounts(engine, task, agent)
-  return engine.registry
-    .forGrants(effectiveGrants(engine, task, agent))
-    .filter(tool => tool.connectionId === undefined || accounts.includes(tool.connectionId))
 }
 
 /** The targets that a delegating task has not used yet, each once. Strict ancestors ask nothing: they refuse. */

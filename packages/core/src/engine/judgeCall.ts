@@ -10,11 +10,11 @@ import type { ToolCall } from '../types/toolCall.ts'
 import { describeAction } from '../util/describeAction.ts'
 import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
-import { denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
+import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
 import { chain, rootOrigin } from './family.ts'
 import { settleCall } from './finishCall.ts'
-import { effectiveGrants } from './grants.ts'
+import { effectiveGrants, holdsConnectionOf } from './grants.ts'
 
 /** A call that the policy lets run, perhaps after the user's approval. */
 export interface JudgedCall {
@@ -32,19 +32,18 @@ export interface JudgedCall {
 }
 
 /** Finds the call's tool, checks its input, classifies it and asks the policy. A refusal ends the call. */
-export function judgeCall(
-  engine: EngineContext,
-  task: Task,
-  agent: Agent,
-  call: ToolCall,
-): JudgedCall | undefined {
+export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): JudgedCall | undefined {
+  const refuse = (ending: CallEnding): undefined => {
+    settleCall(engine, call, ending)
+  }
+  const agent = engine.agentFor(task)
   const found = task.toolNames.includes(call.tool) ? engine.registry.resolve(call.tool) : undefined
-  if (!found) return void settleCall(engine, call, unavailable(call.tool))
+  if (!found || !holdsConnectionOf(engine, task, agent, found.tool)) return refuse(unavailable(call.tool))
   const { tool, provider } = found
   const { input } = call
   const checked = engine.registry.validate(tool, input)
-  if (!checked.ok) return void settleCall(engine, call, invalidInput(checked.errors))
-  if (!isRecord(input)) return void settleCall(engine, call, invalidInput('(input) must be object'))
+  if (!checked.ok) return refuse(invalidInput(checked.errors))
+  if (!isRecord(input)) return refuse(invalidInput('(input) must be object'))
 
   const grants = effectiveGrants(engine, task, agent)
   let action: Action
@@ -53,7 +52,7 @@ export function judgeCall(
     action = describeAction(tool, input, { task, grants })
     resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
   } catch (error) {
-    return void settleCall(engine, call, unclassified(messageOf(error)))
+    return refuse(unclassified(messageOf(error)))
   }
   const decision = decide(engine, task, agent, grants, action)
   const judged = engine.updateCall(call.id, { action, decision })
@@ -66,7 +65,7 @@ export function judgeCall(
     reason: decision.reason,
     layer: decision.layer,
   })
-  if (decision.effect === 'deny') return void settleCall(engine, judged, denied(decision.reason))
+  if (decision.effect === 'deny') return refuse(denied(decision.reason))
   return { task, agent, call: judged, tool, provider, input, grants, action, decision, resources }
 }
 

@@ -12,15 +12,10 @@ import { roundUsd } from './family.ts'
  * Stores one step of the model with its cost and the calls that it proposes, and gives their ids. All of it or
  * nothing: a stored message whose calls are missing would never get their results.
  */
-export function recordStep(
-  engine: EngineContext,
-  taskId: string,
-  agentId: string,
-  step: ModelStep,
-): string[] {
+export function recordStep(engine: EngineContext, taskId: string, step: ModelStep): string[] {
   return engine.atomic(() => {
     const messageSeq = engine.store.appendMessage(taskId, step.assistant)
-    recordUsage(engine, taskId, agentId, step.usage)
+    recordUsage(engine, taskId, step.usage)
     for (const text of step.progress.filter(text => text.trim())) {
       engine.event(taskId, 'agent.progress', { message: text })
     }
@@ -33,10 +28,10 @@ export function recordStep(
   })
 }
 
-function recordUsage(engine: EngineContext, taskId: string, agentId: string, step: ModelUsage): void {
+function recordUsage(engine: EngineContext, taskId: string, step: ModelUsage): void {
   const { costUsd, ...detail } = step
-  const usage = withStep(engine.mustTask(taskId).usage, step)
-  engine.store.updateTask(taskId, { usage })
+  const { agentId, usage } = engine.mustTask(taskId)
+  engine.store.updateTask(taskId, { usage: withStep(usage, step) })
   engine.store.addUsage({
     id: newId('use'),
     at: engine.nowIso(),

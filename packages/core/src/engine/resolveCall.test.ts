@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ToolCallState } from '../types/toolCall.ts'
-import { call } from './testing/openEngine.ts'
+import { call, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 import { answer, testTool } from './testing/testTools.ts'
 
@@ -10,7 +10,7 @@ const never = () => new Promise<never>(() => {})
 async function resolve(tool: ReturnType<typeof testTool>, input = {}, wanted = tool.descriptor.name) {
   const opened = await testEngine({ script: [call(wanted, input), { text: 'Stop.' }], tools: [tool] })
   const { id } = opened.engine.createTask({ intent: 'Try it' })
-  await opened.engine.idle(2_000).catch(() => {})
+  await opened.engine.idle()
   const recorded = opened.engine.getTaskDetail(id)?.toolCalls[0]
   if (!recorded) throw new Error('There is no call.')
   return { ...opened, task: id, recorded }
@@ -72,4 +72,74 @@ it('removes a secret that the cut of a long result would halve', async () => {
   const { recorded, store, task } = await resolve(testTool('read', { run: () => answer(text) }))
   expect(recorded.resultText).toContain('[REDACTED]')
   expect(JSON.stringify([recorded, store.listMessages(task)])).not.toContain('k3y')
+})
+
+it('tells the model what the user said with a rejection', async () => {
+  const { engine, store } = await testEngine({
+    script: [call('send'), { text: 'Pity.' }],
+    tools: [testTool('send', { class: 'communicate' })],
+  })
+  const { id } = engine.createTask({ intent: 'Send it' })
+  await engine.idle()
+  const approvalId = engine.listPendingApprovals()[0]?.id ?? ''
+  engine.decideApproval(approvalId, 'reject', { kind: 'local' }, { note: 'Not today.' })
+  await engine.idle()
+  expect(store.listToolCalls(id)[0]).toMatchObject({
+    state: 'rejected',
+    attempt: 0,
+    resultText: expect.stringContaining(
+      'The user rejected this action. The user said: "Not today." Do not retry it unless the user asks; adjust the plan or finish.',
+    ),
+  })
+})
+
+it('asks before it repeats an action that was cut off and may have happened', async () => {
+  let tries = 0
+  const pay = testTool('type', { class: 'input', run: () => (tries++ === 0 ? misfit() : answer('ok')) })
+  const { engine } = await testEngine({ script: [call('type'), call('type')], tools: [pay] })
+  engine.createTask({ intent: 'Type it' })
+  await engine.idle()
+  expect(engine.listPendingApprovals()[0]?.preview).toContain('may already have happened')
+  expect(tries).toBe(1)
+})
+
+it('lets a scheduled task ask before it takes the mouse and keyboard, and not again while it holds them', async () => {
+  const click = testTool('click', { class: 'input', background: false })
+  const { engine, store } = await testEngine({
+    script: [call('click', { x: 1 }), call('click', { x: 2 }), { text: 'Done.' }],
+    tools: [click],
+  })
+  const { id } = engine.createTask({ intent: 'Click', origin: { kind: 'schedule', scheduleId: 's' } })
+  await engine.idle()
+  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  expect(store.listToolCalls(id).map(({ state, decision }) => [state, decision?.layer])).toEqual([
+    ['succeeded', 'unattended'],
+    ['succeeded', 'default'],
+  ])
+})
+
+it("takes a connection's tool away as soon as the agent no longer holds the connection", async () => {
+  const mailer = specialist('mailer', { accounts: ['conn_mail'] })
+  const { engine, store } = await testEngine({
+    agents: [mailer, specialist('other')],
+    script: () => call('mail'),
+    tools: [
+      testTool('mail', {
+        connectionId: 'conn_mail',
+        run: () => {
+          store.upsertAgent({ ...mailer, accounts: [] })
+          return answer('ok')
+        },
+      }),
+    ],
+  })
+  const budget = { maxSteps: 2 }
+  const ids = ['mailer', 'other'].map(agentId => engine.createTask({ intent: 'Mail', agentId, budget }).id)
+  await engine.idle()
+  const states = ids.map(id => store.listToolCalls(id).map(call => call.state))
+  expect(states).toEqual([
+    ['succeeded', 'failed'],
+    ['failed', 'failed'],
+  ])
 })

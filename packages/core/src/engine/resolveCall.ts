@@ -1,7 +1,6 @@
 import { evaluateCompletion } from '../completion/evaluateCompletion.ts'
 import { taskControlOf } from '../tools/builtin/taskTools.ts'
 import type { ToolResult } from '../tools/contract.ts'
-import type { Agent } from '../types/agent.ts'
 import { isRecord } from '../types/json.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { askFirst } from './askFirst.ts'
@@ -25,12 +24,7 @@ export type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
  * to be executed, or to an outcome without running it. A task that had to wait on this road is simply run again and
  * comes back here: what was resolved is passed over, and everything else is judged anew.
  */
-export function resolveCall(
-  engine: EngineContext,
-  taskId: string,
-  agent: Agent,
-  callId: string,
-): JudgedCall | CallOutcome {
+export function resolveCall(engine: EngineContext, taskId: string, callId: string): JudgedCall | CallOutcome {
   const call = engine.mustCall(callId)
   switch (call.state) {
     case 'succeeded':
@@ -49,7 +43,7 @@ export function resolveCall(
     case 'awaiting_answer':
       return awaitAnswer(engine, taskId, questionOf(call))
   }
-  const judged = judgeCall(engine, engine.mustTask(taskId), agent, call)
+  const judged = judgeCall(engine, engine.mustTask(taskId), call)
   if (!judged) return 'done'
   const asked = askFirst(engine, judged)
   if (asked !== 'approved') return asked
@@ -97,7 +91,7 @@ function followUp(engine: EngineContext, { call, task, agent }: JudgedCall, resu
       return awaitAnswer(engine, task.id, question)
     }
     case 'delegate':
-      return startDelegation(engine, engine.mustTask(task.id), agent, call, control)
+      return startDelegation(engine, task, agent, call, control)
   }
   const note = call.tool === 'task_note' && isRecord(result.data) ? result.data.note : undefined
   if (typeof note === 'string' && note) engine.event(task.id, 'agent.message', { message: note, note: true })

@@ -21,7 +21,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model)
-    await new TaskRun(engine, taskId, agent, model, signal, startedAt).loop()
+    await new TaskRun(engine, taskId, model, signal, startedAt).loop()
   } catch (error) {
     if (!signal.aborted) failTask(engine, taskId, messageOf(error))
   } finally {

@@ -62,10 +62,12 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
   if (hasEnded(task.state)) return task
   const message = 'Cancelled by you.'
   try {
-    withdrawApprovals(engine, taskId)
-    cancelOpenCalls(engine, taskId)
-    // Before the children: the end of a child would queue a parent that still waits for it.
-    transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
+    engine.atomic(() => {
+      withdrawApprovals(engine, taskId)
+      cancelOpenCalls(engine, taskId)
+      // Before the children: the end of a child would queue a parent that still waits for it.
+      transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
+    })
   } finally {
     // The work stops even when the cancel could not be stored.
     abortRun(engine, taskId, { kind: 'cancel', message })
