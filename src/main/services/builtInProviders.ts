@@ -1,4 +1,4 @@
-import { TaskToolsProvider, type ToolProvider } from '@velmora/core'
+import { FilesProvider, TaskToolsProvider, TerminalProvider, type ToolProvider } from '@velmora/core'
 import type { Logger } from '../log.ts'
 import { redactedMessage, SupervisedProvider, unavailableProvider } from './SupervisedProvider.ts'
 
@@ -12,6 +12,8 @@ interface BuiltIn {
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
 const BUILT_IN: readonly BuiltIn[] = [
   { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
+  { id: 'files', title: 'Files', build: () => new FilesProvider() },
+  { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
 ]
 
 export function buildProviders(log: Logger, builtIn: readonly BuiltIn[] = BUILT_IN): readonly ToolProvider[] {

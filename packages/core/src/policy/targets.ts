@@ -1,6 +1,6 @@
-import { posix, win32 } from 'node:path'
 import { domainToASCII } from 'node:url'
 import type { Target } from '../types/action.ts'
+import { isWindows, systemPath } from '../util/operatingSystem.ts'
 import type { TargetPattern } from './rules.ts'
 
 /** How what an action touches is compared with the patterns of grants and rules. Nothing here throws. */
@@ -45,7 +45,7 @@ export function foldPathCase(text: string): string {
 
 /** The comparable form of a path. A relative one is resolved against the process's folder. */
 export function normalisePath(text: string): string {
-  const { resolve, sep } = platformPath()
+  const { resolve, sep } = systemPath()
   const path = resolve(text).replace(/[\\/]+/g, sep)
   return foldPathCase(path.length > 3 && path.endsWith(sep) ? path.slice(0, -1) : path)
 }
@@ -53,7 +53,7 @@ export function normalisePath(text: string): string {
 /** Whether the candidate is the folder or lies inside it. A relative path lies in nothing. */
 export function isPathWithin(candidate: string, folder: string): boolean {
   if (!isAbsolutePath(candidate) || !isAbsolutePath(folder)) return false
-  const { sep } = platformPath()
+  const { sep } = systemPath()
   const inner = normalisePath(candidate)
   const outer = normalisePath(folder)
   return inner === outer || inner.startsWith(outer.endsWith(sep) ? outer : outer + sep)
@@ -98,7 +98,7 @@ function matchPath(value: string, pattern: string): boolean {
   }
   const comparable = isAbsolutePath(pattern)
     ? normalisePath(pattern)
-    : foldPathCase(pattern.replace(/[\\/]+/g, platformPath().sep))
+    : foldPathCase(pattern.replace(/[\\/]+/g, systemPath().sep))
   return matchGlob(normalisePath(value), comparable)
 }
 
@@ -135,12 +135,4 @@ function parseUrl(text: string): URL | undefined {
   const address = text.trim()
   const absolute = address.includes('://') ? address : `https://${address}`
   return URL.canParse(absolute) ? new URL(absolute) : undefined
-}
-
-function isWindows(): boolean {
-  return process.platform === 'win32'
-}
-
-function platformPath(): typeof posix {
-  return isWindows() ? win32 : posix
 }

@@ -1,0 +1,152 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
+import { toolContext } from '../../../testing/toolContext.ts'
+import type { ToolInput } from '../../contract.ts'
+import { contentToText } from '../../resultText.ts'
+import { FilesProvider } from './FilesProvider.ts'
+
+const provider = new FilesProvider()
+
+/** A granted folder, and the tools on the paths in it. */
+function workplace(files: Readonly<Record<string, string>> = {}) {
+  const root = temporaryFolder()
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(join(root, name, '..'), { recursive: true })
+    writeFileSync(join(root, name), content)
+  }
+  const ctx = toolContext({ directories: [root] })
+  const run = async (name: string, path: string, more: ToolInput = {}) => {
+    const member = name === 'files_search' ? 'directory' : 'path'
+    const result = await provider.execute(name, { [member]: join(root, path), ...more }, ctx)
+    return { ...result, text: contentToText(result.content).replaceAll(root, '~') }
+  }
+  return { root, run, notes: ctx.notes }
+}
+
+it('lists folders first, then by name, and counts what it leaves out', async () => {
+  const { root, run } = workplace({ 'b.txt': 'four', 'a.txt': '', 'z/x': '' })
+  symlinkSync('z', join(root, 'link'))
+  const listed = await run('files_list', '.')
+  expect(listed.text.replace(/\d{4}-[\d-]+T[\d:.]+Z/g, 'TIME').split('\n')).toEqual([
+    '~ — 4 entries:',
+    'directory            -  TIME  z',
+    'file                 0  TIME  a.txt',
+    'file                 4  TIME  b.txt',
+    'symlink              1  TIME  link',
+  ])
+  expect(listed).toMatchObject({ ok: true, untrusted: true, sideEffect: 'none' })
+
+  for (let index = 0; index < 501; index++) writeFileSync(join(root, 'z', `${index}`), '')
+  const many = await run('files_list', 'z')
+  expect(many.text).toMatch(/^~\/z — 502 entries, showing the first 500:\n/)
+  expect(many.data).toMatchObject({ total: 502, truncated: true, entries: { length: 500 } })
+})
+
+it('reads text up to the cap, and nothing that is no text file', async () => {
+  const { root, run } = workplace({ long: '0123456789'.repeat(10), empty: '', binary: 'a\0b' })
+  execFileSync('mkfifo', [join(root, 'pipe')])
+  const part = await run('files_read', 'long', { maxBytes: 10 })
+  expect(part.text).toBe(
+    '0123456789\n\n…[truncated: showed 10 of 100 bytes. Re-read with a narrower range if you need more.]',
+  )
+  expect(part.data).toMatchObject({ bytes: 100, returnedBytes: 10, truncated: true })
+  expect(await run('files_read', 'empty')).toMatchObject({ ok: true, text: '', data: { truncated: false } })
+
+  const refusals: Record<string, string> = {
+    binary: '"~/binary" looks like a binary file (it contains null bytes); files_read only returns text.',
+    '.': '"~" is a folder; use files_list instead.',
+    pipe: '"~/pipe" is not a regular file.',
+    none: `Could not read "~/none": ENOENT: no such file or directory, stat '~/none'`,
+  }
+  for (const [name, text] of Object.entries(refusals)) {
+    expect(await run('files_read', name)).toMatchObject({ ok: false, text, untrusted: false })
+  }
+})
+
+it('writes, and tells by reading back whether it did', async () => {
+  const { root, run, notes } = workplace({ old: 'old' })
+  const created = await run('files_write', 'new', { content: '\uFEFFé', mode: 'create' })
+  expect(created).toMatchObject({
+    ok: true,
+    text: 'Wrote ~/new (5 bytes).',
+    sideEffect: 'applied',
+    verification: { passed: true, detail: 'read back 5 bytes; content matches what was written.' },
+  })
+  await run('files_write', 'old', { content: 'newer' })
+  const appended = await run('files_write', 'old', { content: '!', mode: 'append' })
+  expect(readFileSync(join(root, 'old'), 'utf8')).toBe('newer!')
+  expect(appended.verification).toMatchObject({
+    passed: true,
+    detail: expect.stringContaining('back 6 bytes'),
+  })
+  expect(notes).toEqual([`Wrote ${root}/new`, `Wrote ${root}/old`, `Appended to ${root}/old`])
+
+  const again = await run('files_write', 'old', { content: '', mode: 'create' })
+  expect(again.text).toBe('"~/old" already exists. Use mode "overwrite" or "append" to change it.')
+  expect((await run('files_write', 'none/x', { content: '' })).text).toMatch(
+    /^Could not write "~\/none\/x": /,
+  )
+  expect((await run('files_write', '.', { content: '' })).text).toBe('"~" is a folder, not a file.')
+  expect(readdirSync(root)).toEqual(['new', 'old'])
+})
+
+it('deletes single files and links, once', async () => {
+  const { root, run } = workplace({ file: '', 'folder/x': '' })
+  symlinkSync('folder', join(root, 'link'))
+  expect(await run('files_delete', 'link')).toMatchObject({
+    text: 'Deleted ~/link.',
+    sideEffect: 'applied',
+    verification: { passed: true, detail: 'the file is absent after delete.' },
+  })
+  expect(await run('files_delete', 'link')).toMatchObject({
+    ok: true,
+    text: '"~/link" was already absent; nothing to delete.',
+    sideEffect: 'none',
+    data: { deleted: false, absent: true },
+  })
+  expect((await run('files_delete', 'folder')).ok).toBe(false)
+  expect(readdirSync(root)).toEqual(['file', 'folder'])
+})
+
+it('searches by name, nearest first, and not inside machine folders', async () => {
+  const files = ['a.md', 'deep/er/b.MD', 'deep/c.md', '.git/d.md', 'Node_Modules/e.md', '.hidden/f.md']
+  const { run } = workplace(Object.fromEntries(files.map(name => [name, ''])))
+  const found = await run('files_search', '.', { pattern: '*.md' })
+  expect(found.text.split('\n')).toEqual([
+    '3 matches for "*.md" under ~:',
+    'file       ~/a.md',
+    'file       ~/deep/c.md',
+    'file       ~/deep/er/b.MD',
+  ])
+  expect((await run('files_search', '.', { pattern: '*' })).data).toMatchObject({ matches: { length: 8 } })
+  const limited = await run('files_search', 'deep', { pattern: 'c*', maxResults: 1 })
+  expect(limited.text).toMatch(/^1\+ match for "c\*" under ~\/deep \(more exist; narrow the pattern or raise/)
+})
+
+it('shows the user what a call touches, by the path that is then guarded', () => {
+  const action = (name: string, input: ToolInput) => {
+    const tool = provider.list().find(each => each.name === name)
+    const { task, grants } = toolContext()
+    return tool?.classify(input, { task, grants })
+  }
+  expect(action('files_write', { path: '/a/../b', content: 'x'.repeat(501), mode: 'append' })).toEqual({
+    class: 'write_local',
+    summary: 'Append to the file /b',
+    targets: [
+      { kind: 'path', value: '/b' },
+      { kind: 'text', value: `${'x'.repeat(500)}…` },
+    ],
+    consequential: false,
+    reversible: true,
+    needsForeground: false,
+  })
+  expect(action('files_write', { path: '/b', content: '' })).toMatchObject({
+    summary: 'Overwrite the file /b',
+    consequential: true,
+    reversible: false,
+  })
+  expect(action('files_search', { directory: '/b', pattern: '*' })?.summary).toBe('Search /b for "*"')
+})

@@ -1,0 +1,51 @@
+import { messageOf } from '../../../util/messageOf.ts'
+import type {
+  ProviderStatus,
+  ToolContext,
+  ToolDescriptor,
+  ToolInput,
+  ToolProvider,
+  ToolResult,
+} from '../../contract.ts'
+import { refusal } from '../refusal.ts'
+import { filesDelete } from './filesDelete.ts'
+import { filesList } from './filesList.ts'
+import { filesRead } from './filesRead.ts'
+import { filesSearch } from './filesSearch.ts'
+import { filesWrite } from './filesWrite.ts'
+import { pathOf } from './fileTool.ts'
+import { guardPath } from './guardPath.ts'
+
+const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
+const DESCRIPTORS = TOOLS.map(tool => tool.descriptor)
+
+/** Files and folders, always inside what the task may use. */
+export class FilesProvider implements ToolProvider {
+  readonly id = 'files'
+  readonly title = 'Files'
+
+  async start(): Promise<void> {}
+
+  async stop(): Promise<void> {}
+
+  status(): ProviderStatus {
+    const detail = 'Built-in sandboxed file access'
+    return { id: this.id, title: this.title, state: 'ready', detail, toolCount: TOOLS.length }
+  }
+
+  list(): readonly ToolDescriptor[] {
+    return DESCRIPTORS
+  }
+
+  async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
+    if (!tool) return refusal(`Unknown file tool "${name}".`)
+    const path = await guardPath(pathOf(input), ctx.grants)
+    if (!path.ok) return refusal(path.error)
+    try {
+      return await tool.run(path.abs, input, ctx)
+    } catch (error) {
+      return refusal(`Could not ${tool.verb} "${path.abs}": ${messageOf(error)}`)
+    }
+  }
+}

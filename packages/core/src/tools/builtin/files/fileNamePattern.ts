@@ -1,0 +1,20 @@
+/**
+ * A pattern over whole file names, without regard to case: "*" stands for any run of characters, "?" for exactly
+ * one, separators excepted.
+ *
+ * Each piece between two stars is taken where it first fits and never tried again further on. A later place could
+ * not help, and trying them all takes for ever on a name such as "aaaaaaaa".
+ */
+export function globToFilenameRegExp(pattern: string): RegExp {
+  const [first = '', ...rest] = pattern.split(/\*+/).map(pieceSource)
+  const last = rest.pop()
+  if (last === undefined) return new RegExp(`^${first}$`, 'iu')
+  const middle = rest.map((piece, index) => `(?=(${ANY}*?${piece}))\\${index + 1}`).join('')
+  return new RegExp(`^${first}${middle}${ANY}*${last}$`, 'iu')
+}
+
+const ANY = '[^/\\\\]'
+
+function pieceSource(piece: string): string {
+  return piece.replace(/[\\^$.+()[\]{}|/]/g, '\\$&').replaceAll('?', ANY)
+}

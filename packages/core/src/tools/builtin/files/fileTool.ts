@@ -1,0 +1,58 @@
+import type { ActionDraft } from '../../../types/action.ts'
+import type { Json } from '../../../types/json.ts'
+import { textIn } from '../../../util/members.ts'
+import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import { recordSchema } from '../schema.ts'
+import { safeResolve } from './guardPath.ts'
+
+export interface FileTool {
+  readonly descriptor: ToolDescriptor
+  /** What the tool does, as in "Could not read". */
+  readonly verb: string
+  /** Gets a path that the guard has let through. What it throws becomes its refusal. */
+  readonly run: (path: string, input: ToolInput, ctx: ToolContext) => Promise<ToolResult>
+}
+
+interface Given
+  extends Pick<FileTool, 'verb' | 'run'>,
+    Pick<ToolDescriptor, 'name' | 'title' | 'description' | 'readOnly' | 'idempotent' | 'timeoutMs'> {
+  readonly required: readonly string[]
+  readonly properties: Readonly<Record<string, object>>
+  readonly action: (path: string, input: ToolInput) => FileAction
+}
+
+type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible'> & {
+  /** What is written, for the user to see. */
+  readonly text?: string
+}
+
+export function fileTool({ verb, run, required, properties, action, ...given }: Given): FileTool {
+  const classify = (input: ToolInput): ActionDraft => {
+    const path = safeResolve(pathOf(input))
+    const { text, ...draft } = action(path, input)
+    const written = text === undefined ? [] : [{ kind: 'text', value: text } as const]
+    return { ...draft, targets: [{ kind: 'path', value: path }, ...written], needsForeground: false }
+  }
+  const inputSchema = recordSchema(required, properties)
+  return {
+    verb,
+    run,
+    descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
+  }
+}
+
+export const PATH_SCHEMA = { type: 'string', minLength: 1, maxLength: 4_096 }
+
+/** The path that a call names, as the model wrote it. */
+export function pathOf(input: ToolInput): string {
+  return textIn(input, 'path') || textIn(input, 'directory')
+}
+
+export function observation(summary: string): FileAction {
+  return { class: 'observe', summary, consequential: false, reversible: true }
+}
+
+/** What was found on disk is outside text to the model. */
+export function found(text: string, data: Json): ToolResult {
+  return { ok: true, content: [{ type: 'text', text }], data, sideEffect: 'none', untrusted: true }
+}

@@ -1,0 +1,62 @@
+import { lstat, unlink } from 'node:fs/promises'
+import type { ToolResult } from '../../contract.ts'
+import { refusal } from '../refusal.ts'
+import { ifPresent } from './disk.ts'
+import { fileTool, PATH_SCHEMA } from './fileTool.ts'
+
+export const filesDelete = fileTool({
+  name: 'files_delete',
+  title: 'Delete file',
+  description:
+    'Delete a single file. This always needs approval. It does not delete folders or their contents. It is idempotent: deleting a file that is already gone succeeds and reports it was absent.',
+  verb: 'delete',
+  readOnly: false,
+  idempotent: true,
+  timeoutMs: 10_000,
+  required: ['path'],
+  properties: { path: PATH_SCHEMA },
+  action: path => ({
+    class: 'delete',
+    summary: `Delete the file ${path}`,
+    consequential: true,
+    reversible: false,
+  }),
+  /** Of a link, the link itself goes and its target stays. */
+  async run(path, _input, ctx) {
+    const entry = await ifPresent(lstat(path))
+    if (!entry) {
+      const text = `"${path}" was already absent; nothing to delete.`
+      return outcome(text, { path, deleted: false, absent: true }, 'the file is absent.')
+    }
+    if (entry.isDirectory()) {
+      return refusal(
+        `"${path}" is a folder. files_delete removes single files only; it does not delete folders.`,
+      )
+    }
+    await unlink(path)
+    ctx.log(`Deleted ${path}`)
+    const absent = await ifPresent(lstat(path)).then(
+      entry => !entry,
+      () => false,
+    )
+    const detail = absent ? 'the file is absent after delete.' : 'the file is still present after delete.'
+    return outcome(`Deleted ${path}.`, { path, deleted: true, absent }, detail)
+  },
+})
+
+interface Deletion {
+  readonly path: string
+  readonly deleted: boolean
+  readonly absent: boolean
+}
+
+function outcome(text: string, { path, deleted, absent }: Deletion, detail: string): ToolResult {
+  return {
+    ok: true,
+    content: [{ type: 'text', text }],
+    data: { path, deleted, absent },
+    sideEffect: deleted ? 'applied' : 'none',
+    untrusted: false,
+    verification: { passed: absent, method: 'read-back', detail },
+  }
+}

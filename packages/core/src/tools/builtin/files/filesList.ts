@@ -1,0 +1,56 @@
+import type { Dirent } from 'node:fs'
+import { lstat, readdir, stat } from 'node:fs/promises'
+import { systemPath } from '../../../util/operatingSystem.ts'
+import { refusal } from '../refusal.ts'
+import { typeOf } from './disk.ts'
+import { fileTool, found, observation, PATH_SCHEMA } from './fileTool.ts'
+
+const MAX_LIST_ENTRIES = 500
+
+export const filesList = fileTool({
+  name: 'files_list',
+  title: 'List folder',
+  description:
+    'List the entries of a folder (name, type, size, last-modified time). Observation only. Results are capped; very large folders are summarised.',
+  verb: 'list',
+  readOnly: true,
+  idempotent: true,
+  timeoutMs: 10_000,
+  required: ['path'],
+  properties: { path: PATH_SCHEMA },
+  action: path => observation(`List the folder ${path}`),
+  async run(path) {
+    if (!(await stat(path)).isDirectory()) return refusal(`"${path}" is not a folder.`)
+    const all = await readdir(path, { withFileTypes: true })
+    const shown = all.sort(foldersFirst).slice(0, MAX_LIST_ENTRIES)
+    const entries = await Promise.all(shown.map(entry => describe(path, entry)))
+
+    const total = all.length
+    const truncated = total > entries.length
+    const count = truncated
+      ? `${total} entries, showing the first ${entries.length}`
+      : `${total} ${total === 1 ? 'entry' : 'entries'}`
+    const lines = entries.map(({ name, type, size, modified }) =>
+      [`${type.padEnd(9)} ${String(size ?? '-').padStart(12)}`, (modified ?? '-').padEnd(24), name].join(
+        '  ',
+      ),
+    )
+    return found([`${path} — ${count}:`, ...lines].join('\n'), { path, total, truncated, entries })
+  },
+})
+
+const byName = new Intl.Collator().compare
+
+function foldersFirst(a: Dirent, b: Dirent): number {
+  return Number(b.isDirectory()) - Number(a.isDirectory()) || byName(a.name, b.name)
+}
+
+async function describe(folder: string, entry: Dirent) {
+  const status = await lstat(systemPath().join(folder, entry.name)).catch(() => undefined)
+  return {
+    name: entry.name,
+    type: typeOf(entry),
+    size: status && !entry.isDirectory() ? status.size : null,
+    modified: status?.mtime.toISOString() ?? null,
+  }
+}

@@ -1,0 +1,42 @@
+import { numberIn, textIn } from '../../../util/members.ts'
+import { refusal } from '../refusal.ts'
+import { isFolder } from './disk.ts'
+import { globToFilenameRegExp } from './fileNamePattern.ts'
+import { fileTool, found, observation, PATH_SCHEMA } from './fileTool.ts'
+import { searchByName } from './searchByName.ts'
+
+const DEFAULT_SEARCH_RESULTS = 200
+const MAX_SEARCH_RESULTS = 1_000
+const MAX_SEARCH_VISITS = 50_000
+
+export const filesSearch = fileTool({
+  name: 'files_search',
+  title: 'Search files',
+  description:
+    'Find files and folders by name under a folder, using a glob pattern such as "*.md" or "report-??.csv". Observation only. Hidden and machine folders (node_modules, .git, …) are skipped. Results are capped.',
+  verb: 'search',
+  readOnly: true,
+  idempotent: true,
+  timeoutMs: 30_000,
+  required: ['directory', 'pattern'],
+  properties: {
+    directory: PATH_SCHEMA,
+    pattern: { type: 'string', minLength: 1, maxLength: 256 },
+    maxResults: { type: 'integer', minimum: 1, maximum: MAX_SEARCH_RESULTS },
+  },
+  action: (path, input) => observation(`Search ${path} for "${textIn(input, 'pattern')}"`),
+  async run(directory, input, { signal }) {
+    if (!(await isFolder(directory))) return refusal(`"${directory}" is not a folder.`)
+    const pattern = textIn(input, 'pattern')
+    const { matches, truncated } = await searchByName(directory, globToFilenameRegExp(pattern), {
+      matches: Math.min(numberIn(input, 'maxResults') ?? DEFAULT_SEARCH_RESULTS, MAX_SEARCH_RESULTS),
+      visits: MAX_SEARCH_VISITS,
+      signal,
+    })
+    const count = `${matches.length}${truncated ? '+' : ''} ${matches.length === 1 ? 'match' : 'matches'}`
+    const more = truncated ? ' (more exist; narrow the pattern or raise maxResults)' : ''
+    const lines = matches.map(({ path, type }) => `${type.padEnd(9)}  ${path}`)
+    const text = [`${count} for "${pattern}" under ${directory}${more}:`, ...lines].join('\n')
+    return found(text, { directory, pattern, truncated, matches })
+  },
+})

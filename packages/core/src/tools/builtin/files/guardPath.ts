@@ -1,0 +1,59 @@
+import type { Grants } from '../../../policy/rules.ts'
+import { isPathWithin } from '../../../policy/targets.ts'
+import { systemPath } from '../../../util/operatingSystem.ts'
+import { realpathEffective } from './realPath.ts'
+import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
+
+export type GuardResult =
+  | { readonly ok: true; readonly abs: string }
+  /** One sentence for the model. */
+  | { readonly ok: false; readonly error: string }
+
+/**
+ * The last check before a tool touches a path. It goes by the granted folders alone, and by where links really
+ * lead; the tool then uses `abs`.
+ */
+export async function guardPath(raw: unknown, grants: Pick<Grants, 'directories'>): Promise<GuardResult> {
+  if (typeof raw !== 'string' || !raw.trim()) return { ok: false, error: 'A path is required.' }
+  const { directories } = grants
+  const abs = safeResolve(raw)
+  const unusual = windowsPathRefusal(raw, abs)
+  if (unusual) return refused(unusual)
+  if (isUnc(abs) && !directories.some(isUnc)) {
+    return refused('network (UNC) paths are only allowed when a network directory is explicitly granted.')
+  }
+  if (directories.length === 0) {
+    return refused('no directory is granted to this task, so no file may be touched.')
+  }
+  if (!liesWithin(abs, directories)) return refused(`"${abs}" is outside the folders this task may use.`)
+
+  const real = await realpathEffective(abs)
+  if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
+  const places = directories.map(async entry => (await realpathEffective(entry)) ?? entry)
+  if (!liesWithin(real, await Promise.all(places))) {
+    return refused(`"${abs}" resolves through a link to a location outside the folders this task may use.`)
+  }
+  return { ok: true, abs }
+}
+
+/** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */
+export function safeResolve(input: string): string {
+  try {
+    return systemPath().resolve(input)
+  } catch {
+    return input
+  }
+}
+
+function refused(reason: string): GuardResult {
+  return { ok: false, error: `Refused: ${reason}` }
+}
+
+/**
+ * Grants take a backslash for a separator on every system, but outside Windows "/work\notes" is a file beside
+ * "/work": the system's own rules have to agree.
+ */
+function liesWithin(path: string, entries: readonly string[]): boolean {
+  const { relative, sep } = systemPath()
+  return entries.some(entry => isPathWithin(path, entry) && !relative(entry, path).startsWith(`..${sep}`))
+}

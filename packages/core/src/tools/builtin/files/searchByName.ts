@@ -1,0 +1,62 @@
+import type { Dirent } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { systemPath } from '../../../util/operatingSystem.ts'
+import { type EntryType, typeOf } from './disk.ts'
+
+/** Their own names are found, their contents are not searched. */
+const SKIP_DIRS = new Set([
+  'node_modules',
+  '.git',
+  '.hg',
+  '.svn',
+  '.cache',
+  '$recycle.bin',
+  'system volume information',
+])
+
+/** Reading several folders at once is several times faster than one after another. */
+const READ_AHEAD = 16
+
+export interface SearchLimits {
+  readonly matches: number
+  readonly visits: number
+  readonly signal: AbortSignal
+}
+
+export interface SearchOutcome {
+  readonly matches: readonly { readonly path: string; readonly type: EntryType }[]
+  /** The search ended at a limit, so there may be more. */
+  readonly truncated: boolean
+}
+
+/** Finds what lies below a folder by name, the nearest first. Links are found but never followed. */
+export async function searchByName(
+  start: string,
+  name: RegExp,
+  limits: SearchLimits,
+): Promise<SearchOutcome> {
+  const { join } = systemPath()
+  const matches: { path: string; type: EntryType }[] = []
+  const folders = [start]
+  const reading: Promise<Dirent[]>[] = []
+  let asked = 0
+  let visits = 0
+  for (const folder of folders) {
+    if (limits.signal.aborted) break
+    for (const next of folders.slice(asked, asked + READ_AHEAD - reading.length)) {
+      reading.push(readdir(next, { withFileTypes: true }).catch(() => []))
+      asked++
+    }
+    for (const entry of (await reading.shift()) ?? []) {
+      if (++visits >= limits.visits) return { matches, truncated: true }
+      if (name.test(entry.name)) {
+        matches.push({ path: join(folder, entry.name), type: typeOf(entry) })
+        if (matches.length >= limits.matches) return { matches, truncated: true }
+      }
+      if (entry.isDirectory() && !entry.name.startsWith('.') && !SKIP_DIRS.has(entry.name.toLowerCase())) {
+        folders.push(join(folder, entry.name))
+      }
+    }
+  }
+  return { matches, truncated: false }
+}

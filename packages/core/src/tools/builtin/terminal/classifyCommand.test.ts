@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import { classifyCommand, classifyTerminal } from './classifyCommand.ts'
+
+it.each([
+  ['git status', 'execute', false],
+  ['Git.EXE push', 'publish', true],
+  ['git push origin --force', 'delete', true],
+  ['git reset --hard', 'delete', true],
+  ['git branch -d old', 'execute', false],
+  ['npm publish', 'publish', true],
+  ['npm ci', 'install', true],
+  ['python -m PIP install x', 'install', true],
+  ['python -m pip list', 'execute', false],
+  ['py -c pass', 'execute', true],
+  ['node script.js -e', 'execute', true],
+  ['node -c script.js', 'execute', false],
+  ['PowerShell', 'system', true],
+])('%s: %s', (line, actionClass, consequential) => {
+  const [program = '', ...args] = line.split(' ')
+  expect(classifyCommand(program, args)).toEqual({ class: actionClass, consequential })
+})
+
+it('names the program, the folder and the whole command', () => {
+  const long = 'x'.repeat(200)
+  expect(classifyTerminal({ program: 'Node.exe', args: ['a b', long], cwd: '/work/../b' })).toEqual({
+    class: 'execute',
+    summary: `Run "Node.exe a b ${'x'.repeat(147)}…" in /b`,
+    targets: [
+      { kind: 'command', value: 'node' },
+      { kind: 'path', value: '/b' },
+      { kind: 'text', value: `Node.exe a b ${long}` },
+    ],
+    consequential: false,
+    reversible: false,
+    needsForeground: false,
+  })
+})

@@ -1,0 +1,89 @@
+import type { ActionClass, ActionDraft } from '../../../types/action.ts'
+import { textIn } from '../../../util/members.ts'
+import type { ToolInput } from '../../contract.ts'
+import { safeResolve } from '../files/guardPath.ts'
+
+const MAX_SHOWN_CHARS = 160
+
+/** Every call of one of these changes the system. */
+const SYSTEM_TOOLS = new Set(
+  `powershell pwsh cmd reg bcdedit diskpart format net netsh sc schtasks takeown icacls wmic vssadmin shutdown
+  msiexec regsvr32 rundll32 mshta cscript wscript certutil bitsadmin`.split(/\s+/),
+)
+
+const PYTHONS = ['python', 'python3', 'py']
+
+export function classifyTerminal(input: ToolInput): ActionDraft {
+  const { program, args, cwd } = commandOf(input)
+  const folder = safeResolve(cwd)
+  const line = [program, ...args].join(' ').trim()
+  const shown = line.length > MAX_SHOWN_CHARS ? `${line.slice(0, MAX_SHOWN_CHARS)}…` : line
+  return {
+    ...classifyCommand(program, args),
+    summary: `Run "${shown}" in ${folder}`,
+    targets: [
+      { kind: 'command', value: programKey(program) || program },
+      { kind: 'path', value: folder },
+      { kind: 'text', value: line },
+    ],
+    reversible: false,
+    needsForeground: false,
+  }
+}
+
+interface CommandClass {
+  readonly class: ActionClass
+  readonly consequential: boolean
+}
+
+/** What running a command amounts to. Flags count wherever they stand. */
+export function classifyCommand(program: string, args: readonly string[]): CommandClass {
+  const key = programKey(program)
+  const sub = args[0]?.toLowerCase() ?? ''
+  const has = (...flags: readonly string[]) => flags.some(flag => args.includes(flag))
+  const consequential = (actionClass: ActionClass) => ({ class: actionClass, consequential: true })
+
+  if (SYSTEM_TOOLS.has(key)) return consequential('system')
+  if (key === 'git') {
+    const discards =
+      sub === 'clean' ||
+      (sub === 'reset' && has('--hard')) ||
+      (sub === 'branch' && has('-D')) ||
+      (sub === 'push' && has('--force', '-f', '--force-with-lease'))
+    if (discards) return consequential('delete')
+    if (sub === 'push') return consequential('publish')
+  }
+  if (key === 'npm' && sub === 'publish') return consequential('publish')
+  if (isInstall(key, sub, args)) return consequential('install')
+  const runsInlineCode = key === 'node' ? has('-e', '--eval') : PYTHONS.includes(key) && has('-c')
+  return { class: 'execute', consequential: runsInlineCode }
+}
+
+/** Whether a command installs packages. */
+export function isInstall(key: string, sub: string, args: readonly string[]): boolean {
+  if (key === 'npm') return ['install', 'i', 'ci', 'add'].includes(sub)
+  if (PYTHONS.includes(key)) {
+    const [flag, module, command] = args
+    return flag === '-m' && module?.toLowerCase() === 'pip' && command?.toLowerCase() === 'install'
+  }
+  return ['pip', 'pip3', 'winget', 'choco', 'scoop'].includes(key) && sub === 'install'
+}
+
+/** A program's name as lists hold it: "Git.EXE" is git. */
+export function programKey(program: string): string {
+  return program.toLowerCase().replace(/\.(?:exe|com)$/, '')
+}
+
+export interface Command {
+  readonly program: string
+  readonly args: readonly string[]
+  readonly cwd: string
+}
+
+export function commandOf(input: ToolInput): Command {
+  return {
+    program: textIn(input, 'program'),
+    args: Array.isArray(input.args) ? input.args.map(String) : [],
+    cwd: textIn(input, 'cwd'),
+  }
+}
