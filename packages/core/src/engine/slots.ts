@@ -10,7 +10,7 @@ export function schedule(engine: EngineContext): void {
   if (!engine.started || !isAutomationEnabled(engine)) return
   const { maxConcurrentTasks, maxConcurrentPerAgent } = engine.options
   if (engine.running.size >= maxConcurrentTasks) return
-  for (const task of engine.store.listTasks({ states: ['queued'] }).sort(byAge)) {
+  for (const task of engine.store.listTasks({ states: ['queued'] }).toSorted(byAge)) {
     if (engine.running.size >= maxConcurrentTasks) return
     // A task that was resumed may still have its old run to end.
     if (engine.running.has(task.id)) continue
