@@ -5,8 +5,10 @@ import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/scripted.ts'
 import { SqliteStore } from '../../store/SqliteStore.ts'
 import { TaskToolsProvider } from '../../tools/builtin/taskTools.ts'
+import type { ToolProvider } from '../../tools/contract.ts'
 import { ToolRegistry } from '../../tools/registry.ts'
 import { type Agent, createDefaultOperatorAgent } from '../../types/agent.ts'
+import type { JsonRecord } from '../../types/json.ts'
 import type { TaskEngineDeps } from '../context.ts'
 import { TaskEngine } from '../TaskEngine.ts'
 import { TestTools, type testTool } from './testTools.ts'
@@ -17,13 +19,16 @@ export interface EngineOptions extends Partial<Omit<TaskEngineDeps, 'store' | 'r
   readonly scripts?: Readonly<Record<string, Script>>
   readonly model?: ModelProvider
   readonly tools?: readonly ReturnType<typeof testTool>[]
+  /** Offered besides the task tools and `tools`. */
+  readonly providers?: readonly ToolProvider[]
   readonly agents?: readonly Agent[]
   /** An existing file, to continue what another engine began. */
   readonly file?: string
 }
 
 /** Starts an engine on a real database file. */
-export async function openEngine({ script, scripts, model, tools, agents, file, ...deps }: EngineOptions) {
+export async function openEngine(options: EngineOptions) {
+  const { script, scripts, model, tools, providers, agents, file, ...deps } = options
   const folder = mkdtempSync(join(tmpdir(), 'velmora-engine-'))
   const store = await SqliteStore.open(file ?? join(folder, 'velmora.db'))
   const models = new Map<string, ModelProvider>()
@@ -39,7 +44,7 @@ export async function openEngine({ script, scripts, model, tools, agents, file, 
     environment: () => ({ os: 'Test', locale: 'en-GB', displays: [] }),
     ...deps,
     store,
-    registry: new ToolRegistry([new TaskToolsProvider(), new TestTools(tools ?? [])]),
+    registry: new ToolRegistry([new TaskToolsProvider(), new TestTools(tools ?? []), ...(providers ?? [])]),
     modelFor,
   })
   await engine.start()
@@ -79,6 +84,6 @@ export function finish(summary: string, ...criteria: readonly string[]) {
   })
 }
 
-export function call(name: string, input: Record<string, string | number> = {}) {
+export function call(name: string, input: JsonRecord = {}) {
   return { toolCalls: [{ name, input }] }
 }

@@ -1,11 +1,8 @@
-import { spawn } from 'node:child_process'
-import { EventEmitter } from 'node:events'
-import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
-import { killTree } from '../../../util/killTree.ts'
 import { Redactor } from '../../../util/redact.ts'
 import { contentToText } from '../../resultText.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
@@ -15,33 +12,95 @@ beforeEach(() => {
   root = temporaryFolder()
   mkdirSync(join(root, 'bin'))
   symlinkSync(process.execPath, join(root, 'bin', 'node.exe'))
-  vi.stubEnv('PATH', [join(root, 'none'), join(root, 'bin'), process.env.PATH].join(delimiter))
+  vi.stubEnv('PATH', ['/none', join(root, 'bin')].join(delimiter))
 })
-afterEach(() => {
-  vi.unstubAllEnvs()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.unstubAllEnvs())
 
-const provider = new TerminalProvider()
-
-async function run(program: string, args: readonly string[], more = {}, signal?: AbortSignal, by = provider) {
+async function run(program: string, args: readonly string[], more = {}, signal?: AbortSignal) {
+  const redactor = new Redactor()
+  redactor.register('hunter2')
+  const provider = new TerminalProvider({ allowedPrograms: ['Node.exe', 'broken', 'gone'], redactor })
   const ctx = toolContext({ directories: [root] }, signal)
-  const result = await by.execute('terminal_run', { program, args, cwd: root, ...more }, ctx)
+  const result = await provider.execute('terminal_run', { program, args, cwd: root, ...more }, ctx)
   return { ...result, text: contentToText(result.content), notes: ctx.notes }
 }
 
-const node = (code: string, more = {}, signal?: AbortSignal) => run('node', ['-e', code], more, signal)
-
-it('hands every argument over unchanged, and gives what the program wrote', async () => {
-  const args = ['a b', '"&&"', '$HOME', '*']
-  const print = 'console.log(JSON.stringify([process.cwd(), ...process.argv.slice(1)]))'
-  const result = await run('Node.EXE'.toLowerCase(), ['-e', print, ...args])
+it('hands every argument over unchanged, and gives what the program wrote without secrets', async () => {
+  const args = ['a b', '"&&"', '$HOME', '*', 'hunter2']
+  const print = 'console.log(process.cwd(), ...process.argv.slice(1)); console.error("Oh.")'
+  const { text, ...result } = await run('node', ['-e', print, ...args])
+  const shown = 'a b "&&" $HOME * [REDACTED]'
+  expect(text).toBe(`$ node -e ${print} ${shown}\n${root} ${shown}\n\n[stderr]\nOh.\n\n[exit code 0]`)
   expect(result).toMatchObject({
     ok: true,
-    text: `$ node.exe -e ${print} ${args.join(' ')}\n${JSON.stringify([root, ...args])}\n\n[exit code 0]`,
-    data: { program: join(root, 'bin', 'node.exe'), class: 'execute', exitCode: 0, truncated: false },
+    data: { program: join(root, 'bin/node.exe'), class: 'execute', exitCode: 0, truncated: false },
     sideEffect: 'applied',
     untrusted: true,
-    notes: ['Terminal: "node.exe" exited with code 0.'],
+    notes: ['Terminal: "node" exited with code 0.'],
   })
+})
+
+it('keeps the application and its secrets out of the environment', async () => {
+  const hidden = ['ANTHROPIC_BASE_URL', 'Velmora_User_Data', 'GITHUB_TOKEN', 'SESSIONNAME', 'my_api_key']
+  for (const name of hidden) vi.stubEnv(name, 'x')
+  vi.stubEnv('PLAIN', 'x')
+  const { text } = await run('node', ['-p', 'Object.keys(process.env).join()'])
+  expect(text).toMatch(/\bPATH\b/)
+  expect(text).toMatch(/\bPLAIN\b/)
+  expect(hidden.filter(name => text.includes(name))).toEqual([])
+})
+
+it('keeps as much output as the limit allows, of both streams together', async () => {
+  const write = (bytes: number) =>
+    run('node', ['-e', `process.stderr.write("e".repeat(6)); process.stdout.write("o".repeat(${bytes}))`])
+  expect((await write(65_530)).data).toMatchObject({ truncated: false })
+  const { text, data } = await write(65_531)
+  expect(data).toMatchObject({ truncated: true })
+  expect(text).toMatch(/e\n…\[output truncated at 65536 bytes]\n\[exit code 0]$/)
+})
+
+it('tells how a program failed', async () => {
+  expect(await run('node', ['-e', 'process.exit(3)'])).toMatchObject({
+    ok: false,
+    error: '"node" exited with code 3.',
+    sideEffect: 'applied',
+  })
+  expect(await run('node', ['-e', 'process.stdin.resume()'], { timeoutSeconds: 1 })).toMatchObject({
+    ok: false,
+    error: '"node" timed out after 1 seconds; its effect is unknown.',
+    text: expect.stringMatching(/\[the program timed out after 1 seconds and was terminated]$/),
+    data: { exitCode: null, stopped: 'timeout' },
+    sideEffect: 'unknown',
+    notes: [
+      'Terminal: timed out after 1s; stopping the process.',
+      'Terminal: "node" timed out after 1 seconds.',
+    ],
+  })
+  expect(await run('node', ['-e', 'process.stdin.resume()'], {}, AbortSignal.abort())).toMatchObject({
+    error: '"node" was stopped; its effect is unknown.',
+    data: { stopped: 'aborted' },
+  })
+  writeFileSync(join(root, 'bin/broken.exe'), '')
+  expect(await run('broken', [])).toMatchObject({
+    error: expect.stringMatching(/^Could not start "broken": .*EACCES/),
+    sideEffect: 'none',
+  })
+  expect((await run('node', ['a\0b'])).error).toMatch(/^Could not start "node": /)
+})
+
+it('refuses what it may not run, and where it may not', async () => {
+  const refusals = [
+    await run('npm', []),
+    await run('gone', []),
+    await run('node', [], { cwd: '/' }),
+    await run('node', [], { cwd: join(root, 'bin/node.exe') }),
+    await run('node', [], { cwd: join(root, 'none') }),
+  ]
+  expect(refusals.map(({ error }) => error?.replaceAll(root, '~'))).toEqual([
+    '"npm" is not on the list of programs this task may run (broken, gone, node).',
+    'Could not find a runnable program (.exe or .com) named "gone" on PATH.',
+    'Refused: "/" is outside the folders this task may use.',
+    'Refused: "~/bin/node.exe" resolves through a link to a location outside the folders this task may use.',
+    'The working directory "~/none" is not a folder.',
+  ])
 })

@@ -1,0 +1,31 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
+import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
+import { resolveProgram } from './resolveProgram.ts'
+
+afterEach(() => vi.unstubAllEnvs())
+
+it('finds a program in the order of the search path, then of the extensions', async () => {
+  const root = temporaryFolder()
+  for (const file of ['1/tool.bat', '1/other', '2/tool.exe', '2/tool.com', '3/tool.com']) {
+    mkdirSync(join(root, file, '..'), { recursive: true })
+    writeFileSync(join(root, file), '')
+  }
+  mkdirSync(join(root, '1/tool.com'))
+  vi.stubEnv('PATH', ['', join(root, '1'), join(root, '2'), join(root, '3')].join(delimiter))
+  vi.stubEnv('PATHEXT', '.BAT;.CMD')
+  expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, '2/tool.com') })
+  vi.stubEnv('PATHEXT', '.BAT; .EXE;.COM')
+  expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, '2/tool.exe') })
+  expect(await resolveProgram('other')).toMatchObject({ ok: false })
+})
+
+it.each([
+  ['../git', 'must be a bare program name, not a path.'],
+  ['C:git', 'must be a bare program name, not a path.'],
+  ['script.cmd', 'so ".cmd" files'],
+  ['python3.11', 'so ".11" files'],
+])('refuses %s', async (program, error) => {
+  expect(await resolveProgram(program)).toEqual({ ok: false, error: expect.stringContaining(error) })
+})
