@@ -1,1 +1,2 @@
+export { createPlatform } from './createPlatform.ts'
 export * from './platform.ts'

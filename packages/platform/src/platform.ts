@@ -6,6 +6,8 @@
  */
 export interface Platform {
   readonly host: Host
+  /** Names the reader of what does not work on this system, a line for each. Until then standard error gets them. */
+  reportTo(report: (problem: string) => void): void
   readonly scheme: InterfaceScheme
   /** Sets the rules for every page, present and later. Without rules no request leaves. */
   guard(rules: PageRules): void

@@ -52,8 +52,46 @@ declare module 'x11' {
       reply: XReply<void>,
     ): void
     UngrabKey(window: number, keycode: number, modifiers: number): void
+    ChangeWindowAttributes(
+      window: number,
+      values: { readonly eventMask?: number; readonly overrideRedirect?: 0 | 1 },
+    ): void
+    ConfigureWindow(window: number, values: { readonly x: number; readonly y: number }): void
+    GetGeometry(window: number, reply: XReply<XGeometry>): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    ChangeProperty(
+      mode: 0,
+      window: number,
+      name: number,
+      type: number,
+      bits: 8 | 32,
+      data: string | readonly number[],
+    ): void
+    SendEvent(to: number, propagate: 0 | 1, eventMask: number, event: XSentEvent): void
+    off(event: 'event', listener: (event: XEvent) => void): this
     require(extension: 'randr', reply: XReply<XRandr>): void
   }
+
+  export interface XGeometry {
+    readonly width: number
+    readonly height: number
+  }
+
+  export type XSentEvent =
+    | {
+        readonly name: 'UnmapNotify'
+        readonly event: number
+        readonly wid: number
+        readonly fromConfigure: boolean
+      }
+    | {
+        readonly name: 'ClientMessage'
+        readonly format: 32
+        readonly wid: number
+        readonly message_type: number
+        readonly data: readonly number[]
+      }
 
   export interface XProperty {
     readonly data: Buffer
@@ -68,6 +106,8 @@ declare module 'x11' {
         readonly time: number
       }
     | { readonly name: 'MappingNotify' }
+    | { readonly name: 'CreateNotify'; readonly wid: number; readonly overrideRedirect: boolean }
+    | { readonly name: 'PropertyNotify'; readonly wid: number; readonly atom: number }
 
   export interface XRandr {
     GetScreenResourcesCurrent(window: number, reply: XReply<XResources>): void

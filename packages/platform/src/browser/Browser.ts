@@ -1,0 +1,220 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Off } from '../platform.ts'
+import { Connection, GoneError } from './Connection.ts'
+import { openAppWindow } from './openAppWindow.ts'
+import { PageRequest } from './PageRequest.ts'
+import { prepareProfile } from './profile.ts'
+import type { Commands, Events } from './protocol.ts'
+
+interface Options {
+  readonly program: () => string
+  readonly profile: () => string
+  /** Hosts that pages may reach at all. */
+  readonly reachableHosts: readonly string[]
+  readonly env: NodeJS.ProcessEnv
+}
+
+/** Whoever asked for a page decides what it may load. */
+export interface PageOwner {
+  attach(target: Target): void
+  requested(request: PageRequest): Promise<void>
+  /** The page ended, alone or with the whole browser. */
+  ended(browserLives: boolean): void
+}
+
+/** A page in the browser. */
+export interface Target {
+  readonly id: string
+  send<M extends keyof Commands>(method: M, params: Commands[M][0]): Promise<Commands[M][1]>
+  on<E extends keyof Events>(event: E, listener: (params: Events[E]) => void): Off
+  close(): void
+}
+
+interface Running {
+  readonly process: ChildProcess
+  readonly connection: Connection
+  /** By the id of the page's main frame. */
+  readonly owners: Map<string, { readonly session: string; readonly owner: PageOwner }>
+}
+
+/** The page that the browser has been asked for. */
+interface Wanted {
+  readonly url: string
+  readonly owner: PageOwner
+  readonly opened: () => void
+  readonly failed: (error: Error) => void
+}
+
+/** What every window starts with; the main window then needs no second size. */
+const FIRST_SIZE = '1200,800'
+
+/**
+ * The browser process behind all windows. It starts once, before the first window is wanted, and again when a
+ * window is wanted after it ended.
+ */
+export class Browser {
+  readonly #options: Options
+  #running: Running | undefined
+  #version = ''
+  #wanted: Wanted | undefined
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  /** Empty until the browser has answered for the first time. */
+  version(): string {
+    return this.#version
+  }
+
+  start(): Running {
+    if (this.#running) return this.#running
+    const { program, profile, env } = this.#options
+    const folder = profile()
+    prepareProfile(folder)
+    const child = spawn(
+      program(),
+      [
+        `--user-data-dir=${folder}`,
+        '--remote-debugging-pipe',
+        '--no-startup-window',
+        ...this.#switches(),
+        ...this.#firstSwitches(),
+      ],
+      // In a group of its own, the browser outlives the Ctrl+C that asks Velmora to quit in order.
+      { env, detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    )
+    const [, , , toBrowser, fromBrowser] = child.stdio
+    if (!toBrowser || !('write' in toBrowser) || !fromBrowser || !('read' in fromBrowser))
+      throw new Error('The browser has no pipe.')
+    const connection = new Connection(toBrowser, fromBrowser)
+    const running: Running = { process: child, connection, owners: new Map() }
+    this.#running = running
+    child.on('error', () => this.#ended(running))
+    child.on('exit', () => this.#ended(running))
+
+    connection.on('Fetch.requestPaused', paused => {
+      const request = new PageRequest(paused, connection)
+      const known = running.owners.get(paused.frameId)
+      // A frame inside a page is nobody's.
+      if (known) known.owner.requested(request).catch(() => request.refuse())
+      else request.refuse()
+    })
+    connection.on('Target.attachedToTarget', event => this.#attached(running, event))
+    connection.on('Target.detachedFromTarget', ({ sessionId }) => {
+      for (const [id, { session }] of running.owners) if (session === sessionId) endPage(running, id, true)
+    })
+    void this.#introduce(connection)
+    return running
+  }
+
+  async close(): Promise<void> {
+    const running = this.#running
+    if (!running) return
+    const ended = new Promise(resolve => running.process.once('exit', resolve))
+    // The end of its pipe ends the browser, too.
+    await running.connection.send('Browser.close', {}).catch(() => undefined)
+    await ended
+  }
+
+  /**
+   * Opens a window without browser controls, one at a time; resolves when its page is attached to the owner.
+   */
+  async open(url: string, owner: PageOwner): Promise<void> {
+    const { connection } = this.start()
+    const { program, profile, env } = this.#options
+    // It has to run before it can take a second start's place.
+    await connection.send('Browser.getVersion', {})
+    await new Promise<void>((resolve, reject) => {
+      this.#wanted = { url, owner, opened: resolve, failed: reject }
+      const browser = { program: program(), profile: profile(), switches: this.#switches(), env }
+      openAppWindow(url, browser).catch(reject)
+    })
+  }
+
+  /** A page that nobody asked for, such as a browser window from a dropped file, is closed at once. */
+  #attached(
+    { connection, owners }: Running,
+    { sessionId, targetInfo: { targetId, url } }: Events['Target.attachedToTarget'],
+  ): void {
+    const close = (): void => {
+      connection.send('Target.closeTarget', { targetId }).catch(() => undefined)
+    }
+    const wanted = this.#wanted
+    if (wanted?.url !== url) {
+      close()
+      return
+    }
+    this.#wanted = undefined
+    owners.set(targetId, { session: sessionId, owner: wanted.owner })
+    wanted.owner.attach({
+      id: targetId,
+      send: (method, params) => connection.send(method, params, sessionId),
+      on: (event, listener) => connection.on(event, listener, sessionId),
+      close,
+    })
+    wanted.opened()
+  }
+
+  #ended(running: Running): void {
+    if (this.#running === running) this.#running = undefined
+    running.connection.close()
+    this.#wanted?.failed(new GoneError())
+    this.#wanted = undefined
+    for (const id of [...running.owners.keys()]) endPage(running, id, false)
+  }
+
+  async #introduce(connection: Connection): Promise<void> {
+    try {
+      const [{ product }] = await Promise.all([
+        connection.send('Browser.getVersion', {}),
+        connection.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+        connection.send('Target.setAutoAttach', {
+          autoAttach: true,
+          waitForDebuggerOnStart: false,
+          flatten: true,
+          filter: [{ type: 'page' }],
+        }),
+        connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+        connection.send('Browser.grantPermissions', { permissions: [] }),
+      ])
+      this.#version = product.replace(/^.*\//, '')
+    } catch (error) {
+      if (!(error instanceof GoneError)) throw error
+    }
+  }
+
+  /** The sandbox can't run for root, and the warnings about our switches would cover the page. */
+  #switches(): string[] {
+    return ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
+  }
+
+  #firstSwitches(): string[] {
+    const { env, reachableHosts } = this.#options
+    const reachable = reachableHosts.map(host => `, EXCLUDE ${host}`).join('')
+    return [
+      `--window-size=${FIRST_SIZE}`,
+      `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
+      '--no-proxy-server',
+      '--no-first-run',
+      '--disable-extensions',
+      '--disable-sync',
+      '--disable-background-networking',
+      '--disable-component-update',
+      // A window that waits for its first picture lies outside the screen, and has to paint there.
+      '--disable-backgrounding-occluded-windows',
+      '--hide-crash-restore-bubble',
+      // Without it the browser asks for the desktop's password store, which may ask the user for a password.
+      '--password-store=basic',
+      ...(env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ]
+  }
+}
+
+function endPage({ connection, owners }: Running, id: string, browserLives: boolean): void {
+  const ended = owners.get(id)
+  if (!ended) return
+  owners.delete(id)
+  connection.endSession(ended.session)
+  ended.owner.ended(browserLives)
+}

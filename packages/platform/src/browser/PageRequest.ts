@@ -1,0 +1,75 @@
+import type { SchemeAnswer } from '../platform.ts'
+import type { Connection } from './Connection.ts'
+import type { HttpHeader, PausedRequest } from './protocol.ts'
+
+/** Without leave to open windows or to download, a page can do neither, whatever the user clicks. */
+const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals'
+
+/** A request of a page that waits until somebody answers it, lets it pass or refuses it. */
+export class PageRequest {
+  readonly url: string
+  readonly method: string
+  readonly isDocument: boolean
+  readonly isRedirected: boolean
+  /** Why the network had no answer; null before it was asked. */
+  readonly failure: string | null
+  readonly #request: PausedRequest
+  readonly #connection: Connection
+
+  constructor(request: PausedRequest, connection: Connection) {
+    this.url = request.request.url
+    this.method = request.request.method
+    this.isDocument = request.resourceType === 'Document'
+    this.isRedirected = request.redirectedRequestId !== undefined
+    this.failure = request.responseErrorReason ?? null
+    this.#request = request
+    this.#connection = connection
+  }
+
+  answer({ status, headers, body = new Uint8Array() }: SchemeAnswer): void {
+    const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
+    this.#finish('Fetch.fulfillRequest', {
+      responseCode: status,
+      responseHeaders: this.isDocument ? [...responseHeaders, policy(SANDBOX)] : responseHeaders,
+      body: Buffer.from(body).toString('base64'),
+    })
+  }
+
+  /** Lets the request out; a document's answer comes back here once more. */
+  pass(): void {
+    this.#finish('Fetch.continueRequest', { interceptResponse: this.isDocument })
+  }
+
+  /** Hands on what the network answered. False when it has not been asked yet. */
+  forwardAnswer(): boolean {
+    const { responseStatusCode, responseHeaders = [] } = this.#request
+    if (this.failure) this.#finish('Fetch.failRequest', { errorReason: this.failure })
+    else if (responseStatusCode === undefined) return false
+    else
+      this.#finish('Fetch.continueResponse', {
+        responseCode: responseStatusCode,
+        // The page's sockets pass no request filter, so its policy has to keep them at home.
+        responseHeaders: [...responseHeaders, policy(`${SANDBOX}; connect-src 'self'`)],
+      })
+    return true
+  }
+
+  /** The page stays as it is. */
+  refuse(): void {
+    this.#finish('Fetch.failRequest', { errorReason: this.isDocument ? 'Aborted' : 'BlockedByClient' })
+  }
+
+  #finish(
+    method: 'Fetch.fulfillRequest' | 'Fetch.continueRequest' | 'Fetch.continueResponse' | 'Fetch.failRequest',
+    params: object,
+  ): void {
+    // A page that has gone no longer waits for its requests.
+    this.#connection
+      .send(method, { requestId: this.#request.requestId, ...params } as never)
+      .catch(() => undefined)
+  }
+}
+
+function policy(value: string): HttpHeader {
+  return { name: 'Content-Security-Policy', value }
+}

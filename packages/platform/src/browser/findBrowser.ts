@@ -1,0 +1,48 @@
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const LINUX_NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+]
+const MAC_NAMES = ['Google Chrome', 'Microsoft Edge', 'Chromium']
+const WINDOWS_PATHS = [
+  'Microsoft\\Edge\\Application\\msedge.exe',
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Chromium\\Application\\chrome.exe',
+]
+
+/** The program that draws the windows: the one that VELMORA_BROWSER names, else the first that is installed. */
+export function findBrowser(env: NodeJS.ProcessEnv, platform = process.platform): string {
+  const chosen = env.VELMORA_BROWSER?.trim()
+  const found = chosen ? [chosen].find(isProgram) : candidates(env, platform).find(isProgram)
+  if (found) return found
+  throw new Error(
+    chosen
+      ? `The browser ${chosen} cannot be started. Correct VELMORA_BROWSER, or unset it.`
+      : 'Velmora needs Chromium, Google Chrome or Microsoft Edge to show its window. Install one of them, then start Velmora again.',
+  )
+}
+
+function candidates(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
+  if (platform === 'darwin') return MAC_NAMES.map(name => `/Applications/${name}.app/Contents/MacOS/${name}`)
+  if (platform === 'win32') {
+    const folders = [env['ProgramFiles(x86)'], env.ProgramFiles, env.LOCALAPPDATA]
+    return WINDOWS_PATHS.flatMap(path => folders.flatMap(folder => (folder ? [join(folder, path)] : [])))
+  }
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
+  return LINUX_NAMES.flatMap(name => folders.map(folder => join(folder, name)))
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}

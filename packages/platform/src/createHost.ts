@@ -1,0 +1,74 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Application } from './application.ts'
+import type { Browser } from './browser/Browser.ts'
+import type { Cancellable, Host } from './platform.ts'
+import { claimInstance } from './singleInstance.ts'
+import { Listeners } from './windows/Listeners.ts'
+
+interface Collaborators {
+  readonly application: Application
+  readonly browser: Browser
+  readonly env: NodeJS.ProcessEnv
+}
+
+const LAYER_VERSION = '0.1.0'
+const QUIT_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
+
+/** The process as the desktop sees it: where its data lies, that it is the only one, and how it is asked to end. */
+export function createHost({ application, browser, env }: Collaborators): Host {
+  const listeners = new Listeners<{ second: undefined; quit: Cancellable }>()
+  let dataDir = defaultDataDir(env)
+
+  for (const signal of QUIT_SIGNALS) process.on(signal, requestQuit)
+  function requestQuit(): void {
+    let cancelled = false
+    const cancel = (): void => {
+      cancelled = true
+    }
+    listeners.emit('quit', { cancel })
+    if (!cancelled) process.exit(0)
+  }
+
+  return {
+    installed: application.installed,
+    version: application.version,
+    layerVersion: LAYER_VERSION,
+    engineVersion: () => browser.version(),
+    program: process.execPath,
+    resources: application.folder,
+    defaultDataDir: () => defaultDataDir(env),
+    useDataDir(dir) {
+      dataDir = dir
+    },
+    dataDir: () => dataDir,
+    // Windows takes the identity of the browser's windows from the browser.
+    setWindowsIdentity() {},
+    async claimSingle() {
+      const claimed = await claimInstance(dataDir, () => listeners.emit('second', undefined))
+      // The browser takes longer to start than everything else, so it begins first.
+      if (claimed) browser.start()
+      return claimed !== null
+    },
+    onSecondStart: listener => listeners.on('second', listener),
+    async ready() {
+      browser.start()
+    },
+    onQuitRequest: listener => listeners.on('quit', listener),
+    exit: code => process.exit(code),
+    locale() {
+      const app = Intl.DateTimeFormat().resolvedOptions().locale
+      const system = (env.LC_ALL || env.LC_MESSAGES || env.LANG)?.replace(/\..*/, '').replace('_', '-')
+      return { app, ...(system && { system }) }
+    },
+    // The browser's windows have no menu of ours.
+    setAppMenu() {},
+  }
+}
+
+function defaultDataDir(env: NodeJS.ProcessEnv): string {
+  const home = homedir()
+  if (process.platform === 'darwin') return join(home, 'Library', 'Application Support', 'Velmora')
+  if (process.platform === 'win32') return join(env.APPDATA || join(home, 'AppData', 'Roaming'), 'Velmora')
+  return join(env.XDG_DATA_HOME || join(home, '.local', 'share'), 'velmora')
+}

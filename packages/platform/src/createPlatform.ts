@@ -1,0 +1,55 @@
+import { join } from 'node:path'
+import { findApplication } from './application.ts'
+import { Browser } from './browser/Browser.ts'
+import { findBrowser } from './browser/findBrowser.ts'
+import { createHost } from './createHost.ts'
+import type { Platform } from './platform.ts'
+import { createDisplay } from './system/display.ts'
+import { createSystemServices } from './system/index.ts'
+import { BrowserWindow } from './windows/BrowserWindow.ts'
+import { ChannelHub } from './windows/ChannelHub.ts'
+import { InterfaceHome } from './windows/InterfaceHome.ts'
+import { SystemTheme } from './windows/SystemTheme.ts'
+import { WindowOpener } from './windows/WindowOpener.ts'
+import { XWindows } from './windows/XWindows.ts'
+
+/** This system's windows and services. Nothing starts before it is used. */
+export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
+  const application = findApplication()
+  let report = (problem: string): void => console.warn(`velmora: ${problem}`)
+  const warn = (problem: string): void => report(problem)
+  const browser = new Browser({
+    program: () => findBrowser(env),
+    profile: () => join(host.dataDir(), 'window-profile'),
+    // A checkout may load its interface from a development server.
+    reachableHosts: application.installed ? [] : ['localhost', '127.0.0.1'],
+    env,
+  })
+  const host = createHost({ application, browser, env })
+  const display = createDisplay(process.platform === 'linux' ? env.DISPLAY : undefined, warn)
+  const opener = new WindowOpener(browser, new XWindows(display))
+  const home = new InterfaceHome()
+  const channels = new ChannelHub()
+  const theme = new SystemTheme()
+  const system = createSystemServices({ program: host.program, display, warn, env })
+
+  return {
+    ...system,
+    host,
+    reportTo(next) {
+      report = next
+    },
+    scheme: home,
+    guard: rules => home.guard(rules),
+    createWindow: options => new BrowserWindow(options, { opener, home, channels, theme }),
+    channels,
+    theme,
+    dialogs: {
+      ask: () => Promise.reject(new Error('Not there yet.')),
+      errorBox: async (title, text) => console.error(`${title}\n${text}`),
+      pickFolder: () => Promise.reject(new Error('Not there yet.')),
+      pickFile: () => Promise.reject(new Error('Not there yet.')),
+    },
+    clipboard: { writeText: () => Promise.reject(new Error('Not there yet.')) },
+  }
+}

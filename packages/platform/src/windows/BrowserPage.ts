@@ -1,0 +1,334 @@
+import type { Target } from '../browser/Browser.ts'
+import { GoneError } from '../browser/Connection.ts'
+import type { PageRequest } from '../browser/PageRequest.ts'
+import type { Events } from '../browser/protocol.ts'
+import { messageOf } from '../messageOf.ts'
+import type { LoadFailure, Off, Page, SchemeAnswer, Sender } from '../platform.ts'
+import type { ChannelHub } from './ChannelHub.ts'
+import { createCodec } from './codec.ts'
+import { Listeners } from './Listeners.ts'
+import type { PageHome } from './PageHome.ts'
+import { type FromPage, MEETING_POINT, type PageState, pageScript, type ToPage } from './pageScript.ts'
+
+interface PageEvents {
+  'load-start': undefined
+  loaded: undefined
+  'first-paint': undefined
+  'load-failed': LoadFailure
+  gone: string
+  /** The user wants the window closed; the answer says whether it may. */
+  closing: { allow: boolean }
+  state: PageState
+}
+
+interface Options {
+  readonly home: PageHome
+  readonly channels: ChannelHub
+  readonly icon?: Uint8Array
+  readonly bridgeScript: string
+  readonly devTools: boolean
+  readonly spellCheck: boolean
+}
+
+const { encode, decode } = createCodec()
+const NOTHING: SchemeAnswer = { status: 404, headers: {} }
+const ZOOM_FACTOR = 1.2
+
+let pages = 0
+
+/** The page of a window. It outlives the browser's page, which can crash and be opened again. */
+export class BrowserPage implements Page {
+  readonly id = `page-${++pages}`
+  readonly #options: Options
+  readonly #listeners = new Listeners<PageEvents>()
+  readonly #contexts = new Map<number, { readonly frame: string; readonly origin: string }>()
+  #target: Target | undefined
+  #prepared: Promise<unknown> = Promise.resolve()
+  #address = ''
+  #loading = false
+  #failure: string | null = null
+  /** The address that the layer itself is loading; a page can't go anywhere else. */
+  #expected: string | null = null
+  /** The page's own attempt to leave, from its beginning until the browser asks whether it may. */
+  #leaving: { readonly url: string; readonly reload: boolean } | null = null
+  /** The page's end of the channels; it changes with every document. */
+  #receiver: Promise<string> = new Promise(() => {})
+  #state: PageState = { focused: false, visible: false, dark: false, ratio: 1 }
+  #keys: readonly string[] = []
+  #onKey: (key: string) => void = () => {}
+  #zoom = 0
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  address(): string {
+    return this.#address
+  }
+
+  loading(): boolean {
+    return this.#loading
+  }
+
+  state(): PageState {
+    return this.#state
+  }
+
+  on<E extends keyof PageEvents>(event: E, listener: (value: PageEvents[E]) => void): Off {
+    return this.#listeners.on(event, listener)
+  }
+
+  push(channel: string, value: unknown): void {
+    this.#tell(['push', channel, value])
+  }
+
+  async run(script: string): Promise<unknown> {
+    const { result, exceptionDetails } = await this.#open().send('Runtime.evaluate', {
+      expression: script,
+      userGesture: true,
+      awaitPromise: true,
+      returnByValue: true,
+      allowUnsafeEvalBlockedByCSP: false,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  async capture(): Promise<Uint8Array> {
+    const { data } = await this.#open().send('Page.captureScreenshot', { format: 'png' })
+    return Buffer.from(data, 'base64')
+  }
+
+  zoom(): number {
+    return this.#zoom
+  }
+
+  setZoom(level: number): void {
+    const screenRatio = this.#state.ratio / ZOOM_FACTOR ** this.#zoom
+    this.#zoom = level
+    const scale = ZOOM_FACTOR ** level
+    // Without a size of its own, the page keeps following the window.
+    const metrics = { width: 0, height: 0, scale, deviceScaleFactor: scale * screenRatio, mobile: false }
+    if (level === 0) this.#command(target => target.send('Emulation.clearDeviceMetricsOverride', {}))
+    else this.#command(target => target.send('Emulation.setDeviceMetricsOverride', metrics))
+  }
+
+  claimKeys(keys: readonly string[], listener: (key: string) => void): Off {
+    this.#keys = keys
+    this.#onKey = listener
+    this.#tell(['keys', keys])
+    return () => {
+      if (this.#onKey === listener) this.claimKeys([], () => {})
+    }
+  }
+
+  /** Says where the page goes next, and gives the address for the browser. */
+  expect(url: string): string {
+    this.#expected = this.#options.home.toWeb(url)
+    this.#loading = true
+    this.#failure = null
+    this.#address = url
+    this.#listeners.emit('load-start', undefined)
+    return this.#expected
+  }
+
+  /** Loads the expected address into the page that is already open. */
+  async navigate(webAddress: string): Promise<void> {
+    await this.#open().send('Page.navigate', { url: webAddress })
+  }
+
+  /** Everything that has to be in place before the first document comes. */
+  attach(target: Target): void {
+    this.#target = target
+    const { bridgeScript, devTools, spellCheck } = this.#options
+    const source = pageScript({ bridgeScript, devTools, spellCheck })
+    this.#prepared = Promise.all([
+      target.send('Page.enable', {}),
+      target.send('Inspector.enable', {}),
+      target.send('Runtime.enable', {}),
+      target.send('Runtime.addBinding', { name: MEETING_POINT }),
+      target.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ])
+    this.#prepared.catch(() => undefined)
+    if (this.#zoom !== 0) this.setZoom(this.#zoom)
+    this.#follow(target)
+  }
+
+  /** The browser's page has ended, alone or with the whole browser; the window may open another one. */
+  detach(browserLives: boolean): void {
+    this.#target = undefined
+    this.#loading = false
+    this.#contexts.clear()
+    if (!browserLives) this.#listeners.emit('gone', 'the browser ended')
+  }
+
+  /** Decides a request that the page sends. */
+  async requested(request: PageRequest): Promise<void> {
+    const { home, icon } = this.#options
+    if (request.failure) this.#failure = request.failure
+    if (request.forwardAnswer()) return
+    if (request.isDocument && (request.isRedirected || !this.#isExpected(request.url))) {
+      if (!request.isRedirected) home.refused('navigation', request.url)
+      return request.refuse()
+    }
+    // What the browser itself asks for, to have a picture for the window.
+    if (new URL(request.url).pathname === '/favicon.ico')
+      return request.answer(
+        icon ? { status: 200, headers: { 'Content-Type': 'image/png' }, body: icon } : NOTHING,
+      )
+    const answer = home.answer(request)
+    if (!answer && !home.request(request.url)) return request.refuse()
+    // The document must not come before the script that greets it.
+    const [given] = await Promise.all([answer, this.#prepared])
+    if (given) request.answer(given)
+    else request.pass()
+  }
+
+  #follow(target: Target): void {
+    const isMain = (frame: string): boolean => frame === target.id
+    target.on('Page.frameNavigated', ({ frame }) => {
+      if (!isMain(frame.id)) return
+      if (frame.unreachableUrl) this.#fail(this.#failure ?? 'Failed')
+      else this.#moveTo(frame.url + (frame.urlFragment ?? ''))
+    })
+    target.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isMain(frameId)) this.#moveTo(url)
+    })
+    target.on('Page.loadEventFired', () => {
+      if (!this.#loading) return
+      this.#loading = false
+      void target.send('Page.resetNavigationHistory', {}).catch(() => undefined)
+      this.#listeners.emit('loaded', undefined)
+    })
+    target.on('Page.frameRequestedNavigation', ({ frameId, url, reason, disposition }) => {
+      if (disposition !== 'currentTab') this.#options.home.refused('window', url)
+      else if (isMain(frameId)) this.#leaving = { url, reload: reason === 'reload' }
+    })
+    target.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
+      if (isMain(frameId)) this.#leaving = null
+    })
+    target.on('Page.windowOpen', ({ url }) => this.#options.home.refused('window', url))
+    target.on('Page.javascriptDialogOpening', ({ type }) => {
+      const accept = type === 'beforeunload' && this.#mayUnload()
+      void target.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined)
+    })
+    target.on('Inspector.targetCrashed', () => {
+      this.#loading = false
+      this.#listeners.emit('gone', 'crashed')
+    })
+    this.#followScripts(target)
+  }
+
+  #followScripts(target: Target): void {
+    target.on('Runtime.executionContextCreated', ({ context }) =>
+      this.#contexts.set(context.id, { frame: context.auxData.frameId, origin: context.origin }),
+    )
+    target.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      this.#contexts.delete(executionContextId),
+    )
+    target.on('Runtime.executionContextsCleared', () => this.#contexts.clear())
+    target.on('Runtime.bindingCalled', event => this.#hear(target, event))
+  }
+
+  /** Three things ask whether the page may end: our own loading, the page itself, and the user who closes the window. */
+  #mayUnload(): boolean {
+    if (this.#loading) return true
+    const leaving = this.#leaving
+    this.#leaving = null
+    if (leaving?.reload) {
+      this.expect(this.#address)
+      return true
+    }
+    if (leaving) {
+      this.#options.home.refused('navigation', leaving.url)
+      return false
+    }
+    const closing = { allow: true }
+    this.#listeners.emit('closing', closing)
+    return closing.allow
+  }
+
+  #hear(target: Target, { payload, executionContextId }: Events['Runtime.bindingCalled']): void {
+    const message = decode(payload) as FromPage
+    const context = this.#contexts.get(executionContextId)
+    const top = context?.frame === target.id
+    const frame = context ? { address: top ? this.#address : context.origin, top } : null
+    const from: Sender = { page: this.id, frame }
+    const { channels } = this.#options
+    switch (message[0]) {
+      case 'greeting':
+        this.#greet(target, executionContextId)
+        break
+      case 'request':
+        void this.#answer(message[1], channels.request(message[2], from, message[3]), this.#receiver)
+        break
+      case 'send':
+        channels.send(message[1], from, message[2])
+        break
+      case 'key':
+        this.#onKey(message[1])
+        break
+      case 'painted':
+        this.#listeners.emit('first-paint', undefined)
+        break
+      case 'state':
+        this.#state = message[1]
+        this.#listeners.emit('state', message[1])
+    }
+  }
+
+  /** Takes up the channels of a new document. */
+  #greet(target: Target, contextId: number): void {
+    const meeting = target
+      // The browser asks about closing only once the user has done something in the page; this counts.
+      .send('Runtime.evaluate', { expression: MEETING_POINT, contextId, userGesture: true })
+      .then(({ result }) => result.objectId ?? Promise.reject(new GoneError()))
+    meeting.catch(() => undefined)
+    this.#receiver = meeting
+    if (this.#keys.length > 0) this.#tell(['keys', this.#keys])
+  }
+
+  /** Answers the document that asked; another one may be there by then. */
+  async #answer(id: number, answer: Promise<unknown>, receiver: Promise<string>): Promise<void> {
+    try {
+      this.#tell(['answer', id, true, await answer], receiver)
+    } catch (error) {
+      this.#tell(['answer', id, false, messageOf(error)], receiver)
+    }
+  }
+
+  #tell(message: ToPage, receiver = this.#receiver): void {
+    const value = encode(message)
+    this.#command(async target => {
+      await target.send('Runtime.callFunctionOn', {
+        functionDeclaration: 'function (text) { this(text) }',
+        objectId: await receiver,
+        arguments: [{ value }],
+      })
+    })
+  }
+
+  #isExpected(url: string): boolean {
+    return url === this.#expected?.replace(/#.*/, '')
+  }
+
+  #moveTo(webAddress: string): void {
+    this.#address = this.#options.home.fromWeb(webAddress)
+  }
+
+  #fail(reason: string): void {
+    this.#loading = false
+    const text = reason.replace(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase()
+    this.#listeners.emit('load-failed', { code: reason, text, url: this.#address })
+  }
+
+  #open(): Target {
+    if (!this.#target) throw new GoneError()
+    return this.#target
+  }
+
+  /** What a page that has just gone is told doesn't matter. */
+  #command(run: (target: Target) => Promise<unknown>): void {
+    if (this.#target) run(this.#target).catch(() => undefined)
+  }
+}

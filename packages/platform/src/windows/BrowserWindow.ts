@@ -1,0 +1,271 @@
+import type { PageOwner, Target } from '../browser/Browser.ts'
+import { GoneError } from '../browser/Connection.ts'
+import type { PageRequest } from '../browser/PageRequest.ts'
+import type { Colour, WindowBounds } from '../browser/protocol.ts'
+import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
+import { BrowserPage } from './BrowserPage.ts'
+import type { ChannelHub } from './ChannelHub.ts'
+import { Listeners } from './Listeners.ts'
+import type { PageHome } from './PageHome.ts'
+import type { SystemTheme } from './SystemTheme.ts'
+import type { WindowOpener } from './WindowOpener.ts'
+import type { XLook, XWindow } from './XWindow.ts'
+
+interface WindowEvents {
+  close: Cancellable
+  closed: undefined
+  shown: undefined
+  focus: undefined
+}
+
+interface Surroundings {
+  readonly opener: WindowOpener
+  readonly home: PageHome
+  readonly channels: ChannelHub
+  readonly theme: SystemTheme
+}
+
+/**
+ * A window of the browser without its controls. It opens with its first page, and again with the next one when the
+ * browser ended meanwhile; what was asked of it before holds then, too.
+ */
+export class BrowserWindow implements AppWindow, PageOwner {
+  readonly page: BrowserPage
+  readonly #options: WindowOptions
+  readonly #with: Surroundings
+  readonly #listeners = new Listeners<WindowEvents>()
+  #target: Target | undefined
+  #xWindow: XWindow | null = null
+  /** Everything that is asked of the open window happens in that order. */
+  #steps: Promise<unknown> = Promise.resolve()
+  #opening = false
+  #destroyed = false
+  #shown = false
+  #placed = false
+  #everyWorkspace = false
+  #bounds: Rect
+  #background: string
+
+  constructor(options: WindowOptions, surroundings: Surroundings) {
+    this.#options = options
+    this.#with = surroundings
+    this.#bounds = { x: 0, y: 0, width: options.width, height: options.height }
+    this.#background = options.background
+    const { home, channels } = surroundings
+    this.page = new BrowserPage({ ...options, home, channels })
+    this.page.on('closing', closing => {
+      this.#listeners.emit('close', {
+        cancel: () => {
+          closing.allow = false
+        },
+      })
+    })
+    this.page.on('state', ({ dark, focused }) => this.#notice(dark, focused))
+  }
+
+  async load(url: string): Promise<void> {
+    if (this.#destroyed) throw new GoneError()
+    const webAddress = this.page.expect(url)
+    const outcome = new Promise<void>((resolve, reject) => {
+      const offs = [
+        this.page.on('loaded', () => settle(resolve)),
+        this.page.on('load-failed', ({ text }) =>
+          settle(() => reject(new Error(`${url} did not load: ${text}.`))),
+        ),
+        this.page.on('gone', () => settle(() => reject(new GoneError()))),
+        this.on('closed', () => settle(() => reject(new GoneError()))),
+      ]
+      const settle = (finish: () => void): void => {
+        for (const off of offs) off()
+        finish()
+      }
+    })
+    outcome.catch(() => undefined)
+    if (this.#target) await this.page.navigate(webAddress)
+    else if (!this.#opening) await this.#open(webAddress)
+    return outcome
+  }
+
+  show(focus: boolean): void {
+    this.#shown = true
+    if (this.#target) this.#step(target => this.#appear(target, focus))
+    else if (!this.#opening && this.page.address()) void this.load(this.page.address()).catch(() => undefined)
+    this.#listeners.emit('shown', undefined)
+  }
+
+  hide(): void {
+    if (!this.#shown) return
+    this.#shown = false
+    this.#step(async target => {
+      // Minimised, the page knows that nobody sees it, and rests.
+      await setBounds(target, { windowState: 'minimized' })
+      this.#xWindow?.disappear()
+    })
+  }
+
+  minimise(): void {
+    this.#step(target => setBounds(target, { windowState: 'minimized' }))
+  }
+
+  restore(): void {
+    this.#step(target => setBounds(target, { windowState: 'normal' }))
+  }
+
+  focus(): void {
+    this.#step(async target => {
+      if (this.#xWindow) await this.#xWindow.activate()
+      else await target.send('Page.bringToFront', {})
+    })
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    if (this.#target) this.#target.close()
+    else this.#listeners.emit('closed', undefined)
+  }
+
+  destroyed(): boolean {
+    return this.#destroyed
+  }
+
+  visible(): boolean {
+    return this.#shown
+  }
+
+  minimised(): boolean {
+    return this.#shown && this.#target !== undefined && !this.page.state().visible
+  }
+
+  focused(): boolean {
+    return this.#shown && this.page.state().focused
+  }
+
+  bounds(): Rect {
+    return this.#bounds
+  }
+
+  setBounds(bounds: Rect): void {
+    this.#bounds = bounds
+    this.#placed = true
+    this.#step(target => setBounds(target, place(bounds)))
+  }
+
+  setContentSize(width: number, height: number): void {
+    this.#bounds = { ...this.#bounds, width, height }
+    this.#step(async target => {
+      const { windowId } = await target.send('Browser.getWindowForTarget', {})
+      await target.send('Browser.setContentsSize', { windowId, width, height })
+    })
+  }
+
+  setBackground(colour: string): void {
+    this.#background = colour
+    this.#step(target => paintBackground(target, colour))
+  }
+
+  /** The title bar is the system's own here, and keeps the system's colours. */
+  setCaption(): void {}
+
+  setBadge(): void {}
+
+  clicksPassThrough(): void {}
+
+  onEveryWorkspace(): void {
+    this.#everyWorkspace = true
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: (value: WindowEvents[E]) => void): Off {
+    return this.#listeners.on(event, listener)
+  }
+
+  attach(target: Target): void {
+    this.#target = target
+    this.page.attach(target)
+    const forced = this.#with.theme.forced()
+    const features = forced ? [{ name: 'prefers-color-scheme', value: forced }] : []
+    if (forced) this.#step(() => target.send('Emulation.setEmulatedMedia', { features }))
+    this.#step(() => paintBackground(target, this.#background))
+  }
+
+  requested(request: PageRequest): Promise<void> {
+    return this.page.requested(request)
+  }
+
+  ended(browserLives: boolean): void {
+    this.#target = undefined
+    this.#xWindow = null
+    this.#steps = Promise.resolve()
+    this.page.detach(browserLives)
+    if (!browserLives && !this.#destroyed) return
+    this.#destroyed = true
+    this.#listeners.emit('closed', undefined)
+  }
+
+  async #open(webAddress: string): Promise<void> {
+    this.#opening = true
+    try {
+      this.#xWindow = await this.#with.opener.open(webAddress, this)
+    } finally {
+      this.#opening = false
+    }
+    const { width, height } = this.#bounds
+    this.#step(target => setBounds(target, this.#placed ? place(this.#bounds) : { width, height }))
+    if (this.#shown) this.#step(target => this.#appear(target, true))
+    if (this.#destroyed) this.#target?.close()
+  }
+
+  async #appear(target: Target, focus: boolean): Promise<void> {
+    await this.#xWindow?.appear(this.#look(), { focus, placed: this.#placed })
+    // Does nothing to a window that was never minimised.
+    await setBounds(target, { windowState: 'normal' })
+  }
+
+  #look(): XLook {
+    const { frame, resizable, focusable, inTaskbar, onTop, minWidth = 0, minHeight = 0 } = this.#options
+    const { ratio } = this.page.state()
+    return {
+      frame: frame !== 'none',
+      resizable: resizable ?? true,
+      focusable: focusable ?? true,
+      inTaskbar: inTaskbar ?? true,
+      onTop: onTop ?? false,
+      everyWorkspace: this.#everyWorkspace,
+      minimum: [minWidth * ratio, minHeight * ratio],
+      over: null,
+    }
+  }
+
+  #notice(dark: boolean, focused: boolean): void {
+    this.#with.theme.saw(dark)
+    if (focused) this.#listeners.emit('focus', undefined)
+    this.#step(async target => {
+      const { bounds } = await target.send('Browser.getWindowForTarget', {})
+      const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds
+      if (bounds.windowState === 'normal') this.#bounds = { x, y, width, height }
+    })
+  }
+
+  /** A window that closes meanwhile needs none of it. */
+  #step(run: (target: Target) => Promise<unknown>): void {
+    const target = this.#target
+    if (!target) return
+    this.#steps = this.#steps.then(() => run(target)).catch(() => undefined)
+  }
+}
+
+async function setBounds(target: Target, bounds: WindowBounds): Promise<void> {
+  const { windowId } = await target.send('Browser.getWindowForTarget', {})
+  await target.send('Browser.setWindowBounds', { windowId, bounds })
+}
+
+function place({ x, y, width, height }: Rect): WindowBounds {
+  return { left: x, top: y, width, height }
+}
+
+/** What shows where the page has painted nothing yet. */
+function paintBackground(target: Target, colour: string): Promise<unknown> {
+  const [r = 255, g = 255, b = 255] = Buffer.from(colour.slice(1), 'hex')
+  const color: Colour = { r, g, b }
+  return target.send('Emulation.setDefaultBackgroundColorOverride', { color })
+}
