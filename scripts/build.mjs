@@ -13,7 +13,7 @@ const common = { configFile: false, logLevel: 'warn' }
 const pages = build({
   configFile: join(root, 'ui/vite.config.ts'),
   logLevel: 'warn',
-  build: { outDir: join(dist, 'ui') },
+  build: { outDir: join(dist, 'renderer'), emptyOutDir: true },
 })
 
 /** A bridge is one plain script that runs before the page's own. */

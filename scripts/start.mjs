@@ -7,5 +7,7 @@ prepare()
 const velmora = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
 })
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => velmora.kill(signal))
+// A terminal sends Ctrl+C to both, so this one only waits while Velmora ends its work in order.
+process.on('SIGINT', () => {})
+for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => velmora.kill(signal))
 velmora.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)))

@@ -94,7 +94,7 @@ export async function stopParts(parts: readonly ServicePart[], log: Logger): Pro
   }
 }
 
-async function attempt(step: () => unknown, failed: (error: unknown) => void): Promise<void> {
+export async function attempt(step: () => unknown, failed: (error: unknown) => void): Promise<void> {
   try {
     await step()
   } catch (error) {

@@ -1,0 +1,277 @@
+import { type EngineEvent, messageOf } from '@velmora/core'
+import type { AppWindow, Off, Platform } from '@velmora/platform'
+import type { Route } from '../../shared/route.ts'
+import { shortcutLabel } from '../../shared/shortcut.ts'
+import { anthropicKey } from '../anthropicKey.ts'
+import { appEvent } from '../bridge/appEvent.ts'
+import { registerIpc } from '../bridge/registerIpc.ts'
+import { appIcon, attentionOverlay } from '../icons.ts'
+import { ControlIndicator } from '../indicator.ts'
+import { Notifier } from '../notifications.ts'
+import { watchPower } from '../power.ts'
+import { interfaceUrl, isUiUrl } from '../protocol.ts'
+import { openQuestions } from '../questions.ts'
+import type { Services } from '../services/createServices.ts'
+import { attempt, stopParts } from '../services/LifeCycle.ts'
+import type { ServicePart } from '../services/ServicePart.ts'
+import { SettingsService } from '../settings.ts'
+import { StopShortcut } from '../shortcut.ts'
+import { type HostStatus, TrayController } from '../tray.ts'
+import { createMainWindow } from '../window.ts'
+import type { AppContext } from './AppContext.ts'
+import { AutomationSwitch } from './AutomationSwitch.ts'
+import { createAppParts } from './appParts.ts'
+import { Leaving } from './Leaving.ts'
+import { MainWindow } from './MainWindow.ts'
+import { ProviderWatch } from './ProviderWatch.ts'
+import { pageMethods } from './pageMethods.ts'
+import { StatusDisplay } from './StatusDisplay.ts'
+
+const MAX_SEEDED_TASKS = 500
+
+export interface DesktopOptions {
+  /** Started without a window, as at login. */
+  readonly hidden: boolean
+  readonly smoke: boolean
+}
+
+/**
+ * The application on the user's desktop: its window, tray, indicator strip, notifications and stop shortcut, kept in
+ * step with the engine. Every way of ending the process ends in `quit`.
+ */
+export class DesktopApp {
+  readonly #platform: Platform
+  readonly #services: Services
+  readonly #options: DesktopOptions
+  readonly #settings: SettingsService
+  readonly #shortcut: StopShortcut
+  readonly #window: MainWindow
+  readonly #indicator: ControlIndicator
+  readonly #tray: TrayController
+  readonly #notifier: Notifier
+  readonly #status: StatusDisplay
+  readonly #providers: ProviderWatch
+  readonly #context: AppContext
+  readonly #parts: readonly ServicePart[]
+  readonly #releases: Off[] = []
+  #exiting: Promise<void> | undefined
+
+  constructor(platform: Platform, services: Services, options: DesktopOptions) {
+    this.#platform = platform
+    this.#services = services
+    this.#options = options
+    const { store, secrets, engine, registry, log, paths } = services
+    const { host, hotkey, login, notices, dialogs, tray } = platform
+    const isQuitting = () => this.isQuitting()
+
+    this.#shortcut = new StopShortcut({ hotkey, onPress: () => automation.stopFromShortcut(), log })
+    this.#settings = new SettingsService({
+      store,
+      engine,
+      shortcut: this.#shortcut,
+      login,
+      host,
+      established: () => anthropicKey(secrets) !== undefined || store.listTasks({ limit: 1 }).length > 0,
+    })
+    this.#window = new MainWindow({
+      create: () => createMainWindow(platform, paths, appIcon()),
+      address: interfaceUrl,
+      log,
+      isQuitting,
+      onClose: (request, window) => leaving.onWindowClose(request, window),
+      onPainted: () => this.#showBadge(this.#status.now()),
+    })
+    this.#notifier = new Notifier({
+      notices,
+      preference: () => this.#settings.notifications(),
+      agentForTask: taskId => store.getAgent(store.getTask(taskId)?.agentId ?? ''),
+      windowFocused: () => this.#window.isFocused(),
+      open: target => this.#window.open(target),
+      icon: appIcon,
+      log,
+    })
+    const automation = new AutomationSwitch({ engine, notifier: this.#notifier, dialogs, log })
+    const leaving = new Leaving({
+      store,
+      dialogs,
+      tray,
+      settings: this.#settings,
+      notifier: this.#notifier,
+      log,
+      window: this.#window,
+      isQuitting,
+      quit: () => void this.quit(0),
+    })
+    this.#indicator = new ControlIndicator({
+      platform,
+      paths,
+      log,
+      onStop: () => automation.stopForegroundTask(),
+    })
+    this.#tray = new TrayController(tray, {
+      open: () => this.showWindow(),
+      stopAll: () => automation.stopFromTray(),
+      resume: () => automation.resume('Turned back on from the tray'),
+      quit: () => void leaving.requestQuit(),
+      shortcut: () => this.#registeredShortcut(),
+    })
+    this.#status = new StatusDisplay({
+      store,
+      engine,
+      openQuestions: () => openQuestions(store),
+      show: status => {
+        this.#tray.update(status)
+        this.#showBadge(status)
+      },
+    })
+    this.#providers = new ProviderWatch(registry, statuses =>
+      this.#window.send({ type: 'app.providers', statuses }),
+    )
+    this.#context = {
+      platform,
+      services,
+      settings: this.#settings,
+      window: this.#window,
+      automation,
+      statusChanged: () => this.#status.schedule(),
+      shortcutChanged: () => this.#shortcutChanged(),
+    }
+    this.#parts = createAppParts(this.#context)
+    if (!options.smoke) this.#settings.applyLaunchDefault()
+  }
+
+  /** Returns at once; the engine starts behind the window. */
+  start(): void {
+    const { engine, store, log } = this.#services
+    const { power } = this.#platform
+    const { hidden, smoke } = this.#options
+    void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => this.#shortcutChanged())
+    this.#releases.push(
+      this.#registerBridge(),
+      engine.subscribe(event => this.#onEngineEvent(event)),
+      watchPower(power, engine, log),
+      power.on('session-end', () => void this.quit(0)),
+    )
+    this.#notifier.seed(store.listTasks({ limit: MAX_SEEDED_TASKS }))
+    this.#tray.create(this.#status.now())
+    this.#providers.start()
+    if (!hidden || smoke) this.#window.ensure(!smoke)
+    for (const part of this.#parts) void this.#startPart(part)
+    void this.#startServices()
+  }
+
+  mainWindow(): AppWindow | undefined {
+    return this.#window.get()
+  }
+
+  showWindow(): void {
+    this.#window.show()
+  }
+
+  navigate(target: Route): void {
+    this.#window.navigate(target)
+  }
+
+  isQuitting(): boolean {
+    return this.#exiting !== undefined
+  }
+
+  /** Ends the process in order; later calls join the first. */
+  quit(code: number): Promise<void> {
+    this.#exiting ??= Promise.resolve()
+      .then(() => this.#dispose())
+      .then(() => this.#platform.host.exit(code))
+    return this.#exiting
+  }
+
+  async #startPart(part: ServicePart): Promise<void> {
+    try {
+      await part.start?.(() => this.isQuitting())
+    } catch (error) {
+      this.#services.log.warn(`${part.name} failed to start: ${messageOf(error)}`)
+    }
+  }
+
+  async #startServices(): Promise<void> {
+    const { log, start } = this.#services
+    try {
+      await start()
+    } catch (error) {
+      log.error('engine failed to start', error)
+      return
+    }
+    this.#window.send({ type: 'app.engine', ready: true })
+    this.#providers.look()
+    this.#shortcutChanged()
+  }
+
+  #registerBridge(): Off {
+    const { channels } = this.#platform
+    const { log, parts } = this.#services
+    const ofParts = [...parts, ...this.#parts].flatMap(part => part.bridge?.(this.#context) ?? [])
+    const gate = { channels, mainPage: () => this.mainWindow()?.page.id, isUiUrl, log }
+    return registerIpc(gate, [...pageMethods(this.#context), ...ofParts])
+  }
+
+  #onEngineEvent(event: EngineEvent): void {
+    this.#window.send(appEvent(event))
+    if (event.type === 'foreground.changed') this.#syncIndicator()
+    if (changesStatus(event)) this.#status.schedule()
+    // Notifications never delay the engine.
+    setImmediate(() => this.#notifier.handle(event))
+  }
+
+  #shortcutChanged(): void {
+    this.#status.schedule()
+    this.#syncIndicator()
+  }
+
+  #syncIndicator(): void {
+    if (this.isQuitting()) return
+    const owner = this.#services.engine.foregroundOwner()
+    const shortcut = this.#registeredShortcut()
+    if (owner) this.#indicator.show({ title: owner.title, shortcut: shortcut && shortcutLabel(shortcut) })
+    else this.#indicator.hide()
+  }
+
+  #registeredShortcut(): string | null {
+    const { registered, accelerator } = this.#shortcut.status()
+    return registered ? accelerator : null
+  }
+
+  /** Only the taskbar of Windows has a place for it. */
+  #showBadge({ needsYou }: HostStatus): void {
+    if (process.platform !== 'win32') return
+    if (needsYou > 0) this.mainWindow()?.setBadge(attentionOverlay(), `${needsYou} waiting for you`)
+    else this.mainWindow()?.setBadge(null, '')
+  }
+
+  /** A step that fails doesn't keep the rest from ending in order. */
+  async #dispose(): Promise<void> {
+    const { log, shutdown } = this.#services
+    this.#providers.stop()
+    this.#status.stop()
+    const steps = [
+      ...this.#releases.splice(0),
+      () => this.#shortcut.dispose(),
+      () => this.#indicator.destroy(),
+      () => this.#tray.destroy(),
+      () => stopParts(this.#parts, log),
+      shutdown,
+    ]
+    for (const step of steps) await attempt(step, error => log.error('shutdown failed', error))
+  }
+}
+
+function changesStatus(event: EngineEvent): boolean {
+  switch (event.type) {
+    case 'task.updated':
+    case 'approval.updated':
+    case 'automation.changed':
+      return true
+    case 'task.event':
+      return event.event.kind.startsWith('clarification')
+    default:
+      return false
+  }
+}

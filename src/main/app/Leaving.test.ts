@@ -1,0 +1,101 @@
+import { createDefaultOperatorAgent, newId, SqliteStore, TaskEngine, ToolRegistry } from '@velmora/core'
+import type { Question } from '@velmora/platform'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { FakeWindow } from '../testing/FakeWindow.ts'
+import { Leaving } from './Leaving.ts'
+
+const log = { info: () => {}, warn: () => {}, error: () => {} }
+const quit = vi.fn()
+let window: FakeWindow
+let questions: { readonly question: Question; readonly press: (button: number) => void }[]
+
+beforeEach(() => {
+  quit.mockClear()
+  window = new FakeWindow()
+  window.show()
+  questions = []
+})
+
+async function leaving({ keepRunning = true, tray = true, working = 0 }) {
+  const store = await SqliteStore.open(':memory:')
+  store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  const engine = new TaskEngine({
+    store,
+    registry: new ToolRegistry(),
+    modelFor: () => {
+      throw new Error('No task runs here.')
+    },
+    environment: () => ({ os: '', locale: '', displays: [] }),
+  })
+  for (let task = 0; task < working; task++)
+    store.updateTask(engine.createTask({ intent: newId('tsk') }).id, { state: 'running' })
+
+  let hint = true
+  const made = new Leaving({
+    store,
+    dialogs: {
+      ask: question => new Promise(press => questions.push({ question, press })),
+    },
+    tray: { supported: () => tray },
+    settings: {
+      keepRunning: () => keepRunning,
+      takeBackgroundHint: () => {
+        const first = hint
+        hint = false
+        return first
+      },
+      noteBackgroundNoticeMissed: () => {},
+    },
+    notifier: { confirm: (_title, _body, onMissed) => onMissed?.() },
+    log,
+    window: { get: () => window, send: event => window.page.push('event', event) },
+    isQuitting: () => false,
+    quit,
+  })
+  window.on('close', request => made.onWindowClose(request, window))
+  return made
+}
+
+test('closing puts the window away and explains that once', async () => {
+  await leaving({ working: 1 })
+  expect(window.pressClose()).toBe(true)
+  expect(window.state).toBe('hidden')
+  window.show()
+  window.pressClose()
+  expect(window.pushed).toEqual([{ channel: 'event', value: { type: 'settings.changed' } }])
+  expect(quit).not.toHaveBeenCalled()
+})
+
+test('without a tray the taskbar keeps the way back', async () => {
+  await leaving({ tray: false })
+  window.pressClose()
+  expect(window.state).toBe('minimised')
+})
+
+test('work under way is asked about, with one question at a time', async () => {
+  const made = await leaving({ keepRunning: false, working: 2 })
+  expect(window.pressClose()).toBe(true)
+  window.pressClose()
+  void made.requestQuit()
+  expect(questions).toHaveLength(1)
+  expect(questions[0]?.question).toMatchObject({
+    message: '2 tasks are still running.',
+    default: 1,
+    cancel: 2,
+  })
+  questions[0]?.press(1)
+  await vi.waitFor(() => expect(window.state).toBe('hidden'))
+
+  void made.requestQuit()
+  expect(questions[1]?.question).toMatchObject({ default: 1, cancel: 1 })
+  questions[1]?.press(0)
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
+})
+
+test('with nothing under way, closing or quitting ends at once', async () => {
+  const made = await leaving({ keepRunning: false })
+  window.pressClose()
+  await made.requestQuit()
+  expect(quit).toHaveBeenCalledTimes(2)
+  expect(questions).toEqual([])
+})

@@ -1,0 +1,107 @@
+import type { SqliteStore, TaskState } from '@velmora/core'
+import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
+import type { Logger } from '../log.ts'
+import type { Notifier } from '../notifications.ts'
+import type { SettingsService } from '../settings.ts'
+import { closePrompt, quitPrompt } from '../window.ts'
+import type { MainWindow } from './MainWindow.ts'
+
+const WORKING_STATES: readonly TaskState[] = ['planning', 'running']
+
+interface Collaborators {
+  readonly store: SqliteStore
+  readonly dialogs: Pick<Dialogs, 'ask'>
+  readonly tray: Pick<TrayFacility, 'supported'>
+  readonly settings: Pick<
+    SettingsService,
+    'keepRunning' | 'takeBackgroundHint' | 'noteBackgroundNoticeMissed'
+  >
+  readonly notifier: Pick<Notifier, 'confirm'>
+  readonly log: Logger
+  readonly window: Pick<MainWindow, 'get' | 'send'>
+  readonly isQuitting: () => boolean
+  readonly quit: () => void
+}
+
+/** What closing the window and choosing Quit mean: the user is asked before work under way is paused. */
+export class Leaving {
+  readonly #with: Collaborators
+  #asking = false
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  async requestQuit(): Promise<void> {
+    const { window, quit } = this.#with
+    const working = this.#workingTasks()
+    if (working === 0) return quit()
+    const prompt = { ...quitPrompt(working), default: 1, cancel: 1 }
+    if ((await this.#ask(prompt, window.get(), 'quit prompt failed')) === 0) quit()
+  }
+
+  async onWindowClose(request: Cancellable, window: AppWindow): Promise<void> {
+    const { settings, isQuitting, quit } = this.#with
+    if (isQuitting()) return
+    request.cancel()
+    if (settings.keepRunning()) {
+      this.#putAway(window)
+      this.#explainOnce()
+      return
+    }
+    const working = this.#workingTasks()
+    if (working === 0) return quit()
+    const prompt = { ...closePrompt(working), default: 1, cancel: 2 }
+    const answer = await this.#ask(prompt, window, 'close prompt failed')
+    if (answer === 0) quit()
+    if (answer === 1) this.#putAway(window)
+  }
+
+  /** Without a tray only the taskbar leads back to the window. */
+  #putAway(window: AppWindow): void {
+    if (this.#with.tray.supported()) window.hide()
+    else window.minimise()
+  }
+
+  #explainOnce(): void {
+    const { settings, notifier, window } = this.#with
+    if (!settings.takeBackgroundHint()) return
+    notifier.confirm(
+      'Velmora is still running',
+      'It keeps working in the background. Open it or stop everything from the tray icon.',
+      () => {
+        settings.noteBackgroundNoticeMissed()
+        // The page explains it then.
+        window.send({ type: 'settings.changed' })
+      },
+    )
+  }
+
+  /** A question that can't be asked must not keep the user from quitting. */
+  #workingTasks(): number {
+    try {
+      return this.#with.store.listTasks({ states: WORKING_STATES }).length
+    } catch {
+      return 0
+    }
+  }
+
+  /** The pressed button; none while another question is open. */
+  async #ask(
+    prompt: Omit<Question, 'type' | 'title'>,
+    over: AppWindow | undefined,
+    failure: string,
+  ): Promise<number | undefined> {
+    const { dialogs, log } = this.#with
+    if (this.#asking) return undefined
+    this.#asking = true
+    try {
+      return await dialogs.ask({ ...prompt, type: 'question', title: 'Velmora' }, over)
+    } catch (error) {
+      log.error(failure, error)
+      return undefined
+    } finally {
+      this.#asking = false
+    }
+  }
+}

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FakeWindow } from '../testing/FakeWindow.ts'
+import { MainWindow } from './MainWindow.ts'
+
+const log = { info: () => {}, warn: () => {}, error: () => {} }
+let made: FakeWindow[]
+
+beforeEach(() => {
+  made = []
+  vi.useFakeTimers()
+})
+afterEach(() => vi.useRealTimers())
+
+function mainWindow() {
+  const main = new MainWindow({
+    create: () => {
+      const window = new FakeWindow()
+      made.push(window)
+      return window
+    },
+    address: () => 'app://velmora/index.html',
+    log,
+    isQuitting: () => false,
+    onClose: () => {},
+    onPainted: () => {},
+  })
+  return main
+}
+const sent = () => made.at(-1)?.pushed.map(({ value }) => value)
+
+test('a place asked for while no page listens is handed over once', () => {
+  const main = mainWindow()
+  main.navigate({ view: 'now' })
+  main.open({ view: 'needs' })
+  expect(sent()).toEqual([])
+  expect(main.subscribed()).toEqual({ view: 'needs' })
+  expect(main.subscribed()).toBeNull()
+  main.navigate({ view: 'done' })
+  expect(sent()).toEqual([{ type: 'app.navigate', target: { view: 'done' } }])
+  main.reload()
+  main.navigate({ view: 'home' })
+  expect(main.subscribed()).toEqual({ view: 'home' })
+})
+
+test('a crashed page comes back by itself once a minute, and whenever the user opens the window', () => {
+  const main = mainWindow()
+  main.show()
+  const [window] = made
+  const crash = () => {
+    window?.emit('gone', 'crashed')
+    return window?.loaded.length
+  }
+  expect(crash()).toBe(2)
+  expect(crash()).toBe(2)
+  main.show()
+  expect(window?.loaded).toHaveLength(3)
+  main.show()
+  expect(window?.loaded).toHaveLength(3)
+  vi.advanceTimersByTime(60_000)
+  expect(crash()).toBe(4)
+})
+
+test('a window that is gone is made anew; it shows with its first picture', () => {
+  const main = mainWindow()
+  main.ensure(true)
+  expect(made[0]?.state).toBe('hidden')
+  made[0]?.emit('first-paint')
+  expect(made[0]?.state).toBe('shown')
+  made[0]?.destroy()
+  main.ensure(false)
+  made[1]?.emit('first-paint')
+  expect(made[1]?.state).toBe('hidden')
+})

@@ -1,0 +1,132 @@
+import type { AppWindow, Cancellable } from '@velmora/platform'
+import { type AppEvent, EVENT_CHANNEL } from '../../shared/bridge/index.ts'
+import type { Route } from '../../shared/route.ts'
+import type { Logger } from '../log.ts'
+
+/** A page that crashes again within this time is left until the user asks for the window. */
+const RELOAD_EVERY_MS = 60_000
+
+interface Collaborators {
+  /** Makes a window that is neither loaded nor shown. */
+  readonly create: () => AppWindow
+  /** The interface's address, which can change between two loads. */
+  readonly address: () => string
+  readonly log: Logger
+  readonly isQuitting: () => boolean
+  readonly onClose: (request: Cancellable, window: AppWindow) => void
+  readonly onPainted: () => void
+}
+
+/** The one main window, made anew whenever it is needed and gone, and what its page is told. */
+export class MainWindow {
+  readonly #with: Collaborators
+  #window: AppWindow | undefined
+  #pageGone = false
+  #lastReload = 0
+  /** From the page's first question about the application's state until it loads again. */
+  #listening = false
+  #waitingTarget: Route | null = null
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  /** The window, while there is one. */
+  get(): AppWindow | undefined {
+    return this.#window?.destroyed() ? undefined : this.#window
+  }
+
+  isFocused(): boolean {
+    const window = this.get()
+    return Boolean(window?.visible() && window.focused())
+  }
+
+  /** Makes the window unless there is one; it appears with its first picture when `show` is set. */
+  ensure(show: boolean): AppWindow {
+    const existing = this.get()
+    if (existing) return existing
+    const window = this.#with.create()
+    this.#window = window
+    this.#listening = false
+    this.#follow(window, show)
+    this.#load(window)
+    return window
+  }
+
+  /** Brings the window in front of the user. */
+  show(): void {
+    const window = this.ensure(true)
+    if (this.#pageGone) this.#load(window)
+    if (window.minimised()) window.restore()
+    window.show(true)
+    window.focus()
+  }
+
+  reload(): void {
+    const window = this.get()
+    if (window) this.#load(window)
+  }
+
+  /** Moves the page to a place now, or as soon as it listens. */
+  navigate(target: Route): void {
+    if (this.#listening && this.get()) this.send({ type: 'app.navigate', target })
+    else this.#waitingTarget = target
+  }
+
+  open(target: Route): void {
+    this.navigate(target)
+    this.show()
+  }
+
+  /** The page listens from now on. Gives the place that it was asked to show meanwhile, once. */
+  subscribed(): Route | null {
+    const target = this.#waitingTarget
+    this.#listening = true
+    this.#waitingTarget = null
+    return target
+  }
+
+  /** Nothing waits for a page that isn't there: it reads the present state when it comes. */
+  send(event: AppEvent): void {
+    try {
+      this.get()?.page.push(EVENT_CHANNEL, event)
+    } catch {
+      // The page has just gone.
+    }
+  }
+
+  #follow(window: AppWindow, show: boolean): void {
+    const { onClose, onPainted } = this.#with
+    const { page } = window
+    page.on('load-start', () => {
+      this.#listening = false
+      this.#pageGone = false
+    })
+    const off = page.on('first-paint', () => {
+      off()
+      if (show) window.show(true)
+      onPainted()
+    })
+    page.on('gone', reason => this.#onPageGone(reason))
+    window.on('close', request => onClose(request, window))
+    window.on('closed', () => {
+      if (this.#window === window) this.#window = undefined
+    })
+  }
+
+  #onPageGone(reason: string): void {
+    const { log, isQuitting } = this.#with
+    log.error(`renderer exited: ${reason}`)
+    this.#pageGone = true
+    this.#listening = false
+    if (isQuitting() || reason === 'clean-exit') return
+    if (Date.now() - this.#lastReload < RELOAD_EVERY_MS) return
+    this.#lastReload = Date.now()
+    this.reload()
+  }
+
+  #load(window: AppWindow): void {
+    this.#pageGone = false
+    window.load(this.#with.address()).catch(error => this.#with.log.error('window failed to load', error))
+  }
+}

@@ -1,0 +1,51 @@
+import type { SqliteStore, TaskEngine, TaskState } from '@velmora/core'
+import type { OpenQuestion } from '../../shared/bridge/index.ts'
+import type { HostStatus } from '../tray.ts'
+
+const RUNNING_STATES: readonly TaskState[] = ['queued', 'planning', 'running', 'waiting_for_resource']
+const THROTTLE_MS = 300
+
+interface Collaborators {
+  readonly store: SqliteStore
+  readonly engine: Pick<TaskEngine, 'isAutomationEnabled' | 'listPendingApprovals'>
+  readonly openQuestions: () => readonly OpenQuestion[]
+  readonly show: (status: HostStatus) => void
+}
+
+/** Keeps tray and taskbar in step with the engine, however fast its events come. */
+export class StatusDisplay {
+  readonly #with: Collaborators
+  #timer: NodeJS.Timeout | undefined
+  #stopped = false
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  now(): HostStatus {
+    const { store, engine, openQuestions } = this.#with
+    try {
+      return {
+        automationEnabled: engine.isAutomationEnabled(),
+        running: store.listTasks({ states: RUNNING_STATES }).length,
+        needsYou: engine.listPendingApprovals().length + openQuestions().length,
+      }
+    } catch {
+      return { automationEnabled: false, running: 0, needsYou: 0 }
+    }
+  }
+
+  /** Shows the status as it is a moment later, so that the last of many changes is always seen. */
+  schedule(): void {
+    if (this.#timer || this.#stopped) return
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      this.#with.show(this.now())
+    }, THROTTLE_MS)
+  }
+
+  stop(): void {
+    this.#stopped = true
+    clearTimeout(this.#timer)
+  }
+}

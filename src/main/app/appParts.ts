@@ -1,0 +1,23 @@
+import { AccountManager } from '../account.ts'
+import { accountMethods } from '../bridge/account.ts'
+import type { ServicePart } from '../services/ServicePart.ts'
+import type { AppContext } from './AppContext.ts'
+
+/**
+ * The services that need the application around them. They are started with it, in this order, and stopped in the
+ * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
+ */
+export function createAppParts({ services, window, statusChanged }: AppContext): readonly ServicePart[] {
+  const { store, secrets, setModelAccess } = services
+  const account = new AccountManager({
+    store,
+    secrets,
+    changed() {
+      window.send({ type: 'account.changed' })
+      statusChanged()
+    },
+  })
+  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
+
+  return [{ name: 'account', bridge: () => accountMethods(account) }]
+}

@@ -1,0 +1,137 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { messageOf, type ProviderStatus } from '@velmora/core'
+import type { AppWindow, Host } from '@velmora/platform'
+import type { ShortcutStatus } from '../../shared/bridge/index.ts'
+import type { DesktopApp } from '../app/DesktopApp.ts'
+import { appMark, render } from '../iconArt.ts'
+import { isAppUrl } from '../protocol.ts'
+import type { Services } from '../services/createServices.ts'
+import { until, within } from '../waiting.ts'
+import { type FirstLoad, PROBE } from './firstLoad.ts'
+import { takeScreenshot } from './screenshot.ts'
+import { type SecurityRecord, securityProbe, securityProblem } from './security.ts'
+import { probeTask, type TaskProbe } from './taskProbe.ts'
+
+const LOAD_TIMEOUT_MS = 30_000
+const PROVIDERS_TIMEOUT_MS = 90_000
+const ENGINE_TIMEOUT_MS = 20_000
+
+export interface SmokeInput {
+  /** Where the result goes. */
+  readonly file: string
+  readonly desktop: Pick<DesktopApp, 'mainWindow' | 'navigate'>
+  readonly services: Services
+  readonly host: Pick<Host, 'layerVersion' | 'engineVersion'>
+  /** When the process began, in milliseconds since the epoch. */
+  readonly startedAt: number
+}
+
+/** The result file. What was never reached is absent. */
+export interface SmokeResult {
+  ok: boolean
+  rendererLoaded: boolean
+  providers: readonly ProviderStatus[]
+  readonly userData: string
+  versions: { readonly shell: string; readonly scriptEngine: string; readonly webEngine: string }
+  durationMs: number
+  appReady?: boolean
+  tasks?: number
+  engineReady?: boolean
+  automationEnabled?: boolean
+  shortcut?: ShortcutStatus
+  navItems?: number
+  security?: SecurityRecord
+  task?: TaskProbe
+  screenshot?: string
+  error?: string
+}
+
+/** Checks the running application as a whole and writes what it found. Gives the process's exit code. */
+export async function runSmoke(input: SmokeInput): Promise<0 | 1> {
+  const { file, services, host, startedAt } = input
+  const { log, paths } = services
+  const result: SmokeResult = {
+    ok: false,
+    rendererLoaded: false,
+    providers: [],
+    userData: paths.userData,
+    versions: versionsOf(host),
+    durationMs: 0,
+  }
+  const problems: string[] = []
+  try {
+    await check(input, result, problems)
+  } catch (error) {
+    problems.push(messageOf(error))
+  }
+  // The page's engine tells its version only once it runs.
+  result.versions = versionsOf(host)
+  const { rendererLoaded, appReady, engineReady } = result
+  result.ok = rendererLoaded && appReady === true && engineReady === true && problems.length === 0
+  if (problems.length > 0) result.error = problems.join(' ')
+  result.durationMs = Date.now() - startedAt
+  try {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, `${JSON.stringify(result, null, 2)}\n`)
+  } catch (error) {
+    log.error('could not write the smoke result', error)
+    return 1
+  }
+  log.info(`smoke ${result.ok ? 'passed' : 'failed'} in ${result.durationMs} ms`)
+  return result.ok ? 0 : 1
+}
+
+function versionsOf({ layerVersion, engineVersion }: SmokeInput['host']): SmokeResult['versions'] {
+  return { shell: layerVersion, scriptEngine: process.versions.node, webEngine: engineVersion() }
+}
+
+/** Fills in the result step by step, so that a step which fails leaves what came before it. */
+async function check(input: SmokeInput, result: SmokeResult, problems: string[]): Promise<void> {
+  const { desktop, services } = input
+  const window = desktop.mainWindow()
+  if (!window) throw new Error('The main window was not created.')
+  const runInPage = (script: string) => window.page.run(script)
+  await waitForLoad(window, LOAD_TIMEOUT_MS)
+  result.rendererLoaded = true
+
+  if ((await within(services.providersSettled, PROVIDERS_TIMEOUT_MS)) === 'timeout')
+    problems.push('Some tool providers were still starting after 90 seconds.')
+  await until(services.engineReady, ENGINE_TIMEOUT_MS)
+
+  Object.assign(result, (await runInPage(PROBE)) as FirstLoad)
+  if (!result.appReady) problems.push('The interface did not finish its first load.')
+  if (result.engineReady !== true) problems.push('The engine did not start.')
+
+  const image = join(services.paths.userData, 'smoke-probe.png')
+  writeFileSync(image, render(16, appMark(16)))
+  result.security = (await runInPage(securityProbe(pathToFileURL(image).href))) as SecurityRecord
+  const insecure = securityProblem(result.security)
+  if (insecure) problems.push(insecure)
+
+  const { env } = process
+  if (env.VELMORA_SMOKE_TASK === '1') result.task = await probeTask(services.secrets, runInPage)
+  if (env.VELMORA_SMOKE_SCREENSHOT?.trim()) {
+    const taskId = result.task && 'id' in result.task ? result.task.id : undefined
+    result.screenshot = await takeScreenshot({
+      window,
+      navigate: target => desktop.navigate(target),
+      taskId,
+      env,
+    })
+  }
+}
+
+/** Resolves when the window shows the interface. */
+async function waitForLoad({ page }: AppWindow, timeoutMs: number): Promise<void> {
+  if (!page.loading() && isAppUrl(page.address())) return
+  const loaded = new Promise<void>((resolve, reject) => {
+    page.on('loaded', resolve)
+    page.on('load-failed', ({ text, code }) =>
+      reject(new Error(`The window failed to load: ${text} (${code}).`)),
+    )
+  })
+  if ((await within(loaded, timeoutMs)) === 'timeout')
+    throw new Error('The window did not finish loading in time.')
+}
