@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createBus } from './bus.ts'
+import { createDisplay } from './display.ts'
 import { createSystemServices } from './index.ts'
 
 let desktop: Desktop
@@ -11,6 +12,10 @@ beforeAll(async () => {
   desktop = await startDesktop()
 })
 afterAll(() => desktop.stop())
+
+function openServices(env: NodeJS.ProcessEnv, program = '', warn = (_text: string): unknown => undefined) {
+  return createSystemServices({ program, warn, env, display: createDisplay(env.DISPLAY, warn) })
+}
 
 /** A program that writes down its arguments, one a line. */
 function recorder(name: string): { program: string; folder: string; calls: () => string[] } {
@@ -29,7 +34,7 @@ function recorder(name: string): { program: string; folder: string; calls: () =>
 test('opens web addresses only, and shows files in the file manager or else their folder', async () => {
   const opener = recorder('xdg-open')
   const env = { ...desktop.env, PATH: `${opener.folder}${delimiter}${desktop.env.PATH}` }
-  const services = createSystemServices({ program: '', warn: () => undefined, env })
+  const services = openServices(env)
   await services.desktop.openAddress('https://example.com/?a=1&b=$(id)')
   await expect(services.desktop.openAddress('file:///etc/passwd')).rejects.toThrow('Only web addresses')
   await services.desktop.showInFolder('/somewhere/my file')
@@ -51,11 +56,7 @@ test('opens web addresses only, and shows files in the file manager or else thei
 
 test('the login item starts the program with exactly its arguments, until it is turned off', async () => {
   const velmora = recorder('velmora "5"')
-  const { login } = createSystemServices({
-    program: velmora.program,
-    warn: () => undefined,
-    env: desktop.env,
-  })
+  const { login } = openServices(desktop.env, velmora.program)
   expect(login.get().on).toBe(false)
   login.set(true, ['/opt/a \\b`c 50%', '--hidden'])
   expect(login.get()).toEqual({ on: true, willStart: true })
@@ -69,7 +70,7 @@ test('the login item starts the program with exactly its arguments, until it is 
 
 test('without a desktop every service says at once that it is missing', async () => {
   const warnings: string[] = []
-  const services = createSystemServices({ program: '', warn: text => warnings.push(text), env: {} })
+  const services = openServices({}, '', text => warnings.push(text))
   services.tray.create().setTip('nothing to see')
   services.power.on('suspend', () => undefined)
   expect(await services.notices.supported()).toBe(false)

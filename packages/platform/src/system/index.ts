@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Platform } from '../platform.ts'
 import { createBus } from './bus.ts'
 import { createDesktop } from './desktop.ts'
-import { createDisplay } from './display.ts'
+import type { Display } from './display.ts'
 import { createHotkey } from './hotkey.ts'
 import { createLoginItem, noLoginItem } from './loginItem.ts'
 import { createNotices } from './notices.ts'
@@ -17,14 +17,16 @@ export interface SystemServices
     Platform,
     'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login' | 'desktop' | 'fetchIn'
   > {
+  /** Leaves the message buses, as the end of the process does. */
   close(): Promise<void>
 }
 
 interface Options {
   /** What starts at login. */
   readonly program: string
+  readonly display: Display
   readonly warn: (text: string) => void
-  readonly env?: NodeJS.ProcessEnv
+  readonly env: NodeJS.ProcessEnv
 }
 
 /**
@@ -32,14 +34,13 @@ interface Options {
  * buses nor an X11 display, so there every service says that it is not supported, and only addresses, folders
  * and requests work.
  */
-export function createSystemServices({ program, warn, env = process.env }: Options): SystemServices {
+export function createSystemServices({ program, display, warn, env }: Options): SystemServices {
   const linux = process.platform === 'linux'
   const runtime = env.XDG_RUNTIME_DIR
   const sessionAddress = env.DBUS_SESSION_BUS_ADDRESS ?? (runtime && `unix:path=${runtime}/bus`)
   const systemAddress = env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/run/dbus/system_bus_socket'
   const sessionBus = createBus('session', linux ? sessionAddress : undefined, warn)
   const systemBus = createBus('system', linux ? systemAddress : undefined, warn)
-  const display = createDisplay(linux ? env.DISPLAY : undefined, warn)
   const autostart = join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'autostart')
 
   return {
@@ -54,7 +55,7 @@ export function createSystemServices({ program, warn, env = process.env }: Optio
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),
     async close() {
-      await Promise.all([sessionBus.close(), systemBus.close(), display.close()])
+      await Promise.all([sessionBus.close(), systemBus.close()])
     },
   }
 }

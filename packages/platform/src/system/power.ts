@@ -67,12 +67,7 @@ export function createPower({ sessionBus, systemBus, sessionId, warn }: Collabor
       const those = listeners.get(event) ?? new Set()
       listeners.set(event, those.add(listener))
       if (!following) follow()
-      // How a session ends its programs where no service announces it.
-      if (event === 'session-end') process.on('SIGTERM', listener)
-      return () => {
-        those.delete(listener)
-        process.off('SIGTERM', listener)
-      }
+      return () => those.delete(listener)
     },
   }
 }
