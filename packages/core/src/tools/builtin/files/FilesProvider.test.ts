@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
@@ -75,7 +83,9 @@ it('writes, and tells by reading back whether it did', async () => {
     sideEffect: 'applied',
     verification: { passed: true, detail: 'read back 5 bytes; content matches what was written.' },
   })
+  chmodSync(join(root, 'old'), 0o600)
   await run('files_write', 'old', { content: 'newer' })
+  expect(statSync(join(root, 'old')).mode & 0o777).toBe(0o600)
   const appended = await run('files_write', 'old', { content: '!', mode: 'append' })
   expect(readFileSync(join(root, 'old'), 'utf8')).toBe('newer!')
   expect(appended.verification).toMatchObject({

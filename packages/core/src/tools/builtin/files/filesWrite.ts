@@ -55,7 +55,7 @@ export const filesWrite = fileTool({
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
 
     if (mode === 'overwrite') {
-      await writeViaRename(path, content)
+      await writeViaRename(path, content, existing?.mode)
     } else if (mode === 'append') {
       // Opening a pipe would wait for its reader.
       if (existing && !existing.isFile()) throw new Error('it is not a regular file.')
@@ -82,23 +82,30 @@ function modeOf(input: ToolInput): Mode {
   return MODES.find(mode => mode === input.mode) ?? 'overwrite'
 }
 
-/** Whoever reads the file meanwhile sees the old content or the new, never a part. */
-async function writeViaRename(target: string, content: string): Promise<void> {
+/**
+ * Whoever reads the file meanwhile sees the old content or the new, never a part. Who may read and run it stays
+ * as it was.
+ */
+async function writeViaRename(target: string, content: string, mode?: number): Promise<void> {
   const { basename, dirname, join } = systemPath()
   const suffix = randomBytes(6).toString('hex')
   const draft = join(dirname(target), `.${basename(target)}.velmora-${suffix}.tmp`)
-  await writeNew(draft, content)
+  await writeNew(draft, content, mode)
   await rename(draft, target).catch(error => removeAfter(error, draft))
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
-async function writeNew(path: string, content: string): Promise<boolean> {
+async function writeNew(path: string, content: string, mode?: number): Promise<boolean> {
   const file = await open(path, 'wx').catch(error => {
     if (isRecord(error) && error.code === 'EEXIST') return undefined
     throw error
   })
   if (!file) return false
-  const writing = file.writeFile(content).finally(() => file.close())
+  const write = async () => {
+    if (mode !== undefined) await file.chmod(mode & 0o777)
+    await file.writeFile(content)
+  }
+  const writing = write().finally(() => file.close())
   await writing.catch(error => removeAfter(error, path))
   return true
 }
