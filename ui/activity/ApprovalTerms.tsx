@@ -1,0 +1,64 @@
+import type { ApprovalView } from '../../src/shared/bridge/index.ts'
+import { actionClassWord } from '../text/index.ts'
+
+const REASON_START = '\nWhy Velmora is asking: '
+
+/** What exactly an approval would allow. */
+export function ApprovalTerms({ approval }: { readonly approval: ApprovalView }) {
+  const { tool, class: actionClass, targets, reversible, needsForeground, digest } = approval.action
+  return (
+    <dl className="terms approval-terms">
+      <dt>Exactly this</dt>
+      <dd>
+        <Preview text={approval.preview} />
+      </dd>
+      {targets.length > 0 && (
+        <>
+          <dt>Applies to</dt>
+          <dd>
+            {targets.map((target, index) => (
+              <div className="target" key={index}>
+                <span>{target.kind}</span> <span className="code">{target.value}</span>
+              </div>
+            ))}
+          </dd>
+        </>
+      )}
+      <dt>Kind of action</dt>
+      <dd>
+        <div>{actionClassWord(actionClass)}</div>
+        <div className="hint">
+          Tool <span className="code">{tool}</span>
+        </div>
+      </dd>
+      {(!reversible || needsForeground) && (
+        <>
+          <dt>Risk</dt>
+          <dd className="risk">
+            {!reversible && <div>It may not be possible to undo this.</div>}
+            {needsForeground && <div>It takes the mouse and keyboard while it runs.</div>}
+          </dd>
+        </>
+      )}
+      <dt>Approval covers</dt>
+      <dd>
+        <div>This exact action, once. If anything in it changes, Velmora asks again.</div>
+        <div className="hint code" title={digest}>
+          sha256 {digest.slice(0, 12)}…
+        </div>
+      </dd>
+    </dl>
+  )
+}
+
+/** The text as it is stored; why Velmora asks, at its end, stands apart. */
+function Preview({ text }: { readonly text: string }) {
+  const reason = text.lastIndexOf(REASON_START)
+  if (reason < 0) return <pre className="well">{text}</pre>
+  return (
+    <pre className="well">
+      {text.slice(0, reason)}
+      <span className="asks-because">{text.slice(reason)}</span>
+    </pre>
+  )
+}

@@ -1,0 +1,48 @@
+import '../styles/activity.css'
+import type { ReactNode } from 'react'
+import { ErrorNote, StatusDot } from '../kit/index.ts'
+
+export interface DecisionCardProps {
+  /** What is asked for, and the word that the card is announced with. */
+  readonly kind: 'Approval' | 'Question'
+  readonly plate: string
+  readonly time: string
+  readonly heading: string
+  /** The line that names the task, where the card doesn't stand at the task itself. */
+  readonly task?: ReactNode
+  readonly children: ReactNode
+  readonly error: string | null
+}
+
+/** The frame of everything that waits for the user. */
+export function DecisionCard({ kind, plate, time, heading, task, children, error }: DecisionCardProps) {
+  return (
+    <article className="card decision" data-tone="attention" aria-label={`${kind}: ${heading}`}>
+      <header className="decision-head">
+        <StatusDot tone="attention" lit />
+        <span className="plate">{plate}</span>
+        <span className="hint">{time}</span>
+      </header>
+      <h2 className="decision-heading">{heading}</h2>
+      {task && <p className="decision-task">{task}</p>}
+      {children}
+      <ErrorNote error={error} />
+    </article>
+  )
+}
+
+export function TaskLink({
+  title,
+  onOpen,
+}: {
+  readonly title: string
+  readonly onOpen?: (() => void) | undefined
+}) {
+  return onOpen ? (
+    <button type="button" className="link" onClick={onOpen}>
+      {title}
+    </button>
+  ) : (
+    title
+  )
+}

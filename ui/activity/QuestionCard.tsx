@@ -1,0 +1,75 @@
+import { type FormEvent, useState } from 'react'
+import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
+import { cleanTitle, formatWhen } from '../text/index.ts'
+import { DecisionCard, TaskLink } from './DecisionCard.tsx'
+import { useDecision } from './useDecision.ts'
+
+export interface QuestionCardProps {
+  readonly question: OpenQuestion
+  /** Names the task on the card, where several tasks ask. */
+  readonly showTask?: boolean
+  readonly onOpenTask?: () => void
+}
+
+/** What an agent wants to know, with the answers it offers and room for another. */
+export function QuestionCard({ question, showTask, onOpenTask }: QuestionCardProps) {
+  const { taskId, taskTitle, taskState, options, askedAt } = question
+  const { busy, error, act } = useDecision()
+  const [text, setText] = useState('')
+
+  const answer = (chosen: string) => {
+    const trimmed = chosen.trim()
+    if (trimmed) act(() => velmora.answerClarification(taskId, trimmed))
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    answer(text)
+  }
+  return (
+    <DecisionCard
+      kind="Question"
+      plate="Question for you"
+      time={formatWhen(askedAt)}
+      heading={question.question}
+      task={
+        showTask && (
+          <>
+            In <TaskLink title={cleanTitle(taskTitle)} onOpen={onOpenTask} />
+            {taskState === 'paused' && ' · the task is paused; your answer is kept for when it resumes'}
+          </>
+        )
+      }
+      error={error}
+    >
+      {options.length > 0 && (
+        <div className="actions answers">
+          {options.map((option, index) => (
+            <button
+              key={index}
+              type="button"
+              className="button"
+              disabled={busy}
+              onClick={() => answer(option)}
+            >
+              {option}
+            </button>
+          ))}
+        </div>
+      )}
+      <form className="answer-row" onSubmit={submit}>
+        <input
+          className="text-field"
+          aria-label="Your answer"
+          maxLength={4000}
+          placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
+          autoComplete="off"
+          value={text}
+          onChange={event => setText(event.target.value)}
+        />
+        <button type="submit" className="button primary" disabled={busy || text.trim() === ''}>
+          Answer
+        </button>
+      </form>
+    </DecisionCard>
+  )
+}
