@@ -14,6 +14,8 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          // Question boxes send their styles to the browser; empty ones would not be a test of them.
+          css: true,
           include: ['{packages,src,ui,test}/**/*.e2e.test.ts'],
           exclude: ['**/node_modules/**'],
           testTimeout: 60_000,

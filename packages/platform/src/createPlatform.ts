@@ -3,6 +3,7 @@ import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { findBrowser } from './browser/findBrowser.ts'
 import { createHost } from './createHost.ts'
+import { createDialogs } from './dialogs/createDialogs.ts'
 import type { Platform } from './platform.ts'
 import { createDisplay } from './system/display.ts'
 import { createSystemServices } from './system/index.ts'
@@ -31,6 +32,7 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   const home = new InterfaceHome()
   const channels = new ChannelHub()
   const theme = new SystemTheme()
+  let icon: Uint8Array | undefined
   const system = createSystemServices({ program: host.program, display, warn, env })
 
   return {
@@ -41,15 +43,13 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     },
     scheme: home,
     guard: rules => home.guard(rules),
-    createWindow: options => new BrowserWindow(options, { opener, home, channels, theme }),
+    createWindow(options) {
+      icon ??= options.icon
+      return new BrowserWindow(options, { opener, home, channels, theme })
+    },
     channels,
     theme,
-    dialogs: {
-      ask: () => Promise.reject(new Error('Not there yet.')),
-      errorBox: async (title, text) => console.error(`${title}\n${text}`),
-      pickFolder: () => Promise.reject(new Error('Not there yet.')),
-      pickFile: () => Promise.reject(new Error('Not there yet.')),
-    },
+    dialogs: createDialogs({ opener, theme, icon: () => icon }),
     clipboard: { writeText: () => Promise.reject(new Error('Not there yet.')) },
   }
 }

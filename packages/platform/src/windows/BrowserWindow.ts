@@ -18,11 +18,13 @@ interface WindowEvents {
   focus: undefined
 }
 
-interface Surroundings {
+export interface Surroundings {
   readonly opener: WindowOpener
   readonly home: PageHome
   readonly channels: ChannelHub
   readonly theme: SystemTheme
+  /** The window that this one asks something about. */
+  readonly over?: AppWindow | undefined
 }
 
 /**
@@ -224,6 +226,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #look(): XLook {
     const { frame, resizable, focusable, inTaskbar, onTop, minWidth = 0, minHeight = 0 } = this.#options
     const { ratio } = this.page.state()
+    const { over } = this.#with
     return {
       frame: frame !== 'none',
       resizable: resizable ?? true,
@@ -232,7 +235,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
       onTop: onTop ?? false,
       everyWorkspace: this.#everyWorkspace,
       minimum: [minWidth * ratio, minHeight * ratio],
-      over: null,
+      over: over instanceof BrowserWindow && over.visible() ? over.#xWindow : null,
     }
   }
 

@@ -91,7 +91,7 @@ export class XWindow {
   }
 
   async #describe(look: XLook, placed: boolean): Promise<void> {
-    const { frame, focusable, inTaskbar, onTop, everyWorkspace, over } = look
+    const { frame, resizable, focusable, inTaskbar, onTop, everyWorkspace, over } = look
     const { client } = this.#server
     client.ChangeProperty(REPLACE, this.#id, WM_CLASS, STRING, 8, 'velmora\0Velmora\0')
     await this.#sizes(look, placed)
@@ -99,6 +99,8 @@ export class XWindow {
     if (!focusable)
       client.ChangeProperty(REPLACE, this.#id, WM_HINTS, WM_HINTS, 32, [1, 0, 0, 0, 0, 0, 0, 0, 0])
     if (!focusable) await this.#set('WM_PROTOCOLS', ATOM, [await this.#atom('WM_DELETE_WINDOW')])
+    if (frame && !resizable)
+      await this.#set('_NET_WM_WINDOW_TYPE', ATOM, [await this.#atom('_NET_WM_WINDOW_TYPE_DIALOG')])
     if (over) client.ChangeProperty(REPLACE, this.#id, WM_TRANSIENT_FOR, WINDOW, 32, [over.#id])
     const states = [
       onTop && '_NET_WM_STATE_ABOVE',

@@ -1,0 +1,83 @@
+import { dirname } from 'node:path'
+import upIcon from 'lucide-static/icons/arrow-up.svg?raw'
+import fileIcon from 'lucide-static/icons/file.svg?raw'
+import folderIcon from 'lucide-static/icons/folder.svg?raw'
+import type { AppWindow } from '../platform.ts'
+import { DialogBox, type DialogSurroundings } from './DialogBox.ts'
+import { type Entry, listPlaces } from './folders.ts'
+import { html, Markup } from './markup.ts'
+import { PathSearch, type Wanted } from './PathSearch.ts'
+
+const WIDTH = 680
+const HEIGHT = 480
+
+/** Lets the user look for a folder or a file and gives its absolute path; null when the user gives up. */
+export async function pickPath(
+  title: string,
+  wanted: Wanted,
+  over: AppWindow | undefined,
+  surroundings: DialogSurroundings,
+): Promise<string | null> {
+  const search = new PathSearch(wanted)
+  await search.open('~')
+  return new Promise((resolve, reject) => {
+    const end = (path: string | null): void => {
+      resolve(path)
+      box.close()
+    }
+    const act = async (action: string, value: string): Promise<void> => {
+      if (action === 'cancel') return end(null)
+      if (action === 'choose') return end(search.folder)
+      if (action === 'create') await search.createFolder(value)
+      const chosen = action === 'open' ? await search.open(value) : null
+      if (chosen) end(chosen)
+      else box.show(draw(search, action === 'name'))
+    }
+    const box = new DialogBox(
+      {
+        title,
+        content: draw(search, false),
+        width: WIDTH,
+        height: HEIGHT,
+        over,
+        onAction: (action, value) => void act(action, value).catch(reject),
+        onFailure: reject,
+      },
+      surroundings,
+    )
+  })
+}
+
+function draw({ wanted, folder, entries, more, problem }: PathSearch, naming: boolean): Markup {
+  const forFolder = wanted.kind === 'folder'
+  const nothing = forFolder ? 'No folders in here.' : 'Nothing to choose in here.'
+  return html`
+    <main class="picker">
+      <header>
+        <button class="icon" data-action="open" value="${dirname(folder)}" aria-label="Up" title="Up">${UP}</button>
+        <input name="open" value="${folder}" aria-label="Path" spellcheck="false">
+      </header>
+      <ul aria-label="Places">${listPlaces().map(place => row(place, place.path === folder))}</ul>
+      <ul aria-label="Contents">
+        ${naming && html`<li><input name="create" placeholder="Name of the new folder, then Enter" autofocus></li>`}
+        ${entries.map(entry => row(entry, false))}
+        ${entries.length === 0 && html`<li class="note">${nothing}</li>`}
+        ${more > 0 && html`<li class="note">${more} more. Type a path above to reach them.</li>`}
+      </ul>
+      <footer>
+        ${forFolder && wanted.mayCreate && html`<button data-action="name">New folder</button>`}
+        <p role="alert">${problem}</p>
+        <button data-action="cancel">Cancel</button>
+        ${forFolder && html`<button class="primary" data-action="choose">Choose this folder</button>`}
+      </footer>
+    </main>`
+}
+
+function row({ name, path, isFolder }: Entry, current: boolean): Markup {
+  const picture = isFolder ? FOLDER : FILE
+  return html`<li><button data-action="open" value="${path}" aria-current="${String(current)}">${picture}${name}</button></li>`
+}
+
+const UP = new Markup(upIcon)
+const FOLDER = new Markup(folderIcon)
+const FILE = new Markup(fileIcon)
