@@ -6,6 +6,8 @@ import { createRoot } from 'react-dom/client'
 import { ledsFor, PROVIDER_STATE_LABELS, STEP_STATE_LABELS, TASK_STATE_LABELS } from '../text/index.ts'
 import {
   BarList,
+  ChoiceCards,
+  ConfirmButton,
   EmptyState,
   ErrorNote,
   Gauge,
@@ -111,6 +113,7 @@ function Buttons() {
           <StatusDot tone="attention" lit />2
         </span>
       </div>
+      <ConfirmButton label="Remove…" confirmLabel="Delete" onConfirm={close => close()} />
       <button type="button" className="button" onClick={() => setDialog(true)}>
         Open a dialog
       </button>
@@ -146,6 +149,7 @@ function Buttons() {
 
 function Fields() {
   const [choice, setChoice] = useState('guided')
+  const [autonomy, setAutonomy] = useState('guided')
   const [on, setOn] = useState(true)
   const [limit, setLimit] = useState(2)
   return (
@@ -186,6 +190,15 @@ function Fields() {
           { value: 'trusted', label: 'Trusted' },
         ]}
         onChange={setChoice}
+      />
+      <ChoiceCards
+        label="Default autonomy"
+        value={autonomy}
+        options={[
+          { value: 'suggest', title: 'Suggest', hint: 'Only looks and prepares plans or drafts.' },
+          { value: 'guided', title: 'Guided', hint: 'Runs permitted steps; asks before the rest.' },
+        ]}
+        onChange={setAutonomy}
       />
       <div>
         <label className="check">

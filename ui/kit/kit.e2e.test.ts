@@ -30,7 +30,8 @@ const test = pageTest
 test('one key press chooses and moves within a segmented control', async ({ show }) => {
   const page = await show()
   const option = (name: string) => page.getByRole('radio', { name, exact: true })
-  const chosen = () => page.getByRole('radiogroup').locator('[aria-checked=true]').textContent()
+  const chosen = () =>
+    page.getByRole('radiogroup', { name: 'How it works' }).locator('[aria-checked=true]').textContent()
   await option('Suggest').click()
   await page.keyboard.press('ArrowLeft')
   expect(await chosen()).toBe('Trusted')

@@ -1,34 +1,12 @@
-import { useEffect, useState } from 'react'
 import type { ObservationStatus } from '../../src/shared/bridge/index.ts'
-import { appStore } from '../store/useAppStore.ts'
-
-const POLL_MS = 15_000
+import { useReload } from '../store/useReload.ts'
 
 /** Whether Velmora notes which programs are used; null until the first answer. */
 export function useObservationStatus(): ObservationStatus | null {
-  const [status, setStatus] = useState<ObservationStatus | null>(null)
-  useEffect(() => {
-    let gone = false
-    const read = () => {
-      velmora.getObservationStatus().then(
-        next => {
-          if (!gone) setStatus(next)
-        },
-        () => {},
-      )
-    }
-    read()
-    const timer = setInterval(read, POLL_MS)
-    const off = appStore.onAppEvent(event => {
-      if (event.type === 'observation.changed') read()
-    })
-    return () => {
-      gone = true
-      clearInterval(timer)
-      off()
-    }
-  }, [])
-  return status
+  return useReload(() => velmora.getObservationStatus(), {
+    on: event => event.type === 'observation.changed',
+    everyMs: 15_000,
+  }).value
 }
 
 /** Switched on, and the consent is for the wording in force. */

@@ -1,27 +1,41 @@
-import { useCallback, useState } from 'react'
-import { thrownMessage } from '../text/format.ts'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { holdFocus } from '../kit/holdFocus.ts'
+import { useAttempt } from './useAttempt.ts'
 
 export interface Action {
   readonly busy: boolean
   /** Why the last run failed, for an `ErrorNote` beside the control that started it. */
   readonly error: string | null
+  /** Does nothing while another run is under way. */
   act(run: () => unknown): Promise<void>
 }
 
-/** A control's request to the main process: busy while it runs, with its failure kept until the next run. */
+/**
+ * A control's request to the main process: busy while it runs, with its failure kept until the next run. The
+ * control may be disabled meanwhile, or be gone afterwards, without losing the keyboard's place.
+ */
 export function useAction(): Action {
+  const { error, attempt } = useAttempt()
   const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const act = useCallback(async (run: () => unknown) => {
-    setBusy(true)
-    setError(null)
-    try {
-      await run()
-    } catch (thrown) {
-      setError(thrownMessage(thrown))
-    } finally {
+  const running = useRef(false)
+  const giveFocusBack = useRef(() => {})
+
+  // At the end of the run, or of the control; either way once the page has been brought up to date.
+  useLayoutEffect(() => {
+    if (busy) return () => queueMicrotask(() => giveFocusBack.current())
+  }, [busy])
+
+  const act = useCallback(
+    async (run: () => unknown) => {
+      if (running.current) return
+      running.current = true
+      giveFocusBack.current = holdFocus()
+      setBusy(true)
+      await attempt(run)
+      running.current = false
       setBusy(false)
-    }
-  }, [])
+    },
+    [attempt],
+  )
   return { busy, error, act }
 }

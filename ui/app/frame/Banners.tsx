@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import { ErrorNote, StatusDot } from '../../kit/index.ts'
-import { useAction } from '../../store/useAction.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
 import { cleanTitle, type StatusInfo } from '../../text/index.ts'
 import type { Go } from '../routes.ts'
 
@@ -9,7 +9,8 @@ import type { Go } from '../routes.ts'
 export const Banners = memo(({ go }: { readonly go: Go }) => {
   const { updates, settings, automationEnabled, foregroundOwnerId, tasks } = useAppStore()
   const [postponed, setPostponed] = useState<string | null>(null)
-  const { error, act } = useAction()
+  // One banner's slow request must not hold up another's "Stop".
+  const { error, attempt } = useAttempt()
 
   const ready = updates?.state.phase === 'ready' && updates.canInstall ? updates.state.version : undefined
   const offered = ready === postponed ? undefined : ready
@@ -18,10 +19,10 @@ export const Banners = memo(({ go }: { readonly go: Go }) => {
   if (!offered && !notice && !trayNoticeMissed && automationEnabled && !foregroundOwnerId) return null
 
   const owner = tasks.find(task => task.id === foregroundOwnerId)
-  const install = () => act(async () => appStore.setUpdates(await velmora.installUpdate()))
-  const dismissNotice = () => act(async () => appStore.setUpdates(await velmora.dismissUpdateNotice()))
+  const install = () => attempt(async () => appStore.setUpdates(await velmora.installUpdate()))
+  const dismissNotice = () => attempt(async () => appStore.setUpdates(await velmora.dismissUpdateNotice()))
   const dismissTrayNotice = () =>
-    act(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
+    attempt(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
   return (
     <div className="banners">
       {offered && (
@@ -63,7 +64,7 @@ export const Banners = memo(({ go }: { readonly go: Go }) => {
       {!automationEnabled && (
         <Banner
           lamp={{ tone: 'attention', lit: true }}
-          actions={[{ label: 'Turn on', run: () => act(() => velmora.setAutomationEnabled(true)) }]}
+          actions={[{ label: 'Turn on', run: () => attempt(() => velmora.setAutomationEnabled(true)) }]}
         >
           <strong>Automation is off</strong> — nothing will run until you turn it back on.
         </Banner>
@@ -72,7 +73,7 @@ export const Banners = memo(({ go }: { readonly go: Go }) => {
         <Banner
           lamp={{ tone: 'live', lit: true, pulse: true }}
           actions={[
-            { label: 'Stop', danger: true, run: () => act(() => velmora.pauseTask(foregroundOwnerId)) },
+            { label: 'Stop', danger: true, run: () => attempt(() => velmora.pauseTask(foregroundOwnerId)) },
           ]}
         >
           <strong>Velmora is using your mouse and keyboard</strong>

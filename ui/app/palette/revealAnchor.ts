@@ -1,7 +1,6 @@
 import { bringIntoView } from '../../kit/bringIntoView.ts'
+import { firstControl } from '../../kit/firstControl.ts'
 
-const FOCUSABLE_SELECTOR =
-  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
 const MAX_ATTEMPTS = 90
 const FLASH_MS = 1600
 
@@ -24,9 +23,7 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 
 function reveal(element: HTMLElement, click: boolean): void {
   bringIntoView(element, 'center')
-  const control = element.matches(FOCUSABLE_SELECTOR)
-    ? element
-    : element.querySelector<HTMLElement>(FOCUSABLE_SELECTOR)
+  const control = firstControl(element)
   control?.focus({ preventScroll: true })
   if (click && control instanceof HTMLButtonElement) control.click()
   element.dataset.flash = ''

@@ -1,0 +1,51 @@
+import { useState } from 'react'
+
+export interface ConfirmButtonProps {
+  /** What the button reads before it asks. */
+  readonly label: string
+  /** The button that does it: "Delete", "Yes, remove". */
+  readonly confirmLabel: string
+  /** Asking still works while something else runs; confirming doesn't. */
+  readonly busy?: boolean
+  readonly disabled?: boolean
+  /** Runs once confirmed. The question stays, so that a failure can be tried again, until `close` is called. */
+  readonly onConfirm: (close: () => void) => void
+  readonly className?: string
+}
+
+/** An action that can't be undone: the first press only asks, in place. */
+export function ConfirmButton(props: ConfirmButtonProps) {
+  const { label, confirmLabel, busy, disabled, onConfirm, className = 'button small quiet' } = props
+  const [asking, setAsking] = useState(false)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape only repeats what "Keep" does
+    <span
+      className="confirm-button"
+      onKeyDown={event => {
+        if (event.key !== 'Escape' || !asking) return
+        event.preventDefault()
+        setAsking(false)
+      }}
+    >
+      {asking && (
+        <button
+          type="button"
+          className="button small danger confirm"
+          disabled={busy}
+          onClick={() => onConfirm(() => setAsking(false))}
+        >
+          {confirmLabel}
+        </button>
+      )}
+      {/* One button, so that it keeps the focus, and a double press changes nothing. */}
+      <button
+        type="button"
+        className={asking ? 'button small quiet' : className}
+        disabled={disabled && !asking}
+        onClick={() => setAsking(!asking)}
+      >
+        {asking ? 'Keep' : label}
+      </button>
+    </span>
+  )
+}

@@ -1,0 +1,9 @@
+const CONTROL =
+  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
+
+/** The element itself when the user can use it, else the first control in it that is enabled. */
+export function firstControl(element: Element): HTMLElement | null {
+  return element instanceof HTMLElement && element.matches(CONTROL)
+    ? element
+    : element.querySelector<HTMLElement>(CONTROL)
+}
