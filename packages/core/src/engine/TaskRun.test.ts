@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/scripted.ts'
-import { call, finish } from './testing/openEngine.ts'
+import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 import { answer, testTool } from './testing/testTools.ts'
 
@@ -92,4 +92,20 @@ it('shows the images of a result once, and stores none', async () => {
   await engine.idle()
   expect(lastOf(model.requests[1])).toContain('UE5H')
   expect(JSON.stringify(engine.getTaskDetail(id))).not.toContain('UE5H')
+})
+
+it('keeps what a step cost also when the task can not go on after it', async () => {
+  const { engine, store } = await testEngine({
+    agents: [specialist('gone')],
+    tools: [look],
+    script: () => {
+      store.deleteAgent('gone')
+      return { ...call('look'), costUsd: 0.5 }
+    },
+  })
+  const { id } = engine.createTask({ intent: 'Look', agentId: 'gone' })
+  await engine.idle()
+  const task = { state: 'failed', error: 'Agent gone not found.', usage: { costUsd: 0.5, modelCalls: 1 } }
+  expect(store.getTask(id)).toMatchObject(task)
+  expect(store.sumUsage({ since: '', agentId: 'gone' })).toBe(0.5)
 })

@@ -22,7 +22,7 @@ import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
-/** What a run waits for next. Everything between two waits is stored in one commit. */
+/** What a run waits for next. */
 type Next =
   | { readonly kind: 'tool'; readonly call: JudgedCall }
   | { readonly kind: 'model'; readonly request: ModelRequest }
@@ -62,13 +62,25 @@ export class TaskRun {
   async #runTool(call: JudgedCall): Promise<Next | undefined> {
     const result = await executeCall(this.#engine, call, this.#signal)
     if (!result) return undefined
-    const outcome = this.#engine.atomic(() => concludeCall(this.#engine, call, result, this.#signal))
-    return outcome === 'done' ? this.#engine.atomic(() => this.#proceed()) : undefined
+    return this.#goOnAfter(() => concludeCall(this.#engine, call, result, this.#signal) === 'done')
   }
 
   async #askModel(request: ModelRequest): Promise<Next | undefined> {
     const step = await callModel(this.#engine, this.#taskId, this.#model, request, this.#signal)
-    return step && this.#engine.atomic(() => (this.#takeStep(step) ? this.#proceed() : undefined))
+    return step && this.#goOnAfter(() => this.#takeStep(step))
+  }
+
+  /**
+   * Records what a wait gave and, unless that ends the run, goes on: all in one commit. What a tool did and what a
+   * step cost are recorded also when going on fails.
+   */
+  #goOnAfter(record: () => boolean): Next | undefined {
+    try {
+      return this.#engine.atomic(() => (record() ? this.#proceed() : undefined))
+    } catch (error) {
+      this.#engine.atomic(record)
+      throw error
+    }
   }
 
   /**

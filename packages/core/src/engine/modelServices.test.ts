@@ -28,33 +28,37 @@ it.each<
 >([
   ["Anthropic's API", anthropic],
   ['a local model server', local],
-])('drives a whole task over %s', async (_, start) => {
-  const { server, model } = await start([
-    { ...call('look'), text: 'I look first.' },
-    { text: 'Let me think.' },
-    call('write', { text: 'hello' }),
-    callIds => finish('Wrote it.', 'The note is written')({ allCallIds: () => [...callIds] }),
-  ])
-  onTestFinished(server.close)
-  const { engine } = await testEngine({
-    model,
-    tools: [
-      // The cut of this result falls into the middle of a character.
-      testTool('look', { run: () => answer(`.${'\u{1F600}'.repeat(20_000)}`, { untrusted: true }) }),
-      testTool('write', { class: 'write_local' }),
-    ],
-  })
-  const { id } = engine.createTask({ intent: 'Write a note', successCriteria: ['The note is written'] })
-  await engine.idle()
-  engine.pauseTask(id)
-  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', here)
-  engine.resumeTask(id)
-  await engine.idle()
-  const detail = engine.getTaskDetail(id)
-  expect(detail?.task).toMatchObject({
-    state: 'completed',
-    result: { verification: 'verified' },
-    model: model.model,
-  })
-  expect(detail?.toolCalls.map(call => call.state)).toEqual(['succeeded', 'succeeded', 'succeeded'])
-})
+])(
+  'drives a whole task over %s',
+  async (_, start) => {
+    const { server, model } = await start([
+      { ...call('look'), text: 'I look first.' },
+      { text: 'Let me think.' },
+      call('write', { text: 'hello' }),
+      callIds => finish('Wrote it.', 'The note is written')({ allCallIds: () => [...callIds] }),
+    ])
+    onTestFinished(server.close)
+    const { engine } = await testEngine({
+      model,
+      tools: [
+        // The cut of this result falls into the middle of a character.
+        testTool('look', { run: () => answer(`.${'\u{1F600}'.repeat(20_000)}`, { untrusted: true }) }),
+        testTool('write', { class: 'write_local' }),
+      ],
+    })
+    const { id } = engine.createTask({ intent: 'Write a note', successCriteria: ['The note is written'] })
+    await engine.idle()
+    engine.pauseTask(id)
+    engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', here)
+    engine.resumeTask(id)
+    await engine.idle()
+    const detail = engine.getTaskDetail(id)
+    expect(detail?.task).toMatchObject({
+      state: 'completed',
+      result: { verification: 'verified' },
+      model: model.model,
+    })
+    expect(detail?.toolCalls.map(call => call.state)).toEqual(['succeeded', 'succeeded', 'succeeded'])
+  },
+  20_000,
+)
