@@ -78,20 +78,13 @@ declare module 'x11' {
     readonly height: number
   }
 
-  export type XSentEvent =
-    | {
-        readonly name: 'UnmapNotify'
-        readonly event: number
-        readonly wid: number
-        readonly fromConfigure: boolean
-      }
-    | {
-        readonly name: 'ClientMessage'
-        readonly format: 32
-        readonly wid: number
-        readonly message_type: number
-        readonly data: readonly number[]
-      }
+  export interface XSentEvent {
+    readonly name: 'ClientMessage'
+    readonly format: 32
+    readonly wid: number
+    readonly message_type: number
+    readonly data: readonly number[]
+  }
 
   export interface XProperty {
     readonly data: Buffer

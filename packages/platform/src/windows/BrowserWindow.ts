@@ -42,6 +42,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #steps: Promise<unknown> = Promise.resolve()
   #opening = false
   #destroyed = false
+  #measuring = false
   #shown = false
   #placed = false
   #everyWorkspace = false
@@ -101,7 +102,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#step(async target => {
       // Minimised, the page knows that nobody sees it, and rests.
       await setBounds(target, { windowState: 'minimized' })
-      this.#xWindow?.disappear()
+      await this.#xWindow?.leaveTaskbar()
     })
   }
 
@@ -114,10 +115,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   focus(): void {
-    this.#step(async target => {
-      if (this.#xWindow) await this.#xWindow.activate()
-      else await target.send('Page.bringToFront', {})
-    })
+    this.#step(target => this.#activate(target))
   }
 
   destroy(): void {
@@ -198,6 +196,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#target = undefined
     this.#xWindow = null
     this.#steps = Promise.resolve()
+    this.#measuring = false
     this.page.detach(browserLives)
     if (!browserLives && !this.#destroyed) return
     this.#destroyed = true
@@ -221,6 +220,13 @@ export class BrowserWindow implements AppWindow, PageOwner {
     await this.#xWindow?.appear(this.#look(), { focus, placed: this.#placed })
     // Does nothing to a window that was never minimised.
     await setBounds(target, { windowState: 'normal' })
+    if (focus) await this.#activate(target)
+  }
+
+  async #activate(target: Target): Promise<void> {
+    if (this.#options.focusable === false) return
+    await this.#xWindow?.activate()
+    await target.send('Page.bringToFront', {})
   }
 
   #look(): XLook {
@@ -242,7 +248,10 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #notice(dark: boolean, focused: boolean): void {
     this.#with.theme.saw(dark)
     if (focused) this.#listeners.emit('focus', undefined)
+    if (this.#measuring) return
+    this.#measuring = true
     this.#step(async target => {
+      this.#measuring = false
       const { bounds } = await target.send('Browser.getWindowForTarget', {})
       const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds
       if (bounds.windowState === 'normal') this.#bounds = { x, y, width, height }

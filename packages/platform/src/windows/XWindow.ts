@@ -28,6 +28,8 @@ const WINDOW = 33
 
 const TO_WINDOW_MANAGER = 0x180000
 
+const OUTSIDE_TASKBAR = ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
+
 /** Far from every screen, where windows wait for their first picture. */
 const ASIDE = -20_000
 
@@ -50,44 +52,45 @@ export class XWindow {
     client.ConfigureWindow(this.#id, { x: ASIDE, y: ASIDE })
   }
 
-  /** `placed` says that the window already has the place that it shall appear at. */
+  /**
+   * Lets the window manager show the window, for the first time or again after `leaveTaskbar`. `placed` says that it
+   * already has the place that it shall appear at.
+   */
   async appear(look: XLook, { focus, placed }: { focus: boolean; placed: boolean }): Promise<void> {
-    const { client } = this.#server
-    if (this.#aside) {
-      client.UnmapWindow(this.#id)
-      client.ChangeWindowAttributes(this.#id, { overrideRedirect: 0 })
-      this.#aside = false
+    if (!this.#aside) {
+      if (look.inTaskbar) await this.#changeStates('remove', OUTSIDE_TASKBAR)
+      return
     }
+    const { client } = this.#server
+    this.#aside = false
+    client.UnmapWindow(this.#id)
+    client.ChangeWindowAttributes(this.#id, { overrideRedirect: 0 })
     await this.#describe(look, placed)
     // Zero asks the window manager to leave the focus where it is.
     if (!focus || !look.focusable) await this.#set('_NET_WM_USER_TIME', CARDINAL, [0])
     client.MapWindow(this.#id)
-    if (focus && look.focusable) await this.activate()
   }
 
-  /** Takes the window from the screen and from the taskbar. */
-  disappear(): void {
-    const { client, screen } = this.#server
-    const { root } = screen[0]
-    client.UnmapWindow(this.#id)
-    // A minimised window isn't mapped; only this tells the window manager to forget it.
-    const event = { name: 'UnmapNotify', event: root, wid: this.#id, fromConfigure: false } as const
-    client.SendEvent(root, 0, TO_WINDOW_MANAGER, event)
+  /** A minimised window is then as good as closed: only the application can bring it back. */
+  async leaveTaskbar(): Promise<void> {
+    await this.#changeStates('add', OUTSIDE_TASKBAR)
   }
 
   async activate(): Promise<void> {
-    const { client, screen } = this.#server
-    const { root } = screen[0]
-    const type = await this.#atom('_NET_ACTIVE_WINDOW')
     const asPager = 2
-    const event = {
-      name: 'ClientMessage',
-      format: 32,
-      wid: this.#id,
-      message_type: type,
-      data: [asPager],
-    } as const
-    client.SendEvent(root, 0, TO_WINDOW_MANAGER, event)
+    await this.#askWindowManager('_NET_ACTIVE_WINDOW', [asPager])
+  }
+
+  async #changeStates(change: 'add' | 'remove', states: readonly string[]): Promise<void> {
+    const atoms = await Promise.all(states.map(state => this.#atom(state)))
+    await this.#askWindowManager('_NET_WM_STATE', [change === 'add' ? 1 : 0, ...atoms])
+  }
+
+  async #askWindowManager(request: string, data: readonly number[]): Promise<void> {
+    const { client, screen } = this.#server
+    const type = await this.#atom(request)
+    const message = { name: 'ClientMessage', format: 32, wid: this.#id, message_type: type, data } as const
+    client.SendEvent(screen[0].root, 0, TO_WINDOW_MANAGER, message)
   }
 
   async #describe(look: XLook, placed: boolean): Promise<void> {
@@ -106,8 +109,7 @@ export class XWindow {
       onTop && '_NET_WM_STATE_ABOVE',
       over && '_NET_WM_STATE_MODAL',
       everyWorkspace && '_NET_WM_STATE_STICKY',
-      !inTaskbar && '_NET_WM_STATE_SKIP_TASKBAR',
-      !inTaskbar && '_NET_WM_STATE_SKIP_PAGER',
+      ...(inTaskbar ? [] : OUTSIDE_TASKBAR),
     ].filter(state => typeof state === 'string')
     await this.#set('_NET_WM_STATE', ATOM, await Promise.all(states.map(state => this.#atom(state))))
   }

@@ -1,12 +1,24 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createPlatform } from '../createPlatform.ts'
-import type { Platform } from '../platform.ts'
+import type { AppWindow, Platform, WindowOptions } from '../platform.ts'
 
 let desktop: Desktop
 let platform: Platform
+let window: AppWindow
+const refused = vi.fn()
+const request = vi.fn((_url: string) => false)
+
+const POLICY = "script-src 'self'"
+const PAGE = `<!doctype html><title>Tested</title>
+<a id="link" href="https://example.com/link">Link</a>
+<a id="blank" href="https://example.com/blank" target="_blank">New window</a>
+<a id="download" href="data:text/plain,x" download="x.txt">Download</a>
+<form action="https://example.com/form"><button>Send</button></form>
+<input id="field">`
 
 beforeAll(async () => {
   desktop = await startDesktop()
@@ -15,31 +27,169 @@ beforeAll(async () => {
   mkdirSync(dir)
   platform.host.useDataDir(dir)
   platform.scheme.register('app')
+  platform.scheme.serve(async ({ url }) => ({
+    status: 200,
+    headers: { 'Content-Type': 'text/html', 'Content-Security-Policy': POLICY },
+    body: Buffer.from(url === 'app://velmora/index.html' ? PAGE : 'Another page'),
+  }))
+  platform.guard({ request, refused })
+  platform.channels.answer('echo', (from, ...values) => ({ from, values }))
+  platform.channels.answer('fail', () => Promise.reject(new Error('It is broken.')))
   expect(await platform.host.claimSingle()).toBe(true)
+  window = await open()
 })
 afterAll(() => desktop.stop())
 
-test('a page loads', async () => {
-  const serve = vi.fn(async () => ({
-    status: 200,
-    headers: { 'Content-Type': 'text/html' },
-    body: Buffer.from('<title>Hello</title><h1>Hello'),
-  }))
-  platform.scheme.serve(serve)
-  const window = platform.createWindow({
-    title: 'Hello',
+async function open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
+  const opened = platform.createWindow({
+    title: 'Tested',
     width: 900,
     height: 600,
-    background: '#123456',
-    bridgeScript: 'globalThis.bridge = host',
+    background: '#ffffff',
+    bridgeScript: 'globalThis.bridge = host; host.on("event", value => { globalThis.heard = value })',
     devTools: false,
     spellCheck: true,
     frame: 'system',
+    ...options,
   })
-  const painted = new Promise<void>(resolve => window.page.on('first-paint', resolve))
-  platform.channels.answer('add', (from, a, b) => [from, Number(a) + Number(b)])
-  await window.load('app://velmora/index.html')
-  await painted
+  await opened.load('app://velmora/index.html')
+  return opened
+}
+
+const run = (script: string): Promise<unknown> => window.page.run(script)
+/** Waits until a check neither throws nor answers false. */
+const until = (check: () => unknown): Promise<unknown> =>
+  vi.waitFor(async () => expect(await check()).not.toBe(false), { timeout: 10_000, interval: 50 })
+const xdotool = (...args: string[]): string =>
+  execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8' })
+const shownWindows = (): string[] => {
+  try {
+    return xdotool('search', '--onlyvisible', '--name', '.').trim().split('\n')
+  } catch {
+    return []
+  }
+}
+
+test('requests and events carry plain data whole, with their sender', async () => {
+  expect(
+    await run(
+      'bridge.request("echo", [1, undefined, NaN]).then(({ from, values }) => [from.frame, values.map(String)])',
+    ),
+  ).toEqual([{ address: 'app://velmora/index.html', top: true }, ['1', 'undefined', 'NaN']])
+  await expect(run('bridge.request("fail", [])')).rejects.toThrow('It is broken.')
+  window.page.push('event', { a: [undefined] })
+  await until(() => run('globalThis.heard && "0" in heard.a'))
+  expect(await run('Object.keys(globalThis).filter(name => /velmora/i.test(name))')).toEqual([])
+})
+
+test('a page can leave neither by itself nor by a click, and nothing leaves it', async () => {
+  await run('globalThis.mark = 1')
+  const attempts: [script: string, ...refused: string[]][] = [
+    ['location.href = "https://example.com/script"', 'navigation', 'https://example.com/script'],
+    ['location.href = "about:blank"', 'navigation', 'about:blank'],
+    ['location.href = "/other.html"', 'navigation', 'app://velmora/other.html'],
+    ['document.getElementById("link").click()', 'navigation', 'https://example.com/link'],
+    ['document.querySelector("form button").click()', 'navigation', 'https://example.com/form?'],
+    ['document.getElementById("blank").click()', 'window', 'https://example.com/blank'],
+    ['String(open("https://example.com/open"))', 'window', 'https://example.com/open'],
+  ]
+  for (const [script, ...attempt] of attempts) {
+    refused.mockClear()
+    await run(script)
+    await until(() => expect(refused.mock.calls).toEqual([attempt]))
+  }
+  await run('document.getElementById("download").click()')
+  const blocked = (script: string) => run(`(async () => ${script})().then(() => false, () => true)`)
+  expect(await blocked('fetch("https://example.com/data")')).toBe(true)
+  expect(request).toHaveBeenCalledWith('https://example.com/data')
+  expect(await blocked('navigator.clipboard.writeText("x")')).toBe(true)
+  expect(await run('Notification.requestPermission()')).toBe('denied')
+  expect(await run('globalThis.mark')).toBe(1)
+  expect(shownWindows()).toHaveLength(1)
+})
+
+test('a frame inside the page gets no bridge', async () => {
+  const names = await run(`(() => {
+    const frame = document.createElement('iframe')
+    document.body.append(frame)
+    const found = Object.getOwnPropertyNames(frame.contentWindow).filter(name => /bridge|velmora/i.test(name))
+    frame.remove()
+    return found
+  })()`)
+  expect(names).toEqual([])
+})
+
+test('closing can be cancelled, and a hidden window comes back as it was', async () => {
   window.show(true)
-  await new Promise(r => setTimeout(r, 1000))
+  await until(() => window.focused())
+  await run('document.getElementById("field").value = "kept"')
+  const off = window.on('close', request => {
+    request.cancel()
+    window.hide()
+  })
+  for (let times = 0; times < 2; times++) {
+    xdotool('key', 'alt+F4')
+    await until(async () => expect(await run('document.visibilityState')).toBe('hidden'))
+    await until(() => expect(shownWindows()).toEqual([]))
+    expect([window.visible(), window.focused()]).toEqual([false, false])
+    window.show(true)
+    await until(() => window.focused())
+    expect(await run('document.getElementById("field").value')).toBe('kept')
+  }
+  off()
+  const closed = vi.fn()
+  window.on('closed', closed)
+  xdotool('key', 'alt+F4')
+  await until(() => expect(closed).toHaveBeenCalledOnce())
+  expect(window.destroyed()).toBe(true)
+  window = await open()
+})
+
+test('shortcuts of the browser do nothing, and claimed keys come here', async () => {
+  const claimed = vi.fn()
+  window.page.claimKeys(['='], claimed)
+  window.show(true)
+  await until(() => window.focused())
+  for (const keys of [
+    'ctrl+n',
+    'ctrl+shift+n',
+    'ctrl+t',
+    'F12',
+    'ctrl+shift+i',
+    'ctrl+r',
+    'ctrl+p',
+    'ctrl+shift+Delete',
+    'ctrl+equal',
+    'alt+d',
+  ])
+    xdotool('key', keys)
+  await until(() => expect(claimed.mock.calls).toEqual([['=']]))
+  await new Promise(r => setTimeout(r, 500))
+  expect(shownWindows()).toHaveLength(1)
+})
+
+test('zooming scales the page and leaves its window', async () => {
+  const size = () => run('[innerWidth, innerHeight]')
+  const [width, height] = (await size()) as [number, number]
+  window.page.setZoom(2)
+  await until(async () => expect(await size()).toEqual([Math.round(width / 1.44), Math.round(height / 1.44)]))
+  window.page.setZoom(0)
+  await until(async () => expect(await size()).toEqual([width, height]))
+})
+
+test('a page that crashed and a browser that ended are reported, and load again', async () => {
+  const gone = vi.fn()
+  window.page.on('gone', gone)
+  const kill = (kind: string): void => {
+    const found = execFileSync('pgrep', ['-f', `${kind}.*${desktop.home}`], { encoding: 'utf8' })
+    for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
+  }
+  for (const kind of ['type=renderer', 'chromium']) {
+    gone.mockClear()
+    kill(kind)
+    await until(() => expect(gone).toHaveBeenCalledOnce())
+    await window.load('app://velmora/index.html')
+    expect(await run('document.title')).toBe('Tested')
+  }
+  await until(() => window.focused())
 })
