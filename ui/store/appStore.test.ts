@@ -114,6 +114,15 @@ test('The newest 300 top-level tasks are kept; every event reaches the screens',
   expect(heard).toEqual(['task.updated', 'task.updated'])
 })
 
+test('An answer that comes after newer events does not undo them', async () => {
+  const { main, store, loaded } = start()
+  await loaded
+  const queued = sampleTask({ state: 'queued', updatedAt: minutesAgo(2) })
+  main.send({ type: 'task.updated', task: { ...queued, state: 'paused', updatedAt: minutesAgo(1) } })
+  store.upsertTask(queued)
+  expect(store.getSnapshot().tasks.find(({ id }) => id === queued.id)?.state).toBe('paused')
+})
+
 test('Questions are read again once for a burst of tasks that start or stop asking', async () => {
   const { main, store, loaded } = start({ listOpenQuestions: () => [] })
   await loaded

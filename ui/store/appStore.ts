@@ -94,8 +94,10 @@ export class AppStore {
     else this.#pendingNavigation = route
   }
 
+  /** The answer to a request can arrive after the events that it caused, so an older record changes nothing. */
   upsertTask(task: TaskView): void {
-    if (task.parentId) return
+    const held = this.#taskMap.get(task.id)
+    if (task.parentId || (held && task.updatedAt < held.updatedAt)) return
     this.#taskMap.set(task.id, task)
     this.set({ tasks: this.sortedTasks() })
   }
