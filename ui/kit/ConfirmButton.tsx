@@ -5,6 +5,8 @@ export interface ConfirmButtonProps {
   readonly label: string
   /** The button that does it: "Delete", "Yes, remove". */
   readonly confirmLabel: string
+  /** The button that takes the question back. */
+  readonly keepLabel?: string
   /** Asking still works while something else runs; confirming doesn't. */
   readonly busy?: boolean
   readonly disabled?: boolean
@@ -15,7 +17,8 @@ export interface ConfirmButtonProps {
 
 /** An action that can't be undone: the first press only asks, in place. */
 export function ConfirmButton(props: ConfirmButtonProps) {
-  const { label, confirmLabel, busy, disabled, onConfirm, className = 'button small quiet' } = props
+  const { label, confirmLabel, keepLabel = 'Keep', busy, disabled, onConfirm } = props
+  const { className = 'button small quiet' } = props
   const [asking, setAsking] = useState(false)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape only repeats what "Keep" does
@@ -44,7 +47,7 @@ export function ConfirmButton(props: ConfirmButtonProps) {
         disabled={disabled && !asking}
         onClick={() => setAsking(!asking)}
       >
-        {asking ? 'Keep' : label}
+        {asking ? keepLabel : label}
       </button>
     </span>
   )

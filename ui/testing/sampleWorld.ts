@@ -1,13 +1,6 @@
-import {
-  INVOICES_DETAIL,
-  PERF,
-  PROVIDERS,
-  SETTINGS,
-  sampleApproval,
-  sampleQuestion,
-  TASKS,
-} from './samples.ts'
+import { PERF, PROVIDERS, SETTINGS, sampleApproval, sampleQuestion, TASKS } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
+import { INVOICES_DETAIL } from './taskDetails.ts'
 
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
 export function sampleWorld(): Answers {
@@ -20,7 +13,7 @@ export function sampleWorld(): Answers {
     }),
     getAppInfo: () => ({
       version: '0.1.0',
-      shellVersion: '',
+      shellVersion: '0.1.0',
       platform: 'linux',
       hostname: 'studio',
       packaged: true,
@@ -67,7 +60,7 @@ export function sampleWorld(): Answers {
       state: 'off',
       reason: 'Off. Your other devices cannot use this computer’s model.',
     }),
-    getUpdateStatus: () => ({ canInstall: true, state: { phase: 'idle' }, notice: null }),
+    getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
     getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
     getPerf: () => PERF,

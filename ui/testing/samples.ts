@@ -4,7 +4,6 @@ import type {
   OpenQuestion,
   PerfView,
   SettingsView,
-  TaskDetailView,
   TaskView,
   ToolCallView,
 } from '../../src/shared/bridge/index.ts'
@@ -234,42 +233,6 @@ export function sampleEvent(fields: Partial<TaskEvent> = {}): TaskEvent {
     data: {},
     ...fields,
   }
-}
-
-/** The task that waits for an approval, with its steps so far. */
-export const INVOICES_DETAIL: TaskDetailView = {
-  task: INVOICES,
-  toolCalls: [
-    sampleToolCall(),
-    sampleToolCall({ seq: 2, tool: 'files_read', resultText: 'Invoice 0412, 14 April 2026, 312.50 EUR' }),
-    sampleToolCall({ seq: 3, tool: 'files_write', resultText: 'Created 3 folders' }),
-    sampleToolCall({
-      seq: 4,
-      tool: 'files_delete',
-      action: DELETE_DUPLICATES,
-      decision: {
-        effect: 'ask',
-        layer: 'always-ask',
-        alwaysAsk: true,
-        reason: 'deleting files always asks first.',
-      },
-      approvalId: sampleId('apr', 1),
-      state: 'awaiting_approval',
-      resultText: null,
-      endedAt: null,
-    }),
-  ],
-  approvals: [sampleApproval()],
-  events: [
-    sampleEvent({ kind: 'task.created' }),
-    sampleEvent({
-      seq: 2,
-      data: {
-        text: 'I found **11 invoices** from three suppliers. I’ll put them into one folder per month.',
-      },
-    }),
-  ],
-  subtasks: [],
 }
 
 export const PROVIDERS: readonly ProviderStatus[] = [

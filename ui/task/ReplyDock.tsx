@@ -1,0 +1,70 @@
+import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import { type KeyboardEvent, useState } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import type { Go } from '../app/routes.ts'
+import { ErrorNote, IconButton } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore } from '../store/useAppStore.ts'
+import { buildFollowUpIntent } from '../text/index.ts'
+
+export interface ReplyDockProps {
+  readonly task: TaskView
+  /** What the task answered so far; the follow-up is told. */
+  readonly answer: string | null | undefined
+  /** The task is at work or waits for the user, so that a follow-up would be too early. */
+  readonly working: boolean
+  readonly go: Go
+}
+
+/** Goes on from a task with a new one that knows the conversation. */
+export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
+  const [text, setText] = useState('')
+  const { busy: sending, error, act } = useAction()
+  const blocked = working || sending || text.trim() === ''
+
+  const send = () => {
+    if (blocked) return
+    act(async () => {
+      const created = await velmora.createTask({
+        intent: buildFollowUpIntent(text.trim(), task.intent, answer),
+        successCriteria: [],
+        // Trust was given to one task, not to what comes after it.
+        autonomy: task.autonomy === 'suggest' ? 'suggest' : 'guided',
+        budgetUsd: task.budget.maxCostUsd,
+        ...(task.agentId !== DEFAULT_AGENT_ID && { agentId: task.agentId }),
+      })
+      appStore.upsertTask(created)
+      setText('')
+      go({ view: 'task', taskId: created.id })
+    })
+  }
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    send()
+  }
+  return (
+    <div className="reply-dock">
+      <ErrorNote error={error} />
+      <div className="reply">
+        <textarea
+          rows={1}
+          maxLength={6000}
+          aria-label="Reply"
+          placeholder={working ? 'Velmora is working… you can write your next message' : 'Reply to Velmora'}
+          value={text}
+          onChange={event => setText(event.target.value)}
+          onKeyDown={sendOnEnter}
+        />
+        <IconButton
+          className="send"
+          icon="arrow-up"
+          label="Send"
+          title={working ? 'Wait for Velmora to finish' : 'Send (Enter)'}
+          disabled={blocked}
+          onClick={send}
+        />
+      </div>
+    </div>
+  )
+}

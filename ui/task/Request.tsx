@@ -1,0 +1,73 @@
+import { type ReactNode, useState } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { Mark, Markdown } from '../kit/index.ts'
+import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../text/index.ts'
+
+/** The conversation that the task goes on from. */
+export function EarlierTurns({ task }: { readonly task: TaskView }) {
+  return parseEarlierTurns(task.intent).map((turn, index) =>
+    turn.who === 'you' ? (
+      <Bubble key={index} label="Earlier request">
+        {turn.text}
+      </Bubble>
+    ) : (
+      <section key={index} className="earlier-answer" aria-label="Earlier answer">
+        <Mark state="idle" size={18} />
+        <Markdown text={turn.text} />
+      </section>
+    ),
+  )
+}
+
+/** What the user asked for. */
+export function Request({ task }: { readonly task: TaskView }) {
+  const { intent, successCriteria, createdAt } = task
+  const [exact, setExact] = useState(false)
+  return (
+    <Bubble
+      label="Request"
+      below={
+        <>
+          {formatWhen(createdAt)}
+          {hasTestMarker(intent) && (
+            <>
+              {' · '}
+              <button type="button" className="link" aria-pressed={exact} onClick={() => setExact(!exact)}>
+                {exact ? 'Hide the test model’s instructions' : 'Show the exact request'}
+              </button>
+            </>
+          )}
+        </>
+      }
+    >
+      {exact ? intent : cleanTitle(intent)}
+      {successCriteria.length > 0 && (
+        <>
+          <h2 className="group-label">Success criteria</h2>
+          <ol>
+            {successCriteria.map((criterion, index) => (
+              <li key={index}>{criterion}</li>
+            ))}
+          </ol>
+        </>
+      )}
+    </Bubble>
+  )
+}
+
+function Bubble({
+  label,
+  below,
+  children,
+}: {
+  readonly label: string
+  readonly below?: ReactNode
+  readonly children: ReactNode
+}) {
+  return (
+    <section className="user-turn" aria-label={label}>
+      <div className="bubble">{children}</div>
+      {below && <p className="hint">{below}</p>}
+    </section>
+  )
+}

@@ -1,0 +1,121 @@
+import type { TaskState } from '@velmora/core/types'
+import { useState } from 'react'
+import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
+import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { isFinishedTask, taskStateLabel } from '../text/index.ts'
+import { TaskMeters } from './TaskMeters.tsx'
+
+const PAUSABLE_STATES: readonly TaskState[] = [
+  'queued',
+  'planning',
+  'running',
+  'awaiting_approval',
+  'awaiting_clarification',
+  'waiting_for_resource',
+]
+const RESUMABLE_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
+
+export interface TaskControlsProps {
+  readonly detail: TaskDetailView
+  /** Takes in the task as a request has left it. */
+  readonly take: (task: TaskView) => void
+}
+
+/** How the task is doing, what can be done about it, and its figures on request. */
+export function TaskControls({ detail, take }: TaskControlsProps) {
+  const { id, state, stateReason } = detail.task
+  const { automationEnabled } = useAppStore()
+  const { busy, error, act } = useAction()
+  // Whatever has changed the task also ends the question whether to cancel it.
+  const [changes, setChanges] = useState(0)
+  const [showsMeters, setShowsMeters] = useState(false)
+
+  const change = (request: (taskId: string) => Promise<TaskView>) =>
+    act(async () => {
+      take(await request(id))
+      setChanges(count => count + 1)
+    })
+  return (
+    <>
+      <div className="task-state">
+        <StatusLabel info={taskStateLabel(state)} />
+        {stateReason && state !== 'completed' && <span className="state-reason">{stateReason}</span>}
+      </div>
+      <div className="task-actions">
+        {state === 'draft' && (
+          <ActionButton
+            icon="play"
+            label="Start"
+            primary
+            disabled={busy}
+            run={() => change(velmora.startTask)}
+          />
+        )}
+        {RESUMABLE_STATES.includes(state) && (
+          <ActionButton
+            icon="play"
+            label="Resume"
+            primary={state === 'paused'}
+            disabled={busy || !automationEnabled}
+            title={automationEnabled ? undefined : 'Turn automation on first'}
+            run={() => change(velmora.resumeTask)}
+          />
+        )}
+        {PAUSABLE_STATES.includes(state) && (
+          <ActionButton icon="pause" label="Pause" disabled={busy} run={() => change(velmora.pauseTask)} />
+        )}
+        {!isFinishedTask(state) && (
+          <ConfirmButton
+            key={changes}
+            className="button small"
+            label="Cancel"
+            confirmLabel="Yes, cancel task"
+            keepLabel="Keep it"
+            busy={busy}
+            disabled={busy}
+            onConfirm={() => change(velmora.cancelTask)}
+          />
+        )}
+        <IconButton
+          icon="info"
+          label="Details"
+          aria-expanded={showsMeters}
+          onClick={() => setShowsMeters(!showsMeters)}
+        />
+      </div>
+      {showsMeters && <TaskMeters detail={detail} />}
+      {error && <Notice tone="danger">{error}</Notice>}
+    </>
+  )
+}
+
+function ActionButton({
+  icon,
+  label,
+  primary,
+  disabled,
+  title,
+  run,
+}: {
+  readonly icon: IconName
+  readonly label: string
+  readonly primary?: boolean
+  readonly disabled: boolean
+  readonly title?: string | undefined
+  readonly run: () => void
+}) {
+  return (
+    <button
+      type="button"
+      className={primary ? 'button small primary' : 'button small'}
+      disabled={disabled}
+      title={title}
+      onClick={run}
+    >
+      <Icon name={icon} size={14} />
+      {label}
+    </button>
+  )
+}

@@ -1,0 +1,53 @@
+import '../styles/task.css'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import type { Go } from '../app/routes.ts'
+import { IconButton } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { cleanTitle } from '../text/index.ts'
+import { TaskControls } from './TaskControls.tsx'
+import { TaskThread } from './TaskThread.tsx'
+import { type LoadedTask, useTaskDetail } from './useTaskDetail.ts'
+
+export interface TaskPageProps {
+  readonly taskId: string
+  readonly go: Go
+  readonly back: () => void
+}
+
+/** One task: its state and controls, the conversation it belongs to, what the agent did, and a reply. */
+export function TaskPage({ taskId, go, back }: TaskPageProps) {
+  const loaded = useTaskDetail(taskId)
+  const listed = useAppStore().tasks.find(task => task.id === taskId)
+  const { detail, failure, take } = loaded
+  const heading = headingOf(loaded, listed)
+  return (
+    <div className="task-page">
+      <header className="task-head">
+        <IconButton icon="arrow-left" label="Back" title="Back (Esc)" onClick={back} />
+        <h1 className="page-heading" title={heading}>
+          {heading}
+        </h1>
+        {detail && <TaskControls detail={detail} take={take} />}
+      </header>
+      {detail ? (
+        <TaskThread detail={detail} go={go} />
+      ) : failure ? (
+        failure.kind === 'error' && <p className="lede">{failure.message}</p>
+      ) : (
+        <div className="skeleton" role="status" aria-label="Loading the task">
+          <i />
+          <i />
+          <i />
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** There from the start, since the focus arrives on it before the task has loaded. */
+function headingOf({ detail, failure }: LoadedTask, listed: TaskView | undefined): string {
+  if (failure)
+    return failure.kind === 'missing' ? 'This task no longer exists.' : 'The task could not be loaded.'
+  const task = detail?.task ?? listed
+  return task ? cleanTitle(task.title) : 'Task'
+}

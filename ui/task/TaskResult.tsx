@@ -1,0 +1,122 @@
+import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
+import { Fragment, type ReactNode } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { StatusDot } from '../kit/index.ts'
+import { type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
+
+export interface TaskResultProps {
+  readonly task: TaskView
+  readonly onShowCall?: (callId: string) => void
+}
+
+/** How a task ended: the verdict, what came of it, and each criterion beside the evidence that was cited. */
+export function TaskResult({ task, onShowCall }: TaskResultProps) {
+  const { result, state, stateReason, error } = task
+  if (!result) {
+    if (state === 'cancelled') {
+      return (
+        <ResultCard
+          status={taskStateLabel('cancelled')}
+          summary={stateReason || 'This task was cancelled.'}
+        />
+      )
+    }
+    return state === 'failed' ? (
+      <ResultCard
+        status={verificationStatus('failed')}
+        summary={error || stateReason || 'The task stopped because of an error.'}
+      />
+    ) : null
+  }
+  return (
+    <ResultCard
+      status={verificationStatus(result.verification)}
+      hint={evidenceHint(result)}
+      summary={result.summary}
+    >
+      {result.verification === 'unverified' && result.evidence.length === 0 && (
+        <p className="hint">
+          The agent finished without citing results Velmora could check, so this is not verified.
+        </p>
+      )}
+      {result.evidence.length > 0 && (
+        <ul className="evidence">
+          {result.evidence.map((entry, index) => (
+            <Evidence key={index} entry={entry} onShowCall={onShowCall} />
+          ))}
+        </ul>
+      )}
+    </ResultCard>
+  )
+}
+
+function ResultCard({
+  status,
+  hint,
+  summary,
+  children,
+}: {
+  readonly status: StatusInfo
+  readonly hint?: string | null
+  readonly summary: string
+  readonly children?: ReactNode
+}) {
+  return (
+    <section className="card result" aria-label="Result">
+      <p className="verdict">
+        <StatusDot {...status} />
+        <strong>{status.label}</strong>
+        {hint && <span className="hint">{hint}</span>}
+      </p>
+      <p className="result-summary">{summary}</p>
+      {children}
+    </section>
+  )
+}
+
+function evidenceHint({ evidence }: CompletionResult): string | null {
+  if (evidence.length === 0) return null
+  const accepted = evidence.filter(entry => entry.accepted).length
+  const criteria = evidence.length === 1 ? 'criterion' : 'criteria'
+  return `${accepted} of ${evidence.length} ${criteria} backed by recorded results`
+}
+
+function Evidence({
+  entry,
+  onShowCall,
+}: {
+  readonly entry: CriterionEvidence
+  readonly onShowCall: TaskResultProps['onShowCall'] | undefined
+}) {
+  const { accepted, criterion, explanation, rejectionReason, toolCallIds } = entry
+  return (
+    <li>
+      <StatusDot tone={accepted ? 'ok' : 'idle'} hollow={!accepted} />
+      <div>
+        <p className="criterion">{criterion}</p>
+        <p>
+          {accepted
+            ? explanation || 'Backed by the cited results.'
+            : `Not accepted — ${rejectionReason || 'no usable evidence'}.`}
+        </p>
+        {toolCallIds.length > 0 && (
+          <p className="hint">
+            Evidence:{' '}
+            {toolCallIds.map((id, index) => (
+              <Fragment key={index}>
+                {index > 0 && ', '}
+                {onShowCall ? (
+                  <button type="button" className="link code" onClick={() => onShowCall(id)}>
+                    {id}
+                  </button>
+                ) : (
+                  <span className="code">{id}</span>
+                )}
+              </Fragment>
+            ))}
+          </p>
+        )}
+      </div>
+    </li>
+  )
+}

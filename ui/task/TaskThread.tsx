@@ -1,0 +1,110 @@
+import type { TaskState } from '@velmora/core/types'
+import { useMemo, useRef } from 'react'
+import type { TaskDetailView } from '../../src/shared/bridge/index.ts'
+import { ApprovalCard } from '../activity/ApprovalCard.tsx'
+import { QuestionCard } from '../activity/QuestionCard.tsx'
+import { TaskRow } from '../app/frame/TaskRow.tsx'
+import type { Go } from '../app/routes.ts'
+import { Mark, Markdown, type MarkState } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
+import { ReplyDock } from './ReplyDock.tsx'
+import { EarlierTurns, Request } from './Request.tsx'
+import { TaskResult } from './TaskResult.tsx'
+import { agentLabel, plainAnswer } from './taskFacts.ts'
+import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/buildTimeline.ts'
+import { Timeline } from './timeline/Timeline.tsx'
+import { revealToolCall } from './timeline/TimelineStep.tsx'
+import { useFollowEnd } from './useFollowEnd.ts'
+
+/** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
+export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; readonly go: Go }) {
+  const { task, toolCalls, approvals, events, subtasks } = detail
+  const items = useMemo(() => buildTimeline({ toolCalls, approvals, events }), [toolCalls, approvals, events])
+  const pending = approvals.filter(approval => approval.state === 'pending')
+  const question = useAppStore().questions.find(({ taskId }) => taskId === task.id)
+  const needsUser = pending.length > 0 || question !== undefined
+  const active = BUSY_TASK_STATES.includes(task.state)
+  const working = active || needsUser
+  const finished = isFinishedTask(task.state)
+
+  const said = items.findLast(item => item.kind === 'message')
+  const lastMessage = said?.kind === 'message' ? said.text.trim() : null
+  const answer = plainAnswer(task)
+
+  const end = useRef<HTMLDivElement>(null)
+  useFollowEnd(end, [items.length, pending.length, question?.toolCallId, finished].join())
+  return (
+    <>
+      <div className="thread">
+        <EarlierTurns task={task} />
+        <Request task={task} />
+        <section className="agent-part" aria-label="Timeline">
+          <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentLabel(task)} />
+          <Timeline items={items} />
+          {needsUser && (
+            <fieldset className="needs-user" aria-label="Needs you">
+              {pending.map(approval => (
+                <ApprovalCard key={approval.id} approval={approval} />
+              ))}
+              {question && <QuestionCard key={question.toolCallId} question={question} />}
+            </fieldset>
+          )}
+          {active && !needsUser && <Working state={task.state} />}
+          {finished && !answer && <TaskResult task={task} onShowCall={revealToolCall} />}
+          {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
+        </section>
+        {subtasks.length > 0 && (
+          <section className="delegated" aria-labelledby="delegated-tasks">
+            <h2 className="group-label" id="delegated-tasks">
+              Delegated tasks
+            </h2>
+            {subtasks.map(child => (
+              <TaskRow key={child.id} task={child} onOpen={() => go({ view: 'task', taskId: child.id })} />
+            ))}
+          </section>
+        )}
+      </div>
+      <ReplyDock
+        task={task}
+        answer={answer || lastMessage || task.result?.summary}
+        working={working}
+        go={go}
+      />
+      <div ref={end} />
+    </>
+  )
+}
+
+/** Whether the timeline ends with a message of this text; a thinking note is closed, so it shows nothing. */
+function shows(items: readonly TimelineItem[], text: string): boolean {
+  const last = condenseTimeline(items).findLast(item => item.kind === 'message')
+  return last?.kind === 'message' && !last.note && last.text.trim() === text
+}
+
+function AgentName({ state, name }: { readonly state: MarkState; readonly name: string }) {
+  return (
+    <p className="speaker">
+      <Mark state={state} size={18} />
+      {name}
+    </p>
+  )
+}
+
+const WORKING: Readonly<Partial<Record<TaskState, string>>> = {
+  queued: 'Waiting to start',
+  planning: 'Planning',
+}
+
+function Working({ state }: { readonly state: TaskState }) {
+  return (
+    <p className="working" role="status">
+      <span className="working-dots" aria-hidden>
+        <i />
+        <i />
+        <i />
+      </span>
+      {WORKING[state] ?? 'Working'}
+    </p>
+  )
+}

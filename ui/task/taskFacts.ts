@@ -1,0 +1,27 @@
+import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import type { TaskDetailView, TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
+
+/** How long the task has been worked on; while it is at work, the clock runs on since it last left the queue. */
+export function activeTimeMs({ task, events }: Pick<TaskDetailView, 'task' | 'events'>, now: number): number {
+  const { activeMs } = task.usage
+  if (task.state !== 'planning' && task.state !== 'running') return activeMs
+  const started = events.findLast(({ kind, data }) => kind === 'task.state' && data.from === 'queued')
+  return started ? activeMs + Math.max(0, now - Date.parse(started.at)) : activeMs
+}
+
+const CONTROL_TOOLS = ['task_complete', 'task_ask_user', 'task_note', 'wait']
+
+/** The tool calls that did something beyond steering the task itself. */
+export function countActions(toolCalls: readonly Pick<ToolCallView, 'tool'>[]): number {
+  return toolCalls.filter(({ tool }) => !CONTROL_TOOLS.includes(tool)).length
+}
+
+export function agentLabel({ agentId }: Pick<TaskView, 'agentId'>): string {
+  return agentId === DEFAULT_AGENT_ID ? 'Velmora' : agentId
+}
+
+/** What a task answered when it was a question rather than work: it needs no result card. */
+export function plainAnswer({ state, result, successCriteria, usage }: TaskView): string | null {
+  if (state !== 'completed' || !result || successCriteria.length > 0) return null
+  return result.evidence.length === 0 || usage.toolCalls <= 1 ? result.summary.trim() || null : null
+}

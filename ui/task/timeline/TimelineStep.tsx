@@ -1,0 +1,133 @@
+import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
+import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
+import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
+import type { ActionItem } from './buildTimeline.ts'
+import { Disclosure } from './Disclosure.tsx'
+import { TimelineEntry } from './TimelineEntry.tsx'
+
+/** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
+export function TimelineStep({ item }: { readonly item: ActionItem }) {
+  const { call, approvals, at } = item
+  const status = stepStateLabel(call.state)
+  const reported = call.tool === 'task_complete'
+  const refused = call.state === 'denied' || call.state === 'rejected'
+  const outcome = approvalOutcome(approvals)
+  return (
+    <TimelineEntry kind="step" at={at} id={elementId(call.id)} tone={status.tone}>
+      <Disclosure
+        className="step"
+        summary={
+          <>
+            <StepMark info={status} />
+            <span className="step-title">
+              {reported ? 'Reported the task as finished' : (call.action?.summary ?? call.tool)}
+            </span>
+            <span className="step-kind">
+              {call.action && !reported && `${actionClassWord(call.action.class)} · `}
+              <span>{status.label}</span>
+            </span>
+            <Icon name="chevron-down" size={14} />
+          </>
+        }
+      >
+        {() => <StepRecord item={item} />}
+      </Disclosure>
+      {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
+      {call.decision && call.decision.effect !== 'allow' && (
+        <p className="entry-line">{decisionText(call.decision)}</p>
+      )}
+      {outcome && <p className="entry-line">{outcome}</p>}
+      {call.verification && (
+        <p className="entry-line">
+          {call.verification.passed ? 'Checked: ' : 'Check failed: '}
+          {call.verification.detail} <span className="code">({call.verification.method})</span>
+        </p>
+      )}
+    </TimelineEntry>
+  )
+}
+
+/** Opens a step and brings it to the middle; a step that isn't drawn stays hidden. */
+export function revealToolCall(callId: string): void {
+  const entry = document.getElementById(elementId(callId))
+  const step = entry?.querySelector('details')
+  if (!entry || !step) return
+  step.open = true
+  bringIntoView(entry, 'center')
+}
+
+/** What became of the newest request to approve a step; null when there was none. */
+export function approvalOutcome(approvals: readonly ApprovalView[]): string | null {
+  const last = approvals.at(-1)
+  switch (last?.state) {
+    case undefined:
+      return null
+    case 'pending':
+      return 'Waiting for your approval (below).'
+    case 'approved':
+      return last.decidedBy?.kind === 'remote' ? 'Approved from another device.' : 'Approved by you.'
+    case 'rejected':
+      return last.note ? `Rejected by you: “${last.note}”` : 'Rejected by you.'
+    case 'expired':
+      return 'The approval request expired.'
+    case 'superseded':
+      return 'The approval request was replaced.'
+  }
+}
+
+function elementId(callId: string): string {
+  return `call-${callId}`
+}
+
+function StepMark({ info }: { readonly info: StatusInfo }) {
+  const { tone } = info
+  return (
+    <span className="step-mark" data-tone={tone}>
+      {tone === 'ok' || tone === 'danger' ? (
+        <Icon name={tone === 'ok' ? 'check' : 'x'} size={13} />
+      ) : (
+        <StatusDot {...info} />
+      )}
+    </span>
+  )
+}
+
+function StepRecord({ item: { call, notes } }: { readonly item: ActionItem }) {
+  return (
+    <div className="step-record">
+      <h4>Call</h4>
+      <p className="code">
+        {call.tool} · {call.id}
+        {call.attempt > 1 && ` · attempt ${call.attempt}`}
+      </p>
+      {call.decision?.effect === 'allow' && (
+        <>
+          <h4>Permission</h4>
+          <p>{decisionText(call.decision)}</p>
+        </>
+      )}
+      <h4>Input</h4>
+      <pre className="well">{prettyJson(call.input)}</pre>
+      {notes.length > 0 && (
+        <>
+          <h4>Notes</h4>
+          <p className="as-typed">{notes.join('\n')}</p>
+        </>
+      )}
+      {call.resultText && (
+        <>
+          <h4>What the agent saw{call.resultTruncated && ' (shortened)'}</h4>
+          <pre className="well">{call.resultText}</pre>
+        </>
+      )}
+    </div>
+  )
+}
+
+export function prettyJson(value: unknown): string {
+  try {
+    return JSON.stringify(value, null, 2) ?? String(value)
+  } catch {
+    return String(value)
+  }
+}

@@ -1,0 +1,185 @@
+import { TASK_STATES, type TaskEvent, type TaskState } from '@velmora/core/types'
+import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
+
+/** One entry of what the agent did; `key`, `seq` and `at` are those of the event that it came from. */
+export type TimelineItem = { readonly key: string; readonly seq: number; readonly at: string } & (
+  | { readonly kind: 'quiet' | 'progress' | 'error'; readonly text: string }
+  | { readonly kind: 'state'; readonly to: TaskState; readonly text: string }
+  | { readonly kind: 'message'; readonly text: string; readonly note: boolean }
+  | {
+      readonly kind: 'action'
+      readonly call: ToolCallView
+      /** Oldest first. */
+      readonly approvals: readonly ApprovalView[]
+      readonly notes: readonly string[]
+    }
+  | {
+      readonly kind: 'question'
+      readonly question: string
+      readonly answer: string | null
+      readonly open: boolean
+    }
+)
+
+export type ActionItem = Extract<TimelineItem, { kind: 'action' }>
+type Content = TimelineItem extends infer Item
+  ? Item extends TimelineItem
+    ? Omit<Item, 'key' | 'seq' | 'at'>
+    : never
+  : never
+
+/** Tools whose calls show as what they say, never as steps. */
+const NOTE_TOOLS = ['task_note', 'task_ask_user']
+
+/**
+ * What happened, in the order of the events. A step stands where its call was proposed and shows the call as it
+ * is now, so most kinds of event add nothing of their own.
+ */
+export function buildTimeline({
+  toolCalls,
+  approvals,
+  events,
+}: Pick<TaskDetailView, 'toolCalls' | 'approvals' | 'events'>): readonly TimelineItem[] {
+  const calls = new Map(toolCalls.map(call => [call.id, call]))
+  const requests = groupByCall(approvals)
+  const notes = new Map<string, string[]>()
+
+  const contentOf = ({ kind, data }: TaskEvent): Content | null => {
+    switch (kind) {
+      case 'task.created': {
+        const reach =
+          data.execution === 'foreground' ? 'may use the mouse and keyboard' : 'runs in the background'
+        return { kind: 'quiet', text: `${TASK_CREATED} · ${reach}` }
+      }
+      case 'task.state': {
+        const to = TASK_STATES.find(state => state === data.to)
+        const text = stateChangeText(data)
+        return to && text ? { kind: 'state', to, text } : null
+      }
+      case 'agent.message':
+        return { kind: 'message', text: asText(data.message), note: data.note === true }
+      case 'agent.progress':
+        return { kind: 'progress', text: asText(data.message) }
+      case 'tool.proposed': {
+        const call = calls.get(asText(data.toolCallId))
+        if (!call || NOTE_TOOLS.includes(call.tool) || notes.has(call.id)) return null
+        const own: string[] = []
+        notes.set(call.id, own)
+        return { kind: 'action', call, approvals: requests.get(call.id) ?? NONE, notes: own }
+      }
+      case 'clarification.requested': {
+        const call = calls.get(asText(data.toolCallId))
+        return {
+          kind: 'question',
+          question: asText(data.question) || 'The agent asked a question.',
+          answer: answerFromResult(call),
+          open: call?.state === 'awaiting_answer',
+        }
+      }
+      case 'note': {
+        const callId = asText(data.toolCallId)
+        if (NOTE_TOOLS.includes(calls.get(callId)?.tool ?? '')) return null
+        const text = asText(data.message)
+        const step = notes.get(callId)
+        step?.push(text)
+        return !step && text ? { kind: 'quiet', text } : null
+      }
+      case 'lock': {
+        if (data.released !== true) return null
+        const why = data.reason === 'idle' ? ' (not needed for a minute)' : ''
+        return { kind: 'quiet', text: `Gave back the mouse and keyboard${why}` }
+      }
+      case 'error':
+        return { kind: 'error', text: asText(data.message) || 'Something went wrong.' }
+      default:
+        return null
+    }
+  }
+
+  const items: TimelineItem[] = []
+  for (const event of events) {
+    const content = contentOf(event)
+    if (content) items.push({ key: event.id, seq: event.seq, at: event.at, ...content })
+  }
+  return items
+}
+
+const QUIET_STATE_CHANGES: readonly TaskState[] = ['queued', 'planning', 'running', 'completed']
+
+/** Leaves out what the rest of the page says already, and messages that repeat the one before them. */
+export function condenseTimeline(items: readonly TimelineItem[]): readonly TimelineItem[] {
+  const kept: TimelineItem[] = []
+  for (const item of items) {
+    if (!isRoutine(item) && !repeats(item, kept.at(-1))) kept.push(item)
+  }
+  return kept
+}
+
+function isRoutine(item: TimelineItem): boolean {
+  switch (item.kind) {
+    case 'state':
+      return QUIET_STATE_CHANGES.includes(item.to)
+    case 'quiet':
+      return item.text.startsWith(TASK_CREATED)
+    case 'action':
+      return item.call.tool === 'task_complete' && item.call.state === 'succeeded'
+    default:
+      return false
+  }
+}
+
+function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
+  return item.kind === 'message' && last?.kind === 'message' && item.text.trim() === last.text.trim()
+}
+
+/** The words for a change of the task's state; null for one that needs none. */
+export function stateChangeText(data: TaskEvent['data']): string | null {
+  const reason = asText(data.reason)
+  const because = reason && ` — ${reason}`
+  switch (data.to) {
+    case 'planning':
+    case 'running':
+      return data.from === 'queued' ? 'Started working' : null
+    case 'queued':
+      if (data.from === 'paused') return 'Resumed'
+      return data.from === 'waiting_for_resource' ? 'Ready to continue' : null
+    case 'paused':
+      return `Paused${because}`
+    case 'waiting_for_resource':
+      return reason || 'Waiting'
+    case 'completed':
+      return 'Finished'
+    case 'failed':
+      return `Failed${because}`
+    case 'cancelled':
+      return `Cancelled${because}`
+    default:
+      return null
+  }
+}
+
+const ANSWERED = 'The user answered: '
+
+/** The engine keeps the user's answer at the end of the result of the call that asked. */
+export function answerFromResult(call: Pick<ToolCallView, 'resultText'> | undefined): string | null {
+  const result = call?.resultText ?? ''
+  const at = result.indexOf(ANSWERED)
+  return at < 0 ? null : result.slice(at + ANSWERED.length).trim()
+}
+
+const TASK_CREATED = 'Task created'
+const NONE: readonly ApprovalView[] = []
+
+function asText(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+function groupByCall(approvals: readonly ApprovalView[]): ReadonlyMap<string, readonly ApprovalView[]> {
+  const groups = new Map<string, ApprovalView[]>()
+  for (const approval of approvals) {
+    const group = groups.get(approval.toolCallId)
+    if (group) group.push(approval)
+    else groups.set(approval.toolCallId, [approval])
+  }
+  return groups
+}

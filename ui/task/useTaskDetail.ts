@@ -1,0 +1,51 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
+import { appStore } from '../store/useAppStore.ts'
+import { thrownMessage } from '../text/index.ts'
+import { applyDetailEvent } from './applyDetailEvent.ts'
+
+export interface LoadedTask {
+  /** Null until it has loaded. */
+  readonly detail: TaskDetailView | null
+  /** Why there is no detail: the task is gone, or what went wrong. */
+  readonly failure: { readonly kind: 'missing' } | { readonly kind: 'error'; readonly message: string } | null
+  /** Takes in the task that a request of the page's own has answered. */
+  readonly take: (task: TaskView) => void
+}
+
+/** One task with everything that belongs to it: read once, then kept current by events. */
+export function useTaskDetail(taskId: string): LoadedTask {
+  const [detail, setDetail] = useState<TaskDetailView | null>(null)
+  const [failure, setFailure] = useState<LoadedTask['failure']>(null)
+
+  useEffect(() => {
+    let open = true
+    // Before the request, so that no event is missed after its answer.
+    const unsubscribe = appStore.onAppEvent(event =>
+      setDetail(held => held && applyDetailEvent(held, event, taskId)),
+    )
+    velmora.getTaskDetail(taskId).then(
+      loaded => {
+        if (!open) return
+        if (loaded) setDetail(loaded)
+        else setFailure({ kind: 'missing' })
+      },
+      error => {
+        if (open) setFailure({ kind: 'error', message: thrownMessage(error) })
+      },
+    )
+    return () => {
+      open = false
+      unsubscribe()
+    }
+  }, [taskId])
+
+  const take = useCallback(
+    (task: TaskView) => {
+      appStore.upsertTask(task)
+      setDetail(held => held && applyDetailEvent(held, { type: 'task.updated', task }, taskId))
+    },
+    [taskId],
+  )
+  return { detail, failure, take }
+}
