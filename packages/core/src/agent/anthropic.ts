@@ -1,4 +1,4 @@
-import Anthropic from '@anthropic-ai/sdk'
+import type Anthropic from '@anthropic-ai/sdk'
 import type {
   BetaMessage,
   BetaMessageParam,
@@ -83,9 +83,8 @@ export class AnthropicProvider implements ModelProvider {
   }
 
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
-    const message = await this.#client()
-      .beta.messages.stream(this.buildParams(request), { signal })
-      .finalMessage()
+    const client = await this.#client()
+    const message = await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
     const texts: string[] = []
     const progress: string[] = []
     const toolCalls: ModelToolCall[] = []
@@ -107,12 +106,14 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
-  #client(): Anthropic {
+  async #client(): Promise<Anthropic> {
     if (this.#options.client) return this.#options.client
     const key = this.#options.apiKey()
     if (!key) throw Object.assign(new Error('No Anthropic API key is set.'), { status: 401 })
     if (this.#cached?.key !== key) {
-      const client = new Anthropic({
+      // Large, and not needed for the program to start.
+      const { default: Client } = await import('@anthropic-ai/sdk')
+      const client = new Client({
         apiKey: key,
         // Left out, these two come from the environment, where a stray value would send the key elsewhere.
         authToken: null,

@@ -1,4 +1,4 @@
-import { Agent, fetch } from 'undici'
+import type { Agent } from 'undici'
 import { isRecord, type JsonRecord } from '../types/json.ts'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
@@ -127,5 +127,10 @@ export class OpenAICompatibleProvider implements ModelProvider {
 }
 
 /** The platform's own client gives up after five minutes, while a slow model is still answering. */
-const patientFetch: HttpFetch = (url, init) => fetch(url, { ...init, dispatcher: patientAgent })
-const patientAgent = new Agent({ headersTimeout: 0, bodyTimeout: 0 })
+const patientFetch: HttpFetch = async (url, init) => {
+  // Large, and not needed for the program to start.
+  const { Agent, fetch } = await import('undici')
+  patientAgent ??= new Agent({ headersTimeout: 0, bodyTimeout: 0 })
+  return fetch(url, { ...init, dispatcher: patientAgent })
+}
+let patientAgent: Agent | undefined

@@ -60,7 +60,7 @@ export interface Commands {
     {
       readonly functionDeclaration: string
       readonly objectId: string
-      readonly arguments: readonly { readonly value: string }[]
+      readonly arguments: readonly { readonly value: string | boolean }[]
     },
     Empty,
   ]

@@ -298,13 +298,17 @@ export class BrowserPage implements Page {
   }
 
   #tell(message: ToPage, receiver = this.#receiver): void {
-    const value = encode(message)
+    const pieces = inPieces(encode(message))
     this.#command(async target => {
-      await target.send('Runtime.callFunctionOn', {
-        functionDeclaration: 'function (text) { this(text) }',
-        objectId: await receiver,
-        arguments: [{ value }],
-      })
+      const objectId = await receiver
+      const sent = pieces.map((piece, index) =>
+        target.send('Runtime.callFunctionOn', {
+          functionDeclaration: 'function (piece, isLast) { this(piece, isLast) }',
+          objectId,
+          arguments: [{ value: piece }, { value: index === pieces.length - 1 }],
+        }),
+      )
+      await Promise.all(sent)
     })
   }
 
@@ -331,4 +335,19 @@ export class BrowserPage implements Page {
   #command(run: (target: Target) => Promise<unknown>): void {
     if (this.#target) run(this.#target).catch(() => undefined)
   }
+}
+
+const PIECE = 12_000
+
+/** The browser takes ten times as long for one large command as for the same text in pieces. */
+function inPieces(text: string): string[] {
+  const pieces: string[] = []
+  for (let start = 0; start < text.length; ) {
+    let end = start + PIECE
+    // Half a character would not arrive.
+    if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end--
+    pieces.push(text.slice(start, end))
+    start = end
+  }
+  return pieces
 }

@@ -98,8 +98,12 @@ function meetLayer(
   let claimedKeys: readonly string[] = []
   let lastId = 0
 
-  const receive = (text: string): void => {
-    const message = decode(text) as ToPage
+  let pieces = ''
+  const receive = (piece: string, isLast: boolean): void => {
+    pieces += piece
+    if (!isLast) return
+    const message = decode(pieces) as ToPage
+    pieces = ''
     if (message[0] === 'keys') claimedKeys = message[1]
     if (message[0] === 'push')
       for (const listener of [...(listeners.get(message[1]) ?? [])]) listener(message[2])
