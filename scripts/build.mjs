@@ -1,14 +1,12 @@
 /** Builds the three parts of Velmora into dist: the interface pages, the page bridges and the main process. */
 import { rmSync } from 'node:fs'
-import { builtinModules } from 'node:module'
 import { join } from 'node:path'
 import { build } from 'vite'
+import { buildMain } from './buildMain.mjs'
 import { root } from './setup.mjs'
 
 const dist = join(root, 'dist')
 rmSync(dist, { recursive: true, force: true })
-
-const common = { configFile: false, logLevel: 'warn' }
 
 const pages = build({
   configFile: join(root, 'ui/vite.config.ts'),
@@ -19,7 +17,8 @@ const pages = build({
 /** A bridge is one plain script that runs before the page's own. */
 const bridges = ['page', 'indicator'].map(name =>
   build({
-    ...common,
+    configFile: false,
+    logLevel: 'warn',
     build: {
       outDir: join(dist, 'bridge'),
       emptyOutDir: false,
@@ -33,19 +32,4 @@ const bridges = ['page', 'indicator'].map(name =>
   }),
 )
 
-/** One file starts faster than hundreds; only the native database module stays outside. */
-const main = build({
-  ...common,
-  ssr: { noExternal: true, external: ['better-sqlite3'] },
-  build: {
-    ssr: join(root, 'src/main/main.ts'),
-    outDir: join(dist, 'main'),
-    target: 'node20',
-    rollupOptions: {
-      external: [...builtinModules, /^node:/, 'better-sqlite3'],
-      output: { entryFileNames: 'main.js' },
-    },
-  },
-})
-
-await Promise.all([pages, ...bridges, main])
+await Promise.all([pages, ...bridges, buildMain(join(root, 'src/main/main.ts'), join(dist, 'main'))])

@@ -1,10 +1,9 @@
 import type { SqliteStore } from '@velmora/core'
+import { ACCOUNT_ORIGIN } from '../shared/accountService.ts'
 import type { AccountStatus, AiSource } from '../shared/bridge/index.ts'
 import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
 import type { SecretStore } from './secrets.ts'
 
-/** The maker's account service. */
-const API_ORIGIN = 'https://account.velmora.example'
 const AI_SOURCE = 'ai.source'
 export const AI_SOURCES: readonly AiSource[] = ['local', 'byok']
 
@@ -26,9 +25,10 @@ export class AccountManager {
   status(): AccountStatus {
     return {
       state: 'signed_out',
-      apiOrigin: API_ORIGIN,
+      apiOrigin: ACCOUNT_ORIGIN,
       aiSource: this.aiSource(),
       byokSet: this.#with.secrets.status(ANTHROPIC_KEY).set,
+      signInMissing: true,
     }
   }
 

@@ -10,9 +10,6 @@ const HEIGHT = 46
 const TOP_GAP = 10
 const SIDE_GAP = 16
 
-/** The strip never takes the keyboard from the task, and screenshots that an agent takes don't show it. */
-const STRIP = { focusable: false, onTop: true, inTaskbar: false, hiddenFromCapture: true } as const
-
 export interface IndicatorSnapshot {
   readonly visible: boolean
   readonly title: string | null
@@ -91,8 +88,8 @@ export class ControlIndicator {
         visible: window.visible(),
         title: this.#state?.title ?? null,
         bounds: window.bounds(),
-        focusable: STRIP.focusable,
-        alwaysOnTop: STRIP.onTop,
+        focusable: false,
+        alwaysOnTop: true,
         clickThrough: this.#clickThrough,
       }) ??
       null
@@ -121,13 +118,12 @@ export class ControlIndicator {
       bridgeScript: readFileSync(paths.indicatorBridgeScript, 'utf8'),
       devTools: !platform.host.installed,
       spellCheck: false,
+      // It never takes the keyboard from the task.
       frame: 'none',
       resizable: false,
-      ...STRIP,
     })
     this.#window = window
     this.#passClicks(true)
-    if (process.platform === 'darwin') window.onEveryWorkspace()
     window.page.on('loaded', () => {
       this.#loaded = true
       if (this.#state) window.page.push(INDICATOR_CHANNELS.state, this.#state)

@@ -61,7 +61,7 @@ export async function startDesktop(options: { readonly screen?: string } = {}): 
     run: (program, args = []) => start(program, args, env, 'ignore'),
     async stop() {
       for (const child of programs.reverse()) await end(child)
-      rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+      rmSync(home, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ScriptedProvider, SqliteStore, TaskEngine, ToolRegistry } from '@velmora/core'
 import type { Channels, Sender } from '@velmora/platform'
-import { sampleTask } from '../../../packages/core/src/testing/records.ts'
 import { operatorAgent } from '../operator.ts'
+import { fillTasks } from '../testing/fillTasks.ts'
 import { registerIpc } from './registerIpc.ts'
 import { taskMethods } from './tasks.ts'
 
@@ -18,7 +18,7 @@ export default async function bench(
   const folder = mkdtempSync(join(tmpdir(), 'bridge-bench-'))
   const store = await SqliteStore.open(join(folder, 'velmora.db'))
   try {
-    fill(store)
+    fillTasks(store, TASKS)
     const ask = openBridge(store)
     const times: number[] = []
     for (let run = 0; run < 31; run++) {
@@ -64,23 +64,4 @@ function openBridge(store: SqliteStore): (method: string, ...args: unknown[]) =>
     ],
   )
   return (method, ...args) => handlers.get(`velmora:${method}`)?.(PAGE, ...args)
-}
-
-/** Finished tasks carry the prompt and the tools that they began with. */
-function fill(store: SqliteStore): void {
-  const systemPrompt = 'You work for the user on their own computer — carefully. '.repeat(100)
-  const toolNames = Array.from({ length: 40 }, (_, index) => `files_tool_${index}`)
-  const description = 'Reads a file of the granted folders and gives its text, with line numbers. '.repeat(5)
-  const toolSpecs = toolNames.map(name => ({ name, description, inputSchema: { type: 'object' } }))
-  const intent = 'Sort the invoices in Downloads into folders by customer, and say which are unpaid. '.repeat(
-    4,
-  )
-  const start = Date.parse('2026-01-01T00:00:00.000Z')
-  store.transaction(() => {
-    for (let index = 0; index < TASKS; index++) {
-      const createdAt = new Date(start + index * 60_000).toISOString()
-      const given = { state: 'completed', intent, systemPrompt, toolNames, toolSpecs, createdAt } as const
-      store.insertTask(sampleTask(`task_${index}`, given))
-    }
-  })
 }

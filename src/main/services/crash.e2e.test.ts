@@ -1,14 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { builtinModules } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildMain } from '../../../scripts/buildMain.mjs'
 import type { Records, StartReport } from './testing/coreProcess.ts'
 
 const root = fileURLToPath(new URL('../../..', import.meta.url))
@@ -21,16 +20,7 @@ beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'velmora-crash-'))
   mkdirSync(join(root, '.setup'), { recursive: true })
   program = mkdtempSync(join(root, '.setup/core-'))
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    ssr: { noExternal: true, external: ['better-sqlite3'] },
-    build: {
-      ssr: fileURLToPath(new URL('./testing/coreProcess.ts', import.meta.url)),
-      outDir: program,
-      rollupOptions: { external: [...builtinModules, /^node:/], output: { entryFileNames: 'core.mjs' } },
-    },
-  })
+  await buildMain(fileURLToPath(new URL('./testing/coreProcess.ts', import.meta.url)), program)
 })
 afterAll(() => {
   for (const child of running) child.kill('SIGKILL')
@@ -46,7 +36,7 @@ interface Run {
 
 /** Starts the core on a data folder and kills it somewhere in its first steps, or while it starts. */
 async function runUntilKilled(userData: string, duringStart: boolean): Promise<Run> {
-  const child = spawn(process.execPath, [join(program, 'core.mjs'), userData, marksOf(userData)], {
+  const child = spawn(process.execPath, [join(program, 'main.js'), userData, marksOf(userData)], {
     env: { ...process.env, VELMORA_TEST_MODEL: 'steps' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })

@@ -84,5 +84,4 @@ export class FakeWindow implements AppWindow {
   setBackground = () => {}
   setCaption = () => {}
   setBadge = () => {}
-  onEveryWorkspace = () => {}
 }

@@ -1,0 +1,21 @@
+import type { Platform } from '@velmora/platform'
+import { configureUserData } from './paths.ts'
+import { registerAppScheme } from './protocol.ts'
+import { smokeTarget } from './smoke/smokeTarget.ts'
+
+/** Settles what has to be known before anything starts, then starts the application unless it already runs. */
+export async function launch(platform: Platform): Promise<void> {
+  const startedAt = Date.now()
+  const args = process.argv.slice(2)
+  const smokeFile = smokeTarget(args, process.env)
+  const { host } = platform
+  const userData = configureUserData(host, smokeFile !== null)
+  host.setWindowsIdentity('com.velmora.desktop')
+  registerAppScheme(platform)
+  // The lock belongs to the data folder: a self-check runs beside an open Velmora.
+  if (!(await host.claimSingle())) host.exit(0)
+
+  // Most of the program is read only now, while the browser already starts.
+  const { boot } = await import('./boot.ts')
+  await boot({ platform, userData, hidden: args.includes('--hidden'), smokeFile, startedAt })
+}

@@ -1,0 +1,91 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
+import { SqliteStore } from '@velmora/core'
+import { buildMain } from '../../scripts/buildMain.mjs'
+import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
+import { startDesktop } from '../../test/support/desktop.ts'
+import { fillTasks } from './testing/fillTasks.ts'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+const TASKS = 10_000
+const RUNS = 7
+
+/** The real application on a desktop of its own, beside the browser alone. */
+export default async function bench(
+  report: (line: { name: string; value: string; against: string }) => void,
+) {
+  const desktop = await startDesktop()
+  const data = mkdtempSync(join(tmpdir(), 'velmora-start-'))
+  mkdirSync(join(root, '.setup'), { recursive: true })
+  const build = mkdtempSync(join(root, '.setup/bench-'))
+  try {
+    for (const part of ['renderer', 'bridge']) symlinkSync(join(root, 'dist', part), join(build, part))
+    await buildMain(join(root, 'src/main/testing/timedStart.ts'), join(build, 'main'))
+    const userData = join(data, 'velmora')
+    await prepareData(userData)
+    const env = { ...desktop.env, VELMORA_USER_DATA: userData }
+
+    const starts: Start[] = []
+    const bare: number[] = []
+    // The first run of each makes its profile and doesn't count.
+    for (let run = 0; run <= RUNS; run++) {
+      const empty = await timeBareBrowser('chromium', join(data, 'browser'), env)
+      const start = await timeStart(join(build, 'main/main.js'), env)
+      if (run > 0) {
+        bare.push(empty)
+        starts.push(start)
+      }
+    }
+    const ready = median(starts.map(start => start.ready))
+    const browser = median(bare)
+    report({
+      name: 'from process start to the ready page',
+      value: `${Math.round(ready)} ms`,
+      against: `${(ready / browser).toFixed(2)} times the bare browser's ${Math.round(browser)} ms; at most 1.5 times`,
+    })
+    report({
+      name: `the page asks for the newest 300 of ${TASKS} tasks`,
+      value: `${median(starts.map(start => start.listing)).toFixed(1)} ms`,
+      against: 'at most 30 ms',
+    })
+  } finally {
+    await desktop.stop()
+    // The browser may still be writing its last files.
+    for (const folder of [build, data]) rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+}
+
+interface Start {
+  /** From the process's start to the page's marker, in milliseconds. */
+  readonly ready: number
+  /** What the page waits for its largest request. */
+  readonly listing: number
+}
+
+async function timeStart(program: string, env: NodeJS.ProcessEnv): Promise<Start> {
+  const startedAt = Date.now()
+  const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
+  const ended = once(child, 'exit')
+  for await (const line of createInterface({ input: child.stdout })) {
+    const { readyAt, listing } = JSON.parse(line)
+    await ended
+    return { ready: readyAt - startedAt, listing }
+  }
+  throw new Error('The application ended before its page was ready.')
+}
+
+async function prepareData(userData: string): Promise<void> {
+  mkdirSync(userData, { recursive: true })
+  const store = await SqliteStore.open(join(userData, 'velmora.db'))
+  fillTasks(store, TASKS)
+  store.close()
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+}

@@ -1,0 +1,39 @@
+import { createPlatform, type Platform } from '@velmora/platform'
+import { launch } from '../launch.ts'
+
+const READY = `new Promise(resolve => {
+  const root = document.documentElement
+  const look = () => root.dataset.appReady === '1' && resolve()
+  new MutationObserver(look).observe(root, { attributes: true })
+  look()
+})`
+
+/** The median of the page's largest request, in milliseconds. */
+const LIST_TASKS = `(async () => {
+  const times = []
+  for (let run = 0; run < 21; run++) {
+    const start = performance.now()
+    await velmora.listTasks({ limit: 300 })
+    times.push(performance.now() - start)
+  }
+  return times.sort((a, b) => a - b)[10]
+})()`
+
+/** The whole application, as `main.ts` starts it. It prints the moment at which the page is ready, and ends. */
+const system = createPlatform()
+const platform: Platform = {
+  ...system,
+  createWindow(options) {
+    const window = system.createWindow(options)
+    const { page } = window
+    page.on('loaded', async () => {
+      await page.run(READY)
+      const readyAt = Date.now()
+      const listing = await page.run(LIST_TASKS)
+      process.stdout.write(`${JSON.stringify({ readyAt, listing })}\n`)
+      process.kill(process.pid, 'SIGTERM')
+    })
+    return window
+  },
+}
+await launch(platform)
