@@ -1,6 +1,7 @@
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Task } from '../types/task.ts'
+import { roundUsd } from './pricing.ts'
 
 export const GLOBAL_DAILY_BUDGET_SETTING = 'budget.globalDailyUsd'
 export const DEFAULT_GLOBAL_DAILY_USD = 10
@@ -47,9 +48,7 @@ export function checkBudget(
 /** US dollars that one agent, or all of them, spent on models since local midnight. */
 export function spentToday(store: Pick<Ledger, 'sumUsage'>, now: Date, agentId?: string): number {
   const since = startOfDay(now).toISOString()
-  const spent = store.sumUsage({ since, category: 'model', ...(agentId && { agentId }) })
-  // The sum of many small amounts may fall short of a limit by less than any amount there is.
-  return Math.round(spent * 1_000_000) / 1_000_000
+  return roundUsd(store.sumUsage({ since, category: 'model', ...(agentId && { agentId }) }))
 }
 
 /** US dollars per day over all agents. */

@@ -35,3 +35,8 @@ export function costOf(model: string, usage: StepTokens): number {
     usage.cacheReadTokens * prices.cacheRead
   return Math.round(millionths) / 1_000_000
 }
+
+/** To a millionth of a dollar, so that sums of many small amounts still meet their limits. */
+export function roundUsd(amount: number): number {
+  return Math.round(amount * 1_000_000) / 1_000_000
+}

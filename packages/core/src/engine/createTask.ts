@@ -1,8 +1,9 @@
+import { roundUsd } from '../budget/pricing.ts'
 import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
-import type { Task, TaskBudget, TaskUsage } from '../types/task.ts'
+import { NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
 import { newId } from '../util/ids.ts'
 import type { EngineContext } from './context.ts'
-import { roundUsd, subtreeCostUsd } from './family.ts'
+import { subtreeCostUsd } from './family.ts'
 import { toolsFor } from './grants.ts'
 import type { TaskInput } from './inputs.ts'
 
@@ -57,17 +58,6 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     engine.schedule()
   })
   return engine.mustTask(id)
-}
-
-const NO_USAGE: TaskUsage = {
-  costUsd: 0,
-  inputTokens: 0,
-  outputTokens: 0,
-  cacheReadTokens: 0,
-  cacheWriteTokens: 0,
-  modelCalls: 0,
-  toolCalls: 0,
-  activeMs: 0,
 }
 
 function agentOf(engine: EngineContext, { agentId = DEFAULT_AGENT_ID, agentTest }: TaskInput): Agent {

@@ -1,3 +1,4 @@
+import { roundUsd } from '../budget/pricing.ts'
 import { isRecord } from '../types/json.ts'
 import type { Task, TaskOrigin } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
@@ -29,10 +30,6 @@ export function rootOrigin(engine: EngineContext, task: Task): TaskOrigin['kind'
 export function subtreeCostUsd(engine: EngineContext, task: Task): number {
   const delegated = childrenOf(engine, task.id).map(child => subtreeCostUsd(engine, child))
   return roundUsd(delegated.reduce((sum, cost) => sum + cost, task.usage.costUsd))
-}
-
-export function roundUsd(amount: number): number {
-  return Math.round(amount * 1_000_000) / 1_000_000
 }
 
 /** The task that an open delegation of this one waits for. */

@@ -1,4 +1,5 @@
 import type { ModelStep, ModelToolCall, ModelUsage } from '../agent/contract.ts'
+import { roundUsd } from '../budget/pricing.ts'
 import type { TaskUsage } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { digestOf } from '../util/canonicalJson.ts'
@@ -6,7 +7,6 @@ import { idempotencyKey } from '../util/describeAction.ts'
 import { newId } from '../util/ids.ts'
 import { endingText, TRUNCATED } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
-import { roundUsd } from './family.ts'
 
 /**
  * Stores one step of the model with its cost and the calls that it proposes, and gives their ids. All of it or
