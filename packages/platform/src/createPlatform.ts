@@ -10,6 +10,7 @@ import { createSystemServices } from './system/index.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
 import { ChannelHub } from './windows/ChannelHub.ts'
 import { InterfaceHome } from './windows/InterfaceHome.ts'
+import { StripWindow } from './windows/StripWindow.ts'
 import { SystemTheme } from './windows/SystemTheme.ts'
 import { WindowOpener } from './windows/WindowOpener.ts'
 import { XWindows } from './windows/XWindows.ts'
@@ -45,7 +46,8 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     guard: rules => home.guard(rules),
     createWindow(options) {
       icon ??= options.icon
-      return new BrowserWindow(options, { opener, home, channels, theme })
+      const Kind = options.frame === 'none' ? StripWindow : BrowserWindow
+      return new Kind(options, { opener, home, channels, theme })
     },
     channels,
     theme,

@@ -118,13 +118,13 @@ export interface WindowOptions {
   readonly bridgeScript: string
   readonly devTools: boolean
   readonly spellCheck: boolean
+  /**
+   * With `overlay`, the window's buttons lie over the page where the system can do that. A window with `none` is a
+   * strip above all others on every workspace: it never takes the focus and is not in the taskbar.
+   */
   readonly frame: 'system' | 'overlay' | 'none'
   readonly caption?: CaptionStyle & { readonly height: number }
   readonly resizable?: boolean
-  readonly focusable?: boolean
-  readonly inTaskbar?: boolean
-  readonly onTop?: boolean
-  readonly hiddenFromCapture?: boolean
 }
 
 /** What a bridge script can do with the main process. Values are plain data, `undefined` and NaN included. */
@@ -154,8 +154,8 @@ export interface AppWindow {
   setCaption(style: CaptionStyle): void
   /** A small mark on the window's taskbar entry; null takes it away. */
   setBadge(png: Uint8Array | null, text: string): void
+  /** Only for strips. With `forwardMoves` their page still hears where the pointer is. */
   clicksPassThrough(on: boolean, forwardMoves: boolean): void
-  onEveryWorkspace(): void
   readonly page: Page
   on(event: 'close', listener: (request: Cancellable) => void): Off
   on(event: 'closed' | 'shown' | 'focus', listener: () => void): Off

@@ -57,6 +57,16 @@ declare module 'x11' {
       values: { readonly eventMask?: number; readonly overrideRedirect?: 0 | 1 },
     ): void
     ConfigureWindow(window: number, values: { readonly x: number; readonly y: number }): void
+    GetImage(
+      format: 2,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: XReply<XProperty>,
+    ): void
     GetGeometry(window: number, reply: XReply<XGeometry>): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
@@ -70,7 +80,24 @@ declare module 'x11' {
     ): void
     SendEvent(to: number, propagate: 0 | 1, eventMask: number, event: XSentEvent): void
     off(event: 'event', listener: (event: XEvent) => void): this
+    QueryPointer(window: number, reply: XReply<XPointer>): void
+    RaiseWindow(window: number): void
     require(extension: 'randr', reply: XReply<XRandr>): void
+    require(extension: 'shape', reply: XReply<XShape>): void
+  }
+
+  /** The parts of a window that are drawn, or that hear the mouse. */
+  export interface XShape {
+    readonly Op: { readonly Set: number }
+    readonly Kind: { readonly Input: number }
+    Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: readonly []): void
+    /** Without a bitmap the whole window counts again. */
+    Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: 0): void
+  }
+
+  export interface XPointer {
+    readonly rootX: number
+    readonly rootY: number
   }
 
   export interface XGeometry {

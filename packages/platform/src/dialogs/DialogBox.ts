@@ -73,7 +73,6 @@ export class DialogBox {
         spellCheck: false,
         frame: 'system',
         resizable,
-        inTaskbar: over === undefined,
       },
       { ...surroundings, channels, home: new DialogHome(title, options.content), over },
     )

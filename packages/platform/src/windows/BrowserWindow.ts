@@ -34,7 +34,7 @@ export interface Surroundings {
 export class BrowserWindow implements AppWindow, PageOwner {
   readonly page: BrowserPage
   readonly #options: WindowOptions
-  readonly #with: Surroundings
+  protected readonly surroundings: Surroundings
   readonly #listeners = new Listeners<WindowEvents>()
   #target: Target | undefined
   #xWindow: XWindow | null = null
@@ -45,13 +45,12 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #measuring = false
   #shown = false
   #placed = false
-  #everyWorkspace = false
   #bounds: Rect
   #background: string
 
   constructor(options: WindowOptions, surroundings: Surroundings) {
     this.#options = options
-    this.#with = surroundings
+    this.surroundings = surroundings
     this.#bounds = { x: 0, y: 0, width: options.width, height: options.height }
     this.#background = options.background
     const { home, channels } = surroundings
@@ -91,7 +90,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   show(focus: boolean): void {
     this.#shown = true
-    if (this.#target) this.#step(target => this.#appear(target, focus))
+    if (this.#target) this.step((target, xWindow) => this.appear(target, xWindow, focus))
     else if (!this.#opening && this.page.address()) void this.load(this.page.address()).catch(() => undefined)
     this.#listeners.emit('shown', undefined)
   }
@@ -99,23 +98,19 @@ export class BrowserWindow implements AppWindow, PageOwner {
   hide(): void {
     if (!this.#shown) return
     this.#shown = false
-    this.#step(async target => {
-      // Minimised, the page knows that nobody sees it, and rests.
-      await setBounds(target, { windowState: 'minimized' })
-      await this.#xWindow?.leaveTaskbar()
-    })
+    this.step((target, xWindow) => this.disappear(target, xWindow))
   }
 
   minimise(): void {
-    this.#step(target => setBounds(target, { windowState: 'minimized' }))
+    this.step(target => setBounds(target, { windowState: 'minimized' }))
   }
 
   restore(): void {
-    this.#step(target => setBounds(target, { windowState: 'normal' }))
+    this.step(target => setBounds(target, { windowState: 'normal' }))
   }
 
   focus(): void {
-    this.#step(target => this.#activate(target))
+    this.step(target => this.#activate(target))
   }
 
   destroy(): void {
@@ -148,12 +143,13 @@ export class BrowserWindow implements AppWindow, PageOwner {
   setBounds(bounds: Rect): void {
     this.#bounds = bounds
     this.#placed = true
-    this.#step(target => setBounds(target, place(bounds)))
+    // A window that waits outside the screen gets its place when it appears.
+    if (this.#shown) this.step(target => this.place(target))
   }
 
   setContentSize(width: number, height: number): void {
     this.#bounds = { ...this.#bounds, width, height }
-    this.#step(async target => {
+    this.step(async target => {
       const { windowId } = await target.send('Browser.getWindowForTarget', {})
       await target.send('Browser.setContentsSize', { windowId, width, height })
     })
@@ -161,7 +157,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   setBackground(colour: string): void {
     this.#background = colour
-    this.#step(target => paintBackground(target, colour))
+    this.step(target => paintBackground(target, colour))
   }
 
   /** The title bar is the system's own here, and keeps the system's colours. */
@@ -169,11 +165,8 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   setBadge(): void {}
 
-  clicksPassThrough(): void {}
-
-  onEveryWorkspace(): void {
-    this.#everyWorkspace = true
-  }
+  /** Only strips let clicks through. */
+  clicksPassThrough(_on: boolean, _forwardMoves: boolean): void {}
 
   on<E extends keyof WindowEvents>(event: E, listener: (value: WindowEvents[E]) => void): Off {
     return this.#listeners.on(event, listener)
@@ -182,10 +175,10 @@ export class BrowserWindow implements AppWindow, PageOwner {
   attach(target: Target): void {
     this.#target = target
     this.page.attach(target)
-    const forced = this.#with.theme.forced()
+    const forced = this.surroundings.theme.forced()
     const features = forced ? [{ name: 'prefers-color-scheme', value: forced }] : []
-    if (forced) this.#step(() => target.send('Emulation.setEmulatedMedia', { features }))
-    this.#step(() => paintBackground(target, this.#background))
+    if (forced) this.step(() => target.send('Emulation.setEmulatedMedia', { features }))
+    this.step(() => paintBackground(target, this.#background))
   }
 
   requested(request: PageRequest): Promise<void> {
@@ -206,51 +199,58 @@ export class BrowserWindow implements AppWindow, PageOwner {
   async #open(webAddress: string): Promise<void> {
     this.#opening = true
     try {
-      this.#xWindow = await this.#with.opener.open(webAddress, this)
+      this.#xWindow = await this.surroundings.opener.open(webAddress, this)
     } finally {
       this.#opening = false
     }
     const { width, height } = this.#bounds
-    this.#step(target => setBounds(target, this.#placed ? place(this.#bounds) : { width, height }))
-    if (this.#shown) this.#step(target => this.#appear(target, true))
+    this.step(target => setBounds(target, { width, height }))
+    if (this.#shown) this.step((target, xWindow) => this.appear(target, xWindow, true))
     if (this.#destroyed) this.#target?.close()
   }
 
-  async #appear(target: Target, focus: boolean): Promise<void> {
-    await this.#xWindow?.appear(this.#look(), { focus, placed: this.#placed })
+  protected async appear(target: Target, xWindow: XWindow | null, focus: boolean): Promise<void> {
+    if (this.#placed) await this.place(target)
+    await xWindow?.appear(this.#look(), focus)
     // Does nothing to a window that was never minimised.
     await setBounds(target, { windowState: 'normal' })
     if (focus) await this.#activate(target)
   }
 
+  /** Minimised, the page knows that nobody sees it, and rests. */
+  protected async disappear(target: Target, xWindow: XWindow | null): Promise<void> {
+    await setBounds(target, { windowState: 'minimized' })
+    await xWindow?.leaveTaskbar()
+  }
+
+  protected async place(target: Target): Promise<void> {
+    const { x: left, y: top, width, height } = this.#bounds
+    await setBounds(target, { left, top, width, height })
+  }
+
   async #activate(target: Target): Promise<void> {
-    if (this.#options.focusable === false) return
     await this.#xWindow?.activate()
     await target.send('Page.bringToFront', {})
   }
 
   #look(): XLook {
-    const { frame, resizable, focusable, inTaskbar, onTop, minWidth = 0, minHeight = 0 } = this.#options
+    const { resizable = true, minWidth = 0, minHeight = 0 } = this.#options
     const { ratio } = this.page.state()
-    const { over } = this.#with
+    const { over } = this.surroundings
     return {
-      frame: frame !== 'none',
-      resizable: resizable ?? true,
-      focusable: focusable ?? true,
-      inTaskbar: inTaskbar ?? true,
-      onTop: onTop ?? false,
-      everyWorkspace: this.#everyWorkspace,
+      resizable,
       minimum: [minWidth * ratio, minHeight * ratio],
       over: over instanceof BrowserWindow && over.visible() ? over.#xWindow : null,
+      placed: this.#placed,
     }
   }
 
   #notice(dark: boolean, focused: boolean): void {
-    this.#with.theme.saw(dark)
+    this.surroundings.theme.saw(dark)
     if (focused) this.#listeners.emit('focus', undefined)
     if (this.#measuring) return
     this.#measuring = true
-    this.#step(async target => {
+    this.step(async target => {
       this.#measuring = false
       const { bounds } = await target.send('Browser.getWindowForTarget', {})
       const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds
@@ -259,20 +259,16 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   /** A window that closes meanwhile needs none of it. */
-  #step(run: (target: Target) => Promise<unknown>): void {
+  protected step(run: (target: Target, xWindow: XWindow | null) => Promise<unknown> | undefined): void {
     const target = this.#target
     if (!target) return
-    this.#steps = this.#steps.then(() => run(target)).catch(() => undefined)
+    this.#steps = this.#steps.then(() => run(target, this.#xWindow)).catch(() => undefined)
   }
 }
 
 async function setBounds(target: Target, bounds: WindowBounds): Promise<void> {
   const { windowId } = await target.send('Browser.getWindowForTarget', {})
   await target.send('Browser.setWindowBounds', { windowId, bounds })
-}
-
-function place({ x, y, width, height }: Rect): WindowBounds {
-  return { left: x, top: y, width, height }
 }
 
 /** What shows where the page has painted nothing yet. */

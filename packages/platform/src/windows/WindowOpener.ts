@@ -13,6 +13,10 @@ export class WindowOpener {
     this.#xWindows = xWindows
   }
 
+  hasXDisplay(): Promise<boolean> {
+    return this.#xWindows.isAvailable()
+  }
+
   /** Resolves to the window on the X11 display, or to null where there is none. */
   open(webAddress: string, owner: PageOwner): Promise<XWindow | null> {
     const opening = this.#last.then(async () => {

@@ -14,6 +14,10 @@ export class XWindows {
     this.#display = display
   }
 
+  async isAvailable(): Promise<boolean> {
+    return (await this.#display.connect()) !== null
+  }
+
   /**
    * The next window that the browser makes for a page of this host, put aside where nobody sees it. Null where
    * there is no such display. The function must be called before the browser is asked for the window.
@@ -52,9 +56,8 @@ export class XWindows {
       client.on('event', hear)
       client.ChangeWindowAttributes(screen[0].root, { eventMask: SUBSTRUCTURE_NOTIFY })
     })
-    const window = caught.then(id => (id === null ? null : new XWindow(server, id)))
     // Put aside at once, whenever the caller comes to ask.
-    void window.then(found => found?.putAside())
+    const window = caught.then(id => (id === null ? null : new XWindow(server, id)))
     return () => window
   }
 }

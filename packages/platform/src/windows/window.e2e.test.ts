@@ -177,6 +177,45 @@ test('zooming scales the page and leaves its window', async () => {
   await until(async () => expect(await size()).toEqual([width, height]))
 })
 
+test('a strip lies above other windows, takes no focus, and hears the pointer while clicks pass through', async () => {
+  const strip = await open({
+    title: 'Strip',
+    width: 400,
+    height: 46,
+    frame: 'none',
+    resizable: false,
+    bridgeScript: `
+      addEventListener('mouseover', () => host.send('over', []))
+      addEventListener('mousedown', () => host.send('pressed', []))`,
+  })
+  const over = vi.fn()
+  const pressed = vi.fn()
+  platform.channels.listen('over', from => over(from.page))
+  platform.channels.listen('pressed', from => pressed(from.page))
+  strip.clicksPassThrough(true, true)
+  strip.setBounds({ x: 600, y: 300, width: 400, height: 46 })
+  strip.show(false)
+  window.show(true)
+  await until(() => window.focused())
+
+  const visible = () => strip.page.run('document.visibilityState === "visible" && innerHeight === 46')
+  await until(visible)
+  xdotool('mousemove', '650', '320')
+  await until(() => expect(over).toHaveBeenCalledWith(strip.page.id))
+  xdotool('click', '1')
+  await new Promise(r => setTimeout(r, 200))
+  expect(pressed).not.toHaveBeenCalled()
+  strip.clicksPassThrough(false, true)
+  await until(() => {
+    xdotool('click', '1')
+    expect(pressed).toHaveBeenCalledWith(strip.page.id)
+  })
+  expect(window.focused()).toBe(true)
+  strip.hide()
+  await until(async () => !(await visible()))
+  strip.destroy()
+})
+
 test('a page that crashed and a browser that ended are reported, and load again', async () => {
   const gone = vi.fn()
   window.page.on('gone', gone)

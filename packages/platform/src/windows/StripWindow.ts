@@ -1,0 +1,62 @@
+import type { Target } from '../browser/Browser.ts'
+import { BrowserWindow } from './BrowserWindow.ts'
+import type { XWindow } from './XWindow.ts'
+
+const LOOK_EVERY_MS = 80
+
+/** A strip above all other windows. The pointer is followed while its clicks pass through, since no event comes then. */
+export class StripWindow extends BrowserWindow {
+  #passClicks = false
+  #forwardMoves = false
+  #watch: NodeJS.Timeout | undefined
+  #inside = false
+
+  /** Anywhere else it would take the focus from the program that a task works in. */
+  override async load(url: string): Promise<void> {
+    if (!(await this.surroundings.opener.hasXDisplay()))
+      throw new Error('This system cannot show a strip above other windows yet.')
+    return super.load(url)
+  }
+
+  override clicksPassThrough(on: boolean, forwardMoves: boolean): void {
+    this.#passClicks = on
+    this.#forwardMoves = forwardMoves
+    this.step((_target, xWindow) => xWindow?.passClicks(on))
+    this.#follow()
+  }
+
+  protected override async appear(target: Target, xWindow: XWindow | null): Promise<void> {
+    await xWindow?.passClicks(this.#passClicks)
+    await this.place(target)
+    await xWindow?.appearAbove()
+    this.#follow()
+  }
+
+  protected override async disappear(_target: Target, xWindow: XWindow | null): Promise<void> {
+    await xWindow?.restAside()
+    this.#follow()
+  }
+
+  #follow(): void {
+    clearInterval(this.#watch)
+    if (!this.#passClicks || !this.#forwardMoves || !this.visible()) return
+    this.#watch = setInterval(
+      () => this.step((target, xWindow) => this.#look(target, xWindow)),
+      LOOK_EVERY_MS,
+    )
+    this.#watch.unref()
+  }
+
+  async #look(target: Target, xWindow: XWindow | null): Promise<void> {
+    if (!xWindow) return
+    const { ratio } = this.page.state()
+    const { x: left, y: top, width, height } = this.bounds()
+    const [pointerX, pointerY] = await xWindow.pointer()
+    const x = pointerX / ratio - left
+    const y = pointerY / ratio - top
+    const inside = x >= 0 && y >= 0 && x < width && y < height
+    // Once outside is enough.
+    if (inside || this.#inside) await target.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
+    this.#inside = inside
+  }
+}
