@@ -1,7 +1,7 @@
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { actionClassWord } from '../text/index.ts'
 
-const REASON_START = '\nWhy Velmora is asking: '
+const REASON_START = 'Why Velmora is asking: '
 
 /** What exactly an approval would allow. */
 export function ApprovalTerms({ approval }: { readonly approval: ApprovalView }) {
@@ -15,9 +15,9 @@ export function ApprovalTerms({ approval }: { readonly approval: ApprovalView })
       {targets.length > 0 && (
         <>
           <dt>Applies to</dt>
-          <dd>
+          <dd className="targets">
             {targets.map((target, index) => (
-              <div className="target" key={index}>
+              <div key={index}>
                 <span>{target.kind}</span> <span className="code">{target.value}</span>
               </div>
             ))}
@@ -53,12 +53,11 @@ export function ApprovalTerms({ approval }: { readonly approval: ApprovalView })
 
 /** The text as it is stored; why Velmora asks, at its end, stands apart. */
 function Preview({ text }: { readonly text: string }) {
-  const reason = text.lastIndexOf(REASON_START)
-  if (reason < 0) return <pre className="well">{text}</pre>
+  const reason = text.lastIndexOf(`\n${REASON_START}`) + 1
   return (
     <pre className="well">
-      {text.slice(0, reason)}
-      <span className="asks-because">{text.slice(reason)}</span>
+      {text.slice(0, reason || undefined)}
+      {reason > 0 && <span className="asks-because">{text.slice(reason)}</span>}
     </pre>
   )
 }

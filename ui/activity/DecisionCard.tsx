@@ -1,5 +1,5 @@
 import '../styles/activity.css'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { ErrorNote, StatusDot } from '../kit/index.ts'
 
 export interface DecisionCardProps {
@@ -14,10 +14,20 @@ export interface DecisionCardProps {
   readonly error: string | null
 }
 
-/** The frame of everything that waits for the user. */
+/**
+ * The frame of everything that waits for the user. When a card goes, the next one moves to its place and takes the
+ * focus itself, so that a second press decides nothing that hasn't been read.
+ */
 export function DecisionCard({ kind, plate, time, heading, task, children, error }: DecisionCardProps) {
   return (
-    <article className="card decision" data-tone="attention" aria-label={`${kind}: ${heading}`}>
+    <article
+      className="card decision"
+      data-tone="attention"
+      aria-label={`${kind}: ${heading}`}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
+      tabIndex={0}
+      onClickCapture={ignoreDoubleClick}
+    >
       <header className="decision-head">
         <StatusDot tone="attention" lit />
         <span className="plate">{plate}</span>
@@ -29,6 +39,12 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
       <ErrorNote error={error} />
     </article>
   )
+}
+
+function ignoreDoubleClick(event: MouseEvent): void {
+  if (event.detail <= 1) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 export function TaskLink({

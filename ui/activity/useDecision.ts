@@ -1,14 +1,12 @@
-import { useState } from 'react'
 import { type Action, useAction } from '../store/useAction.ts'
 
-/** An action that is done once: after a success it stays busy until the main process takes its card away. */
+/** An action that is done once: after a success it stays busy until the main process's event takes the card away. */
 export function useDecision(): Action {
-  const { busy, error, act } = useAction()
-  const [done, setDone] = useState(false)
+  const { act, ...action } = useAction()
   const decide = (run: () => unknown) =>
     act(async () => {
       await run()
-      setDone(true)
+      await new Promise(() => {})
     })
-  return { busy: busy || done, error, act: decide }
+  return { ...action, act: decide }
 }

@@ -23,7 +23,7 @@ export function Notice({
 }) {
   return (
     <div className="notice" data-tone={tone} role={tone === 'danger' ? 'alert' : undefined}>
-      <StatusDot tone={tone} />
+      <StatusDot tone={tone} lit={tone === 'attention'} />
       <div className="notice-text">{children}</div>
       {actions}
     </div>

@@ -1,4 +1,4 @@
-import { PERF, PROVIDERS, SETTINGS, sampleApproval, sampleQuestion, TASKS } from './samples.ts'
+import { PERF, PROVIDERS, SETTINGS, sampleApproval, sampleQuestion, TASK_PREVIEW, TASKS } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
 import { INVOICES_DETAIL } from './taskDetails.ts'
 
@@ -24,6 +24,7 @@ export function sampleWorld(): Answers {
       const task = TASKS.find(candidate => candidate.id === id)
       return task ? { task, toolCalls: [], approvals: [], events: [], subtasks: [] } : null
     },
+    previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
     listOpenQuestions: () => [sampleQuestion()],
     providerStatuses: () => PROVIDERS,

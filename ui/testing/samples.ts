@@ -4,6 +4,7 @@ import type {
   OpenQuestion,
   PerfView,
   SettingsView,
+  TaskPreview,
   TaskView,
   ToolCallView,
 } from '../../src/shared/bridge/index.ts'
@@ -256,6 +257,22 @@ export const SETTINGS: SettingsView = {
   automationEnabled: true,
   onboardingCompleted: true,
   backgroundNoticeMissed: false,
+}
+
+/** What the main process foresees for a task of the usual kind. */
+export const TASK_PREVIEW: TaskPreview = {
+  computer: { label: 'This computer', hostname: 'studio', os: 'Linux 6.8 (6.8.0, x64)' },
+  agent: { id: 'operator', name: 'Velmora', model: 'claude-opus-5-5', effort: 'medium' },
+  toolGroups: [{ category: 'files', label: 'Files in allowed folders', tools: 7 }],
+  mayUseForeground: true,
+  starting: [],
+  unavailable: [],
+  autonomy: 'guided',
+  budgetUsd: 2,
+  asksFirst: 'Consequential steps ask you first: saving files or running programs.',
+  model: { ok: true },
+  automationEnabled: true,
+  stopShortcut: 'Ctrl+Alt+Esc',
 }
 
 export const PERF: PerfView = {

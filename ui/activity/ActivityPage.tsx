@@ -1,0 +1,79 @@
+import '../styles/activity.css'
+import { type ReactNode, useState } from 'react'
+import type { View } from '../../src/shared/route.ts'
+import { activityOf } from '../app/frame/activity.ts'
+import type { Go } from '../app/routes.ts'
+import { SegmentedControl, StatusDot, TabList, tabId } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { DONE_FILTERS, type DoneFilter, DonePanel } from './DonePanel.tsx'
+import { NeedsYouPanel } from './NeedsYouPanel.tsx'
+import { NowPanel } from './NowPanel.tsx'
+
+export const ACTIVITY_TABS = [
+  {
+    id: 'now',
+    label: 'Now',
+    lede: 'Tasks that are running, waiting for you, or paused. Each can be paused or cancelled here.',
+  },
+  {
+    id: 'needs',
+    label: 'Needs you',
+    lede: 'Approvals and questions from every task. Each approval covers exactly the action shown, once.',
+  },
+  {
+    id: 'done',
+    label: 'Done',
+    lede: 'Finished tasks with how well the result was verified, what they cost, and when.',
+  },
+] as const
+
+const PANEL_ID = 'activity'
+
+/** What goes on across all tasks. */
+export function ActivityPage({ tab, go }: { readonly tab: View; readonly go: Go }) {
+  const [filter, setFilter] = useState<DoneFilter>('all')
+  const { waiting, open } = activityOf(useAppStore())
+  const current = ACTIVITY_TABS.find(({ id }) => id === tab) ?? ACTIVITY_TABS[0]
+
+  const badges: Readonly<Record<typeof current.id, ReactNode>> = {
+    now: open > 0 && <span className="badge">{open}</span>,
+    needs: waiting > 0 && (
+      <span className="badge">
+        <StatusDot tone="attention" lit />
+        {waiting}
+      </span>
+    ),
+    done: null,
+  }
+  const tabs = ACTIVITY_TABS.map(({ id, label }) => ({
+    id,
+    label: (
+      <>
+        {label} {badges[id]}
+      </>
+    ),
+  }))
+  return (
+    <div className="activity-page">
+      <h1 className="page-heading">Activity</h1>
+      <p className="lede">{current.lede}</p>
+      <div className="activity-bar">
+        <TabList
+          label="Activity"
+          tabs={tabs}
+          selected={current.id}
+          onSelect={view => go({ view })}
+          panelId={PANEL_ID}
+        />
+        {current.id === 'done' && (
+          <SegmentedControl label="Show" value={filter} options={DONE_FILTERS} onChange={setFilter} />
+        )}
+      </div>
+      <div id={PANEL_ID} role="tabpanel" aria-labelledby={tabId(PANEL_ID, current.id)}>
+        {current.id === 'now' && <NowPanel go={go} />}
+        {current.id === 'needs' && <NeedsYouPanel go={go} />}
+        {current.id === 'done' && <DonePanel filter={filter} go={go} />}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,48 @@
+import { memo, useMemo } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { TaskRow } from '../app/frame/TaskRow.tsx'
+import type { Go } from '../app/routes.ts'
+import { EmptyState } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { isFinishedTask } from '../text/index.ts'
+
+export const DONE_FILTERS = [
+  { value: 'all', label: 'All' },
+  { value: 'completed', label: 'Completed' },
+  { value: 'failed', label: 'Not completed' },
+  { value: 'cancelled', label: 'Cancelled' },
+] as const
+export type DoneFilter = (typeof DONE_FILTERS)[number]['value']
+
+/** Finished tasks, the latest first. */
+export function DonePanel({ filter, go }: { readonly filter: DoneFilter; readonly go: Go }) {
+  const { tasks } = useAppStore()
+  const shown = useMemo(
+    () =>
+      tasks
+        .filter(({ state }) => (filter === 'all' ? isFinishedTask(state) : state === filter))
+        .sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a))),
+    [tasks, filter],
+  )
+  if (shown.length === 0) {
+    return (
+      <EmptyState title={`No finished tasks${filter === 'all' ? ' yet' : ' here'}.`}>
+        Finished tasks keep their evidence and cost here.
+      </EmptyState>
+    )
+  }
+  return (
+    <div className="done-tasks">
+      {shown.map(task => (
+        <DoneTask key={task.id} task={task} go={go} />
+      ))}
+    </div>
+  )
+}
+
+const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
+
+/** Up to 300 rows stay as they are while other tasks work. */
+const DoneTask = memo(({ task, go }: { readonly task: TaskView; readonly go: Go }) => (
+  <TaskRow task={task} variant="done" onOpen={() => go({ view: 'task', taskId: task.id })} />
+))

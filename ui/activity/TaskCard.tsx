@@ -1,0 +1,80 @@
+import type { TaskState } from '@velmora/core/types'
+import { useState } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import type { Go } from '../app/routes.ts'
+import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { cleanTitle, formatBudget, formatCost, formatWhen, plural, taskStateLabel } from '../text/index.ts'
+
+const RESUMABLE_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
+
+/** One open task: how it is doing, and what can be done about it without opening it. */
+export function TaskCard({ task, go }: { readonly task: TaskView; readonly go: Go }) {
+  const { id, state, stateReason, usage, budget } = task
+  const { automationEnabled } = useAppStore()
+  const { busy, error, act } = useAction()
+  const [changes, setChanges] = useState(0)
+
+  const open = () => go({ view: 'task', taskId: id })
+  const change = (request: (taskId: string) => Promise<TaskView>) =>
+    act(async () => {
+      appStore.upsertTask(await request(id))
+      setChanges(count => count + 1)
+    })
+  return (
+    <article className="card task-card" aria-label={cleanTitle(task.title)}>
+      <StatusLabel info={taskStateLabel(state)} />
+      <h2>
+        <button type="button" className="task-card-title" onClick={open}>
+          {cleanTitle(task.title)}
+        </button>
+      </h2>
+      {stateReason && <p className="task-card-reason">{stateReason}</p>}
+      <p className="figures">
+        <span>
+          {formatCost(usage.costUsd)} of {formatBudget(budget.maxCostUsd)}
+        </span>
+        <span>{plural(usage.toolCalls, 'tool call')}</span>
+        <span>Started {formatWhen(task.startedAt ?? task.createdAt)}</span>
+        <span>{task.execution === 'foreground' ? 'May use the mouse and keyboard' : 'Background'}</span>
+      </p>
+      <ErrorNote error={error} />
+      <div className="actions">
+        {RESUMABLE_STATES.includes(state) && (
+          <button
+            type="button"
+            className="button small primary"
+            disabled={busy || !automationEnabled}
+            onClick={() => change(velmora.resumeTask)}
+          >
+            Resume
+          </button>
+        )}
+        {state !== 'paused' && (
+          <button
+            type="button"
+            className="button small"
+            disabled={busy}
+            onClick={() => change(velmora.pauseTask)}
+          >
+            Pause
+          </button>
+        )}
+        <ConfirmButton
+          // Any change that went through takes the question back.
+          key={changes}
+          label="Cancel"
+          confirmLabel="Yes, cancel"
+          className="button small danger"
+          busy={busy}
+          disabled={busy}
+          onConfirm={() => change(velmora.cancelTask)}
+        />
+        <button type="button" className="button small" onClick={open}>
+          Open
+        </button>
+      </div>
+    </article>
+  )
+}

@@ -1,0 +1,196 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
+import type { TestApp } from '../testing/app.ts'
+import { APPROVALS } from '../testing/decisions.ts'
+import { HEADLINES, INVOICES, minutesAgo, sampleId, sampleQuestion, sampleTask } from '../testing/samples.ts'
+import { test } from '../testing/test.ts'
+
+const { delete: DELETE, firstUse: FIRST_USE, run: EXPIRED, send: SEND } = APPROVALS
+
+const card = (page: Page, name: string) => page.getByRole('article', { name })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+test('An approval is given as it was chosen, once, and a failure can be tried again', async ({ open }) => {
+  let refuse = true
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listPendingApprovals: () => [FIRST_USE, EXPIRED],
+      decideApproval: () => {
+        if (refuse) throw new Error('The engine is not ready.')
+        return { ...FIRST_USE, state: 'approved' }
+      },
+    },
+  })
+  const first = card(page, 'Approval: Open https://example.com/news')
+  const always = first.getByRole('button', { name: 'Approve and always allow' })
+  await always.click()
+  await first.getByRole('alert').getByText('The engine is not ready.').waitFor()
+  refuse = false
+  await always.click()
+  await expect.poll(() => first.getByRole('button', { name: 'Approve once' }).isDisabled()).toBe(true)
+  expect(await first.getByRole('alert').count()).toBe(0)
+  expect(bridge.callsOf('decideApproval')).toEqual([
+    [FIRST_USE.id, 'approve', { remember: true }],
+    [FIRST_USE.id, 'approve', { remember: true }],
+  ])
+
+  const expired = card(page, 'Approval: Run')
+  await expired.getByText(/ · expired$/).waitFor()
+  expect(await expired.getByRole('button', { name: /Approve|Reject/ }).evaluateAll(isDisabled)).toEqual([
+    true,
+    true,
+  ])
+})
+
+test('A second press decides nothing that moved under it', async ({ open }) => {
+  const files = [1, 2, 3].map(index => ({
+    ...DELETE,
+    id: sampleId('apr', index),
+    action: { ...DELETE.action, summary: `Delete file ${index}` },
+  }))
+  const app: TestApp = await open({
+    route: { view: 'needs' },
+    answers: {
+      listPendingApprovals: () => files,
+      decideApproval: async id => {
+        const approval = { ...DELETE, id, state: 'approved' } as const
+        await app.send({ type: 'approval.updated', approval })
+        return approval
+      },
+    },
+  })
+  const { page, bridge } = app
+  const approve = (name: string) => card(page, name).getByRole('button', { name: 'Approve once' })
+  await approve('Approval: Delete file 1').focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => card(page, 'Approval: Delete file 2').evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('Enter')
+
+  await approve('Approval: Delete file 2').click({ clickCount: 2, delay: 50 })
+  await approve('Approval: Delete file 3').waitFor()
+  expect(bridge.callsOf('decideApproval').map(([id]) => id)).toEqual([files[0]?.id, files[1]?.id])
+})
+
+test('A rejection can be explained, and closing the note keeps it', async ({ open }) => {
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [SEND], decideApproval: () => ({ ...SEND, state: 'rejected' }) },
+  })
+  await button(page, 'Reject…').click()
+  await page.keyboard.type('Send it to Maria only')
+  await page.keyboard.press('Escape')
+  expect(await button(page, 'Reject…').evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('Enter')
+  expect(await page.getByLabel('Tell the agent why (optional)').inputValue()).toBe('Send it to Maria only')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => bridge.callsOf('decideApproval'))
+    .toEqual([[SEND.id, 'reject', { note: 'Send it to Maria only' }]])
+})
+
+test('A question takes an offered answer or another, and the next one starts anew', async ({ open }) => {
+  const paused = sampleQuestion({ options: [], taskState: 'paused' })
+  let questions: readonly OpenQuestion[] = [sampleQuestion()]
+  const { page, bridge, send } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listPendingApprovals: () => [],
+      listOpenQuestions: () => questions,
+      answerClarification: () => HEADLINES,
+    },
+  })
+  await button(page, 'Ask for a meeting').click()
+  await expect.poll(() => button(page, 'Accept it').isDisabled()).toBe(true)
+
+  questions = [{ ...paused, toolCallId: sampleId('tc', 21), question: 'Which day?' }]
+  const answered = { id: sampleId('evt', 1), taskId: paused.taskId, seq: 1, at: minutesAgo(0), data: {} }
+  await send({ type: 'task.event', event: { ...answered, kind: 'clarification.answered' } })
+  await page.clock.runFor(150)
+  const next = card(page, 'Question: Which day?')
+  await next.getByText('the task is paused; your answer is kept for when it resumes').waitFor()
+  const field = next.getByPlaceholder('Type your answer', { exact: true })
+  await field.fill('  ')
+  expect(await button(page, 'Answer').isDisabled()).toBe(true)
+  await field.fill(' Tuesday ')
+  await field.press('Enter')
+  await expect
+    .poll(() => bridge.callsOf('answerClarification'))
+    .toEqual([
+      [paused.taskId, 'Ask for a meeting'],
+      [paused.taskId, 'Tuesday'],
+    ])
+})
+
+test('Open tasks are controlled in their list, those that need the user first', async ({ open }) => {
+  const cancelled: TaskView = { ...HEADLINES, state: 'cancelled', updatedAt: minutesAgo(0) }
+  const { page, bridge, send } = await open({
+    route: { view: 'now' },
+    answers: { cancelTask: () => cancelled },
+  })
+  const titles = await page.getByRole('article').evaluateAll(cards => cards.map(({ ariaLabel }) => ariaLabel))
+  expect(titles).toEqual([
+    INVOICES.title,
+    'Draft a reply to the landlord',
+    HEADLINES.title,
+    'Plan the week from my calendar',
+    'Back up the studio folder',
+    'Fill in the travel expenses',
+    'Compare three phone contracts',
+  ])
+  const headlines = card(page, HEADLINES.title)
+  await headlines.getByRole('button', { name: 'Cancel' }).click()
+  await headlines.getByRole('button', { name: 'Keep' }).click()
+  expect(bridge.callsOf('cancelTask')).toEqual([])
+  await headlines.getByRole('button', { name: 'Cancel' }).click()
+  await headlines.getByRole('button', { name: 'Yes, cancel' }).click()
+  await headlines.waitFor({ state: 'detached' })
+
+  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+  const resumes = page.getByRole('button', { name: 'Resume' })
+  expect(await resumes.evaluateAll(isDisabled)).toEqual([true, true])
+})
+
+test('The keyboard moves between the tabs, and the filter lasts as long as the screen', async ({ open }) => {
+  const yesterday = { endedAt: minutesAgo(1440), updatedAt: minutesAgo(1440) }
+  const { page, go } = await open({
+    route: { view: 'now' },
+    answers: {
+      listTasks: () => [
+        sampleTask({ title: 'Ended yesterday', createdAt: minutesAgo(1), ...yesterday }),
+        sampleTask({ title: 'Ended today', createdAt: minutesAgo(2000) }),
+      ],
+    },
+  })
+  const selected = () => page.getByRole('tab', { selected: true })
+  await selected().focus()
+  for (const [key, tab] of [
+    ['ArrowLeft', 'Done'],
+    ['ArrowRight', 'Now'],
+    ['End', 'Done'],
+    ['Home', 'Now'],
+    ['ArrowRight', 'Needs you\n2'],
+    ['ArrowRight', 'Done'],
+  ] as const) {
+    await page.keyboard.press(key)
+    expect([await selected().innerText(), await selected().evaluate(isFocused)]).toEqual([tab, true])
+  }
+  expect(await page.locator('.task-row .grow').allInnerTexts()).toEqual(['Ended today', 'Ended yesterday'])
+  await page.getByRole('radio', { name: 'Not completed' }).click()
+  await page.getByText('No finished tasks here.').waitFor()
+  await go({ view: 'needs' })
+  await go({ view: 'done' })
+  await page.getByText('No finished tasks here.').waitFor()
+  await go({ view: 'home' })
+  await go({ view: 'done' })
+  expect(await page.getByRole('radio', { checked: true }).innerText()).toBe('All')
+})
+
+function isFocused(element: Element): boolean {
+  return element === document.activeElement
+}
+
+function isDisabled(buttons: readonly Element[]): readonly boolean[] {
+  return buttons.map(element => element.matches(':disabled'))
+}

@@ -1,0 +1,142 @@
+import type { ReactNode } from 'react'
+import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
+import type { Go } from '../app/routes.ts'
+import { MoneyInput, SegmentedControl, type SegmentOption, SettingRow } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { useModelChoices } from './useModelChoices.ts'
+import type { TaskOptions } from './useTaskOptions.ts'
+
+export const AUTONOMY_OPTIONS: readonly SegmentOption<PageAutonomy>[] = [
+  { value: 'guided', label: 'Do it' },
+  { value: 'suggest', label: 'Plan only' },
+]
+
+export interface ComposerOptionsProps {
+  readonly options: TaskOptions
+  /** A change of model is under way. */
+  readonly switchingModel: boolean
+  readonly onModel: (choice: string) => void
+  readonly onReset: () => void
+  readonly go: Go
+}
+
+/** What can be chosen for the next task. */
+export function ComposerOptions({ options, switchingModel, onModel, onReset, go }: ComposerOptionsProps) {
+  const { account } = useAppStore()
+  const { request, agents, agentId, changed } = options
+  const onOwnKey = account?.byokSet && account.aiSource === 'byok'
+  return (
+    <fieldset className="composer-options" aria-label="Options">
+      <SettingRow
+        label="Model"
+        hint="Runs this and later tasks"
+        control={<ModelSelect disabled={switchingModel} onChoose={onModel} go={go} />}
+      />
+      <SettingRow
+        label="How it works"
+        hint={
+          request.autonomy === 'suggest'
+            ? 'Only looks and plans; nothing runs.'
+            : 'Does it, and asks before anything big.'
+        }
+        control={
+          <SegmentedControl
+            label="How it works"
+            value={request.autonomy}
+            options={AUTONOMY_OPTIONS}
+            onChange={options.setAutonomy}
+          />
+        }
+      />
+      {agents.length > 1 && (
+        <SettingRow
+          label="Agent"
+          hint="A specialist with its own permissions"
+          control={
+            <Select label="Agent" value={agentId} onChoose={options.setAgent}>
+              {agents.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          }
+        />
+      )}
+      {onOwnKey && (
+        <SettingRow
+          label="Spending limit"
+          hint="Your key is billed by Anthropic; the task pauses here"
+          control={
+            <MoneyInput
+              label="Spending limit for this task"
+              value={request.budgetUsd}
+              min={0.05}
+              max={100}
+              onChange={options.setBudget}
+            />
+          }
+        />
+      )}
+      {changed && (
+        <footer className="composer-options-foot">
+          <span className="hint">These choices apply to this task only.</span>
+          <button type="button" className="button small quiet" onClick={onReset}>
+            Use defaults
+          </button>
+        </footer>
+      )}
+    </fieldset>
+  )
+}
+
+interface ModelSelectProps {
+  readonly disabled: boolean
+  readonly onChoose: (choice: string) => void
+  readonly go: Go
+}
+
+function ModelSelect({ disabled, onChoose, go }: ModelSelectProps) {
+  const { choices, current } = useModelChoices()
+  if (choices.length === 0) {
+    return (
+      <button type="button" className="button small" onClick={() => go({ view: 'models' })}>
+        Get a model
+      </button>
+    )
+  }
+  // A model that was removed may still be the one last chosen.
+  const known = choices.some(({ value }) => value === current)
+  return (
+    <Select label="Model" value={known ? current : ''} disabled={disabled} onChoose={onChoose}>
+      {!known && <option value="">Choose a model</option>}
+      {choices.map(({ value, label }) => (
+        <option key={value} value={value}>
+          {label}
+        </option>
+      ))}
+    </Select>
+  )
+}
+
+interface SelectProps {
+  readonly label: string
+  readonly value: string
+  readonly disabled?: boolean
+  readonly onChoose: (value: string) => void
+  readonly children: ReactNode
+}
+
+function Select({ label, value, disabled, onChoose, children }: SelectProps) {
+  return (
+    <select
+      className="select"
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onChange={event => onChoose(event.target.value)}
+    >
+      {children}
+    </select>
+  )
+}

@@ -1,0 +1,89 @@
+import '../styles/home.css'
+import { useRef, useState } from 'react'
+import type { Route } from '../../src/shared/route.ts'
+import type { Go } from '../app/routes.ts'
+import { Mark, Notice } from '../kit/index.ts'
+import { appStore } from '../store/useAppStore.ts'
+import { useAttempt } from '../store/useAttempt.ts'
+import { greeting } from '../text/index.ts'
+import { Composer } from './Composer.tsx'
+import { EXAMPLE_TASKS } from './exampleTasks.ts'
+import { ModelChip } from './ModelChip.tsx'
+import { useTaskOptions } from './useTaskOptions.ts'
+import { useTaskPreview } from './useTaskPreview.ts'
+
+/** Where work starts: a request in plain words, run as a task or put to the council. */
+export function HomeScreen({ go }: { readonly go: Go }) {
+  const [text, setText] = useState('')
+  const [submitting, setSubmitting] = useState(false)
+  const { error, attempt } = useAttempt()
+  const options = useTaskOptions()
+  const preview = useTaskPreview(options.request)
+  const field = useRef<HTMLTextAreaElement>(null)
+
+  const request = text.trim()
+  const submit = async (send: () => Promise<Route>) => {
+    if (!request || submitting) return
+    setSubmitting(true)
+    await attempt(async () => {
+      const started = await send()
+      setText('')
+      go(started)
+    })
+    setSubmitting(false)
+  }
+  const run = () =>
+    submit(async () => {
+      const task = await velmora.createTask({ intent: request, successCriteria: [], ...options.request })
+      // Its page can show it before the first event.
+      appStore.upsertTask(task)
+      return { view: 'task', taskId: task.id }
+    })
+  const askCouncil = () =>
+    submit(async () => {
+      const { id } = await velmora.startCouncil({ question: request })
+      return { view: 'council', councilId: id }
+    })
+  const useExample = (example: string) => {
+    setText(example)
+    field.current?.focus()
+  }
+  return (
+    <div className="home">
+      <ModelChip go={go} />
+      <Mark state="idle" size={40} />
+      <h1>{greeting(new Date())} What should Velmora do?</h1>
+      <Composer
+        {...{ field, text, submitting, options, attempt, go }}
+        onText={setText}
+        onRun={run}
+        onCouncil={askCouncil}
+      />
+      {error && <Notice tone="danger">{error}</Notice>}
+      {preview?.model.ok === false && (
+        <Notice tone="attention">
+          {preview.model.reason}{' '}
+          <button type="button" className="link" onClick={() => go({ view: 'models' })}>
+            Open Models
+          </button>
+          .
+        </Notice>
+      )}
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
+      <div className="examples" role="group" aria-label="Suggestions">
+        {request === '' &&
+          EXAMPLE_TASKS.map(example => (
+            <button
+              key={example.label}
+              type="button"
+              className="chip"
+              title={example.text}
+              onClick={() => useExample(example.text)}
+            >
+              {example.label}
+            </button>
+          ))}
+      </div>
+    </div>
+  )
+}

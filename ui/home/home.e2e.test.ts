@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { AccountStatus, AiStatus } from '../../src/shared/bridge/index.ts'
+import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
+import type { Answers } from '../testing/scriptedBridge.ts'
+import { test } from '../testing/test.ts'
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'What should Velmora do?' })
+const button = (page: Page, name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
+const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
+
+const SPECIALISTS: Answers = {
+  listAgents: () => [
+    { id: 'operator', name: 'Velmora', enabled: true },
+    { id: 'researcher', name: 'Researcher', enabled: true },
+    { id: 'untested', name: 'Untested', enabled: false },
+  ],
+}
+const ON_OWN_KEY: AccountStatus = {
+  state: 'signed_out',
+  apiOrigin: 'https://api.velmora.test',
+  aiSource: 'byok',
+  byokSet: true,
+}
+
+test('Enter runs what was typed and opens its task', async ({ open }) => {
+  const task = sampleTask({ id: sampleId('task', 900), title: 'List the invoices', state: 'queued' })
+  let refuse = true
+  const { page, bridge } = await open({
+    answers: {
+      createTask: () => {
+        if (refuse) throw new Error('The request is too long.')
+        return task
+      },
+    },
+  })
+  // The field has the focus from the start.
+  await page.keyboard.type('  ')
+  await page.keyboard.press('Enter')
+  await button(page, 'A test note in Notepad').waitFor()
+  await field(page).fill(' List the invoices')
+  expect(await page.getByRole('group', { name: 'Suggestions' }).getByRole('button').count()).toBe(0)
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('by date')
+  await field(page).dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+  expect(bridge.callsOf('createTask')).toEqual([])
+
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('The request is too long.').waitFor()
+  refuse = false
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'List the invoices' }).waitFor()
+  const request = { successCriteria: [], autonomy: 'guided', budgetUsd: 2 }
+  expect(bridge.callsOf('createTask').at(-1)).toEqual([{ intent: 'List the invoices\nby date', ...request }])
+})
+
+test('The field grows with its text and shrinks again', async ({ open }) => {
+  const { page } = await open()
+  const height = async () => (await field(page).boundingBox())?.height
+  const heights = [await height()]
+  for (const text of ['one\ntwo\nthree', 'line\n'.repeat(50), 'one']) {
+    await field(page).fill(text)
+    heights.push(await height())
+  }
+  expect(heights).toEqual([56, 88, 280, 56])
+})
+
+test('Options count for one task, and a new default replaces them', async ({ open }) => {
+  const { page, bridge, send } = await open({
+    answers: {
+      ...SPECIALISTS,
+      getAccountStatus: () => ON_OWN_KEY,
+      startCouncil: () => ({ id: 'council_1' }),
+    },
+  })
+  const toggle = page.locator('.options-toggle')
+  await toggle.click()
+  const agent = page.getByRole('combobox', { name: 'Agent' })
+  expect(await agent.getByRole('option').allInnerTexts()).toEqual(['Velmora', 'Researcher'])
+  await agent.selectOption('researcher')
+  await page.getByRole('radio', { name: 'Plan only' }).click()
+  const limit = page.getByLabel('Spending limit for this task')
+  await limit.fill('5')
+  await limit.blur()
+  const chosen = { autonomy: 'suggest', budgetUsd: 5, agentId: 'researcher' }
+  await expect.poll(() => bridge.callsOf('previewTask').at(-1)).toEqual([chosen])
+
+  bridge.answer({ getSettings: () => ({ ...SETTINGS, taskBudgetUsd: 3 }) })
+  await send({ type: 'settings.changed' })
+  await expect.poll(() => limit.inputValue()).toBe('3.00')
+  await button(page, 'Use defaults').click()
+  expect(await toggle.innerText()).toBe('Options')
+  await page.keyboard.press('Escape')
+  expect(await toggle.getAttribute('aria-expanded')).toBe('false')
+  expect(await toggle.evaluate(element => element === document.activeElement)).toBe(true)
+
+  await field(page).fill('Rent or buy?')
+  await button(page, 'Council').click()
+  await expect.poll(() => shownView(page)).toBe('council')
+  expect(bridge.callsOf('startCouncil')).toEqual([[{ question: 'Rent or buy?' }]])
+})
+
+test('Another model is loaded before the next task, and a missing one is pointed out', async ({ open }) => {
+  const gemma = { modelId: 'gemma4-e4b', variantId: 'q8' }
+  const ai: AiStatus = {
+    server: { state: 'stopped', modelId: null, variantId: null },
+    models: [],
+    installed: [{ ...gemma, name: 'Gemma 4' }],
+    selected: null,
+    tasks: [],
+  }
+  const { page, bridge, send } = await open({
+    answers: {
+      getAiStatus: () => ai,
+      getAccountStatus: () => ON_OWN_KEY,
+      setAiSource: aiSource => ({ ...ON_OWN_KEY, aiSource }),
+      loadModel: () => {
+        throw new Error('A model is already loading. Wait for it to finish.')
+      },
+    },
+  })
+  await page.locator('.options-toggle').click()
+  const model = page.getByRole('combobox', { name: 'Model' })
+  expect(await model.inputValue()).toBe('byok')
+  await model.selectOption('Gemma 4')
+  await page.getByRole('alert').getByText('A model is already loading. Wait for it to finish.').waitFor()
+  expect(bridge.callsOf('setAiSource')).toEqual([['local']])
+  expect(bridge.callsOf('loadModel')).toEqual([[gemma.modelId, gemma.variantId]])
+  expect(await model.locator('option:checked').innerText()).toBe('Choose a model')
+
+  bridge.answer({
+    previewTask: () => ({ ...TASK_PREVIEW, model: { ok: false, reason: 'No model is running.' } }),
+  })
+  await send({ type: 'ai.status', status: { ...ai, server: { state: 'error', ...gemma } } })
+  await page.getByText('No model is running. Open Models.').waitFor()
+  await button(page, 'Open Models').click()
+  expect(await shownView(page)).toBe('models')
+})

@@ -1,0 +1,26 @@
+import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
+import type { StatusInfo } from '../text/index.ts'
+
+/** How the model on this computer is doing, or what to do so that there is one. */
+export function modelSummary(ai: AiStatus | null, node: NodeStatus | null): StatusInfo {
+  const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
+  if (download) {
+    const { label, bytes, total } = download
+    const percent = total > 0 ? Math.round((bytes / total) * 100) : 0
+    return { label: `Downloading ${label} · ${percent}%`, tone: 'live', lit: true, pulse: true }
+  }
+  const { state, modelId } = ai?.server ?? {}
+  const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
+  if (name && state === 'ready') {
+    const shared = node?.state === 'connected' ? ', shared with your devices' : ''
+    return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }
+  }
+  if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
+  return { label: invitation(ai?.installed.length ?? 0), tone: 'attention', lit: true }
+}
+
+function invitation(installed: number): string {
+  if (installed === 0) return 'Choose a free model for this computer'
+  const models = installed === 1 ? 'A model is' : `${installed} models are`
+  return `${models} downloaded · load one to start`
+}

@@ -1,0 +1,18 @@
+import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import type { AgentSummary } from '../../src/shared/bridge/index.ts'
+import { useReload } from '../store/useReload.ts'
+
+/** Every agent, kept current; null until the first answer. */
+export function useAgents(): readonly AgentSummary[] | null {
+  return useReload(() => velmora.listAgents(), {
+    // A specialist's test run changes whether it can be turned on.
+    on: event =>
+      event.type === 'agents.changed' ||
+      (event.type === 'task.updated' && event.task.agentId !== DEFAULT_AGENT_ID),
+    delayMs: 200,
+  }).value
+}
+
+export function enabledAgents(agents: readonly AgentSummary[] | null): readonly AgentSummary[] {
+  return agents?.filter(agent => agent.enabled) ?? []
+}

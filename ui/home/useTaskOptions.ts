@@ -1,0 +1,62 @@
+import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import { useState } from 'react'
+import type { AgentSummary, PageAutonomy } from '../../src/shared/bridge/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { enabledAgents, useAgents } from './useAgents.ts'
+
+export interface TaskOptions {
+  /** As the requests that create and preview a task take them. */
+  readonly request: {
+    readonly autonomy: PageAutonomy
+    readonly budgetUsd: number
+    readonly agentId?: string
+  }
+  readonly agentId: string
+  /** The agents to choose from. */
+  readonly agents: readonly AgentSummary[]
+  /** Something differs from what tasks usually get. */
+  readonly changed: boolean
+  setAutonomy(autonomy: PageAutonomy): void
+  setBudget(usd: number): void
+  setAgent(agentId: string): void
+  reset(): void
+}
+
+/** How the next task will run: the settings' defaults, until the user chooses otherwise for this one. */
+export function useTaskOptions(): TaskOptions {
+  const { settings } = useAppStore()
+  const usualAutonomy = settings?.defaultAutonomy ?? 'guided'
+  const usualBudget = settings?.taskBudgetUsd ?? 2
+  const [autonomy, setAutonomy] = useFollowing(usualAutonomy)
+  const [budgetUsd, setBudget] = useFollowing(usualBudget)
+
+  const agents = enabledAgents(useAgents())
+  const [chosen, setAgent] = useState(DEFAULT_AGENT_ID)
+  const agentId = agents.some(({ id }) => id === chosen) ? chosen : DEFAULT_AGENT_ID
+  const specialist = agentId !== DEFAULT_AGENT_ID
+  return {
+    request: { autonomy, budgetUsd, ...(specialist && { agentId }) },
+    agentId,
+    agents,
+    changed: specialist || autonomy !== usualAutonomy || Math.abs(budgetUsd - usualBudget) > 1e-9,
+    setAutonomy,
+    setBudget,
+    setAgent,
+    reset: () => {
+      setAutonomy(usualAutonomy)
+      setBudget(usualBudget)
+      setAgent(DEFAULT_AGENT_ID)
+    },
+  }
+}
+
+/** State that a change of its source replaces. */
+function useFollowing<T>(source: T) {
+  const [followed, setFollowed] = useState(source)
+  const [value, setValue] = useState(source)
+  if (followed !== source) {
+    setFollowed(source)
+    setValue(source)
+  }
+  return [value, setValue] as const
+}

@@ -1,0 +1,94 @@
+import type { Action, ActionDraft } from '@velmora/core/types'
+import type { ApprovalView } from '../../src/shared/bridge/index.ts'
+import { HEADLINES, INVOICES, minutesAgo, sampleApproval, sampleId, sampleTask } from './samples.ts'
+
+/** An approval whose text reads as the engine writes it. */
+export function approvalFor(
+  draft: Pick<ActionDraft, 'class' | 'summary' | 'targets'> & Partial<Action>,
+  reason: string,
+  fields: Partial<ApprovalView> = {},
+): ApprovalView {
+  const targets = draft.targets.map(({ kind, value }) => `${kind}: ${value}`)
+  return sampleApproval({
+    action: {
+      tool: 'files_delete',
+      consequential: true,
+      reversible: true,
+      needsForeground: false,
+      payloadDigest: '5d0c2f0be1',
+      digest: '9b1e44c07a5d3f28e6b90412c7ad51f3806e2b9d47c1a05f',
+      ...draft,
+    },
+    preview: [draft.summary, ...targets, `Why Velmora is asking: ${reason}`].join('\n'),
+    ...fields,
+  })
+}
+
+const RUN = 'npm install --save-dev "@types/node@22" && npm run build -- --mode production'
+
+/** One approval of every kind that looks different. */
+export const APPROVALS = {
+  delete: approvalFor(
+    {
+      class: 'delete',
+      summary: 'Delete the file /home/ana/Downloads/invoice-0412 (1).pdf',
+      targets: [{ kind: 'path', value: '/home/ana/Downloads/invoice-0412 (1).pdf' }],
+      reversible: false,
+    },
+    '"delete" actions need the user\'s approval.',
+  ),
+  send: approvalFor(
+    {
+      class: 'communicate',
+      tool: 'browser_click',
+      summary: 'Click button "Send" on mail.example.com (sends a message to other people)',
+      targets: [
+        { kind: 'url', value: 'https://mail.example.com/compose?draft=8812' },
+        { kind: 'text', value: 'To: landlord@example.com' },
+      ],
+      reversible: false,
+      needsForeground: true,
+    },
+    '"communicate" actions need the user\'s approval.',
+    { id: sampleId('apr', 2), requestedAt: minutesAgo(0.5), taskId: sampleId('task', 999) },
+  ),
+  firstUse: approvalFor(
+    {
+      class: 'navigate',
+      tool: 'browser_navigate',
+      summary: 'Open https://example.com/news',
+      targets: [{ kind: 'domain', value: 'example.com' }],
+    },
+    'First use of domain "example.com", which is not in this agent\'s allowed list.',
+    {
+      id: sampleId('apr', 3),
+      taskId: HEADLINES.id,
+      requestedAt: minutesAgo(0.2),
+      grantTargets: [{ kind: 'domain', value: 'example.com' }],
+    },
+  ),
+  run: approvalFor(
+    {
+      class: 'execute',
+      tool: 'terminal_run',
+      summary: `Run "${RUN}" in /home/ana/projects/studio-site`,
+      targets: [
+        { kind: 'command', value: RUN },
+        { kind: 'path', value: '/home/ana/projects/studio-site' },
+      ],
+      reversible: false,
+    },
+    '"execute" asks first by default.',
+    { id: sampleId('apr', 4), expiresAt: minutesAgo(1), requestedAt: minutesAgo(1441) },
+  ),
+} as const
+
+export const PAUSED_BY_ERROR = sampleTask({
+  title: 'Compare three phone contracts and tell me which one fits a family of four best',
+  state: 'paused',
+  pauseReason: 'error',
+  stateReason: 'The model did not answer. Check your internet connection, then resume the task.',
+  createdAt: minutesAgo(90),
+})
+
+export { INVOICES }
