@@ -8,13 +8,14 @@ export interface MoneyInputProps {
   readonly value: number
   readonly min: number
   readonly max: number
-  readonly onChange: (value: number) => void
+  /** May return a promise; once that settles the field shows `value` again, which a refused amount left alone. */
+  readonly onChange: (value: number) => unknown
 }
 
 /** A field for US dollars. It reports an amount when the user leaves it or presses Enter. */
 export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputProps) {
   const ownId = useId()
-  const [shown, setShown] = useState(value)
+  const [shown, setShown] = useState<number | null>(value)
   const [text, setText] = useState(value.toFixed(2))
   const [invalid, setInvalid] = useState(false)
   if (shown !== value) {
@@ -27,11 +28,13 @@ export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputP
     setText(typed)
     setInvalid(parseAmount(typed, min, max) === null)
   }
-  const commit = () => {
+  const commit = async () => {
     const amount = parseAmount(text, min, max) ?? value
     setInvalid(false)
     setText(amount.toFixed(2))
-    if (amount !== value) onChange(amount)
+    if (amount === value) return
+    await onChange(amount)
+    setShown(null)
   }
   const commitOnEnter = (event: KeyboardEvent) => {
     if (event.key === 'Enter') commit()

@@ -38,6 +38,8 @@ export interface NodeStatus {
 }
 
 export interface UpdateStatus {
+  /** Updates are looked for without being asked. */
+  readonly automatic: boolean
   readonly canInstall: boolean
   readonly state: { readonly phase: string; readonly version?: string }
   readonly notice:
@@ -75,6 +77,7 @@ export interface FrameMethods {
   getAiStatus(): Promise<AiStatus>
   loadModel(modelId: string, variantId: string): Promise<AiStatus>
   getNodeStatus(): Promise<NodeStatus>
+  setAcceptRemote(on: boolean): Promise<NodeStatus>
   getUpdateStatus(): Promise<UpdateStatus>
   installUpdate(): Promise<UpdateStatus>
   dismissUpdateNotice(): Promise<UpdateStatus>

@@ -54,7 +54,12 @@ test('What waits for the user shows in the title bar, the rail and the recent ta
 })
 
 test('Banners say what goes on and act on it', async ({ open }) => {
-  const update = (version: string) => ({ canInstall: true, state: { phase: 'ready', version }, notice: null })
+  const update = (version: string) => ({
+    automatic: true,
+    canInstall: true,
+    state: { phase: 'ready', version },
+    notice: null,
+  })
   const { page, bridge, send } = await open({
     answers: {
       getSettings: () => ({ ...SETTINGS, backgroundNoticeMissed: true }),

@@ -27,8 +27,8 @@ export interface PolicyRule {
   readonly id: string
   readonly createdAt: string
   readonly effect: PolicyEffect
-  /** `workflow` marks a rule that may pre-authorise an exact action of a trusted task. */
-  readonly source?: 'workflow'
+  /** `workflow` marks a rule that may pre-authorise an exact action of a trusted task, `user` one that the user made. */
+  readonly source?: 'workflow' | 'user'
   readonly note?: string
   readonly expiresAt?: string
   readonly agentIds?: readonly string[]

@@ -1,0 +1,64 @@
+import type { UiStatus } from '../../../src/shared/bridge/index.ts'
+import { useUiStatus } from '../../app/frame/useUiStatus.ts'
+import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
+
+const UI_SOURCES: Readonly<Record<UiStatus['source'], string>> = {
+  downloaded: 'Updated live: signed by Velmora and checked on this computer.',
+  dev: 'Development server.',
+  bundled: 'The one this version shipped with.',
+}
+
+export function AboutSettings() {
+  return (
+    <SettingsPanel title="About" lede="This copy of Velmora.">
+      <SettingsSection anchor="version" title="Version">
+        <VersionFacts />
+      </SettingsSection>
+    </SettingsPanel>
+  )
+}
+
+function VersionFacts() {
+  const { info, updates } = useAppStore()
+  const { status, ready, reload } = useUiStatus()
+  if (!info) return <p className="hint">Loading…</p>
+  return (
+    <dl className="terms">
+      <dt>Velmora</dt>
+      <dd className="code">{info.version}</dd>
+      <dt>Build</dt>
+      <dd>{info.packaged ? 'Packaged app' : 'Development build'}</dd>
+      <dt>Interface</dt>
+      <dd>
+        <span className="code">{status?.build ?? '…'}</span>
+        <p className="hint">{UI_SOURCES[status?.source ?? 'bundled']}</p>
+        {ready && (
+          <button type="button" className="link" onClick={reload}>
+            Reload to use the newer one
+          </button>
+        )}
+      </dd>
+      <dt>Desktop runtime</dt>
+      <dd className="code">{info.shellVersion}</dd>
+      <dt>Computer</dt>
+      <dd>
+        {info.hostname}
+        <p className="hint code">{info.platform}</p>
+      </dd>
+      <dt>Updates</dt>
+      <dd>
+        {updates?.automatic
+          ? 'Checked at start and every 6 hours; installed only when you choose.'
+          : 'Checked when you ask.'}{' '}
+        <button
+          type="button"
+          className="link"
+          onClick={() => appStore.go({ view: 'settings', section: 'updates' })}
+        >
+          Settings → Updates
+        </button>
+      </dd>
+    </dl>
+  )
+}

@@ -1,0 +1,26 @@
+import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
+import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { OwnKeySettings } from './OwnKeySettings.tsx'
+import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
+
+export function AccountSettings({ settings }: { readonly settings: SettingsView }) {
+  const { account } = useAppStore()
+  const { error, update } = useSettingsUpdate()
+  return (
+    <SettingsPanel
+      title="Account and AI"
+      lede="Your Velmora account, and where the agent’s model runs: on this computer, or on your own Anthropic key."
+      error={error}
+    >
+      <SettingsSection anchor="account" title="Account">
+        <p className="hint">Signing in isn’t built yet.</p>
+      </SettingsSection>
+      {/* The source only sets how it starts out: React leaves alone what the user opens and closes after that. */}
+      <details className="disclosure" open={account?.aiSource === 'byok'}>
+        <summary>Your own Anthropic key</summary>
+        <OwnKeySettings settings={settings} update={update} />
+      </details>
+    </SettingsPanel>
+  )
+}

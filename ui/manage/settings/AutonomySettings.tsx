@@ -1,0 +1,90 @@
+import type { PageAutonomy, SettingsView } from '../../../src/shared/bridge/index.ts'
+import { type Choice, ChoiceCards, MoneyInput, SettingRow } from '../../kit/index.ts'
+import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { formatCost } from '../../text/index.ts'
+import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
+
+const DEFAULT_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
+  {
+    value: 'suggest',
+    title: 'Suggest',
+    hint: 'Only looks and prepares plans or drafts. Nothing else runs.',
+  },
+  {
+    value: 'guided',
+    title: 'Guided',
+    hint: 'Runs permitted steps; asks before anything consequential.',
+  },
+]
+
+export function AutonomySettings({ settings }: { readonly settings: SettingsView }) {
+  const { error, update } = useSettingsUpdate()
+  return (
+    <SettingsPanel
+      title="Autonomy & budgets"
+      lede="The defaults for a new task. Home’s Options change them for one task only."
+      error={error}
+    >
+      <SettingsSection
+        anchor="autonomy"
+        title="Autonomy"
+        description="How much a new task may do on its own."
+      >
+        <ChoiceCards
+          label="Default autonomy"
+          value={settings.defaultAutonomy}
+          options={DEFAULT_AUTONOMY_OPTIONS}
+          onChange={defaultAutonomy => update({ defaultAutonomy })}
+        />
+        <p className="hint">
+          Trusted workflows — running inside standing permissions — are set up per agent, in Agents.
+        </p>
+      </SettingsSection>
+      <SettingsSection
+        anchor="budgets"
+        title="Budgets"
+        description={`Model spend only. Spent today: ${formatCost(settings.spentTodayUsd)}.`}
+      >
+        <SettingRow
+          label="Per task (default)"
+          hint="A task pauses when it reaches its budget."
+          control={
+            <MoneyInput
+              label="Default budget per task"
+              value={settings.taskBudgetUsd}
+              min={0.05}
+              max={100}
+              onChange={taskBudgetUsd => update({ taskBudgetUsd })}
+            />
+          }
+        />
+        <SettingRow
+          label="Velmora per day"
+          hint="Daily cap for the default operator."
+          control={
+            <MoneyInput
+              label="Velmora's daily budget"
+              value={settings.operatorDailyBudgetUsd}
+              min={0.5}
+              max={1000}
+              onChange={operatorDailyBudgetUsd => update({ operatorDailyBudgetUsd })}
+            />
+          }
+        />
+        <SettingRow
+          label="Everything per day"
+          hint="Daily cap across all agents and tasks."
+          control={
+            <MoneyInput
+              label="Daily budget for all tasks"
+              value={settings.globalDailyBudgetUsd}
+              min={0.5}
+              max={1000}
+              onChange={globalDailyBudgetUsd => update({ globalDailyBudgetUsd })}
+            />
+          }
+        />
+      </SettingsSection>
+    </SettingsPanel>
+  )
+}

@@ -1,0 +1,140 @@
+import type { Effort } from '@velmora/core/types'
+import { type FormEvent, useState } from 'react'
+import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { ErrorNote, Notice, SettingRow, StatusLabel } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { SettingsSection } from './SettingsPanel.tsx'
+
+const EFFORT_OPTIONS: readonly { readonly value: Effort; readonly label: string }[] = [
+  { value: 'low', label: 'Low — fastest and cheapest' },
+  { value: 'medium', label: 'Medium — balanced (recommended)' },
+  { value: 'high', label: 'High — more careful' },
+  { value: 'xhigh', label: 'Extra high' },
+  { value: 'max', label: 'Max — most thorough, slowest' },
+]
+
+/** The user's own key for Anthropic, and how the default operator uses it. */
+export function OwnKeySettings({
+  settings,
+  update,
+}: {
+  readonly settings: SettingsView
+  readonly update: SettingsUpdate['update']
+}) {
+  const chooseEffort = (value: string) => {
+    const option = EFFORT_OPTIONS.find(each => each.value === value)
+    if (option) update({ effort: option.value })
+  }
+  return (
+    <SettingsSection
+      anchor="model-key"
+      title="Key and model"
+      description="Used when “Your own Anthropic key” is chosen above. It stays on this computer."
+    >
+      <AnthropicKey />
+      <SettingRow
+        label="Model"
+        hint="The model the default operator uses."
+        control={<span className="code">{settings.model}</span>}
+      />
+      <SettingRow
+        label="Effort"
+        hint="How much thinking each step gets. Higher is more careful and costs more."
+        control={
+          <select
+            className="select"
+            aria-label="Effort"
+            value={settings.effort}
+            onChange={event => chooseEffort(event.target.value)}
+          >
+            {EFFORT_OPTIONS.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </select>
+        }
+      />
+    </SettingsSection>
+  )
+}
+
+function AnthropicKey() {
+  const { apiKey } = useAppStore()
+  const [keyText, setKeyText] = useState('')
+  const [replacing, setReplacing] = useState(false)
+  const { busy, error, act } = useAction()
+  const stored = apiKey?.source === 'stored'
+
+  const replace = (open: boolean) => {
+    setReplacing(open)
+    // What was typed must not become part of the next key, unseen.
+    setKeyText('')
+  }
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    const key = keyText.trim()
+    if (!key) return
+    act(async () => {
+      appStore.setApiKey(await velmora.setApiKey(key))
+      replace(false)
+    })
+  }
+  const clear = () => act(async () => appStore.setApiKey(await velmora.clearApiKey()))
+  return (
+    <div className="key-block">
+      <div className="setting-label">Anthropic API key</div>
+      {stored && (
+        <div className="actions">
+          <StatusLabel info={{ label: 'Key set', tone: 'ok' }} />
+          <span className="code">{apiKey.hint}</span>
+          <button
+            type="button"
+            className="button small end"
+            disabled={busy}
+            onClick={() => replace(!replacing)}
+          >
+            {replacing ? 'Keep current key' : 'Replace'}
+          </button>
+          <button type="button" className="button small danger" disabled={busy} onClick={clear}>
+            Clear
+          </button>
+        </div>
+      )}
+      {apiKey?.source === 'environment' && (
+        <p className="hint">
+          Using <span className="code">ANTHROPIC_API_KEY</span> from the environment (
+          <span className="code">{apiKey.hint}</span>). A key saved here takes precedence.
+        </p>
+      )}
+      {(!stored || replacing) && (
+        <form className="entry-form" onSubmit={save}>
+          <input
+            className="text-field"
+            type="password"
+            aria-label="Anthropic API key"
+            placeholder="sk-ant-…"
+            autoComplete="off"
+            spellCheck={false}
+            value={keyText}
+            onChange={event => setKeyText(event.target.value)}
+          />
+          <button type="submit" className="button" disabled={busy || !keyText.trim()}>
+            Save key
+          </button>
+        </form>
+      )}
+      <ErrorNote error={error} />
+      <p className="hint">
+        Stored encrypted with {apiKey?.storage.label ?? 'your system’s secure storage'}. It is never shown
+        again and is only ever sent to Anthropic.
+      </p>
+      {apiKey && !apiKey.storage.available && (
+        <Notice tone="attention">Secure storage is not available right now, so a key cannot be saved.</Notice>
+      )}
+      {apiKey?.problem && <Notice tone="attention">{apiKey.problem}</Notice>}
+    </div>
+  )
+}

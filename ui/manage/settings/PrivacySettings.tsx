@@ -1,0 +1,42 @@
+import type { Go } from '../../app/routes.ts'
+import { Icon } from '../../kit/index.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
+import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
+
+export function PrivacySettings({ go }: { readonly go: Go }) {
+  const { info, apiKey } = useAppStore()
+  const protection = info?.platform === 'win32' || !apiKey ? 'Windows’ protection' : apiKey.storage.label
+  return (
+    <SettingsPanel
+      title="Privacy & observation"
+      lede="What stays on this computer, what goes to Anthropic, and the optional “Learn from how I work”."
+    >
+      <SettingsSection anchor="data" title="Where your data goes">
+        <ul className="facts">
+          <li>
+            <Icon name="monitor" />
+            Tasks, settings, your work profile and anything observed are kept on this computer.
+          </li>
+          <li>
+            <Icon name="lock" />
+            Your model key is encrypted with {protection} and sent only to Anthropic.
+          </li>
+          <li>
+            <Icon name="external" />
+            To do a task, Velmora sends Anthropic the request and what it reads along the way.
+          </li>
+        </ul>
+        <p className="hint">
+          What Velmora knows about your work — and can forget — is in{' '}
+          <button type="button" className="link" onClick={() => go({ view: 'profile' })}>
+            Your profile
+          </button>
+          .
+        </p>
+      </SettingsSection>
+      <SettingsSection anchor="observation" title="Learn from how I work">
+        <p className="hint">Observing which programs you use isn’t built yet.</p>
+      </SettingsSection>
+    </SettingsPanel>
+  )
+}

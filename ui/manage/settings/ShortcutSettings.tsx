@@ -1,0 +1,39 @@
+import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { SHORTCUTS } from '../../app/palette/shortcuts.ts'
+import { KeyCombo } from '../../kit/index.ts'
+import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
+import { StopShortcutSetting } from './StopShortcutSetting.tsx'
+
+export function ShortcutSettings({ settings }: { readonly settings: SettingsView }) {
+  const { error, update } = useSettingsUpdate()
+  return (
+    <SettingsPanel
+      title="Shortcuts"
+      lede="The stop shortcut works everywhere on the computer; the rest work inside Velmora."
+      error={error}
+    >
+      <SettingsSection anchor="stop-shortcut" title="Stop everything">
+        <StopShortcutSetting settings={settings} update={update} />
+      </SettingsSection>
+      <SettingsSection anchor="keys" title="Inside Velmora">
+        <ShortcutTable />
+      </SettingsSection>
+    </SettingsPanel>
+  )
+}
+
+function ShortcutTable() {
+  return (
+    <dl className="shortcut-table">
+      {SHORTCUTS.map(({ keys, text }) => (
+        <div key={text}>
+          <dt>
+            <KeyCombo keys={keys} />
+          </dt>
+          <dd>{text}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,69 @@
+import { type KeyboardEvent, useState } from 'react'
+import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { KeyCombo, SettingRow, takeFocus } from '../../kit/index.ts'
+import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { shortcutLabel, shortcutProblem } from '../../text/index.ts'
+import { acceleratorOf } from './acceleratorOf.ts'
+
+export interface StopShortcutSettingProps {
+  readonly settings: SettingsView
+  readonly update: SettingsUpdate['update']
+}
+
+/** The shortcut that stops everything, changed by pressing the new one. */
+export function StopShortcutSetting({ settings, update }: StopShortcutSettingProps) {
+  const { accelerator, registered, error } = settings.stopShortcut
+  const [capturing, setCapturing] = useState(false)
+  const [problem, setProblem] = useState<string | null>(null)
+
+  const capture = (event: KeyboardEvent) => {
+    // No press may do anything else, such as open the command palette.
+    event.preventDefault()
+    event.stopPropagation()
+    const { code, ctrlKey, altKey, shiftKey, metaKey } = event
+    if (code === 'Escape' && !ctrlKey && !altKey && !shiftKey && !metaKey) {
+      setCapturing(false)
+      setProblem(null)
+      return
+    }
+    const pressed = acceleratorOf(event)
+    if (!pressed) return
+    const found = shortcutProblem(pressed)
+    setProblem(found)
+    if (found) return
+    setCapturing(false)
+    update({ stopShortcut: pressed })
+  }
+  return (
+    <SettingRow
+      label="Stop shortcut"
+      hint={
+        <>
+          Pauses every task and turns automation off, from anywhere on the computer.{' '}
+          {registered ? 'Active.' : <span className="error-note">{error ?? 'Not registered.'}</span>}
+          {problem && <span className="error-note"> {problem}</span>}
+        </>
+      }
+      control={
+        capturing ? (
+          <button
+            ref={takeFocus}
+            type="button"
+            className="button capture"
+            onKeyDown={capture}
+            onBlur={() => setCapturing(false)}
+          >
+            Press the new shortcut… <kbd>Esc</kbd> cancels
+          </button>
+        ) : (
+          <div className="actions">
+            <KeyCombo keys={shortcutLabel(accelerator).split('+')} />
+            <button type="button" className="button" onClick={() => setCapturing(true)}>
+              Change
+            </button>
+          </div>
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,17 @@
+import { SETTINGS_INDEX, type SettingsIndexEntry } from '../../app/palette/settingsIndex.ts'
+import { settingsSectionLabel } from '../../app/palette/settingsSections.ts'
+import { fuzzyScore } from '../../text/index.ts'
+
+/** The settings that fit every word of the query, the best first. */
+export function searchSettings(
+  query: string,
+  labelOf: (section: string) => string = settingsSectionLabel,
+): readonly SettingsIndexEntry[] {
+  return SETTINGS_INDEX.map(entry => ({
+    entry,
+    score: fuzzyScore(query, [entry.label, entry.keywords, labelOf(entry.section)]),
+  }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .map(({ entry }) => entry)
+}
