@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -9,6 +9,7 @@ import { SqliteStore } from '@velmora/core'
 import { buildMain } from '../../scripts/buildMain.mjs'
 import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
 import { startDesktop } from '../../test/support/desktop.ts'
+import { removeFolder } from '../../test/support/removeFolder.ts'
 import { fillTasks } from './testing/fillTasks.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -55,8 +56,7 @@ export default async function bench(
     })
   } finally {
     await desktop.stop()
-    // The browser may still be writing its last files.
-    for (const folder of [build, data]) rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    await Promise.all([build, data].map(removeFolder))
   }
 }
 

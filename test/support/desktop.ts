@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
+import { removeFolder } from './removeFolder.ts'
 
 export interface Desktop {
   /** The environment for programs that shall run on this desktop, with a home folder of its own. */
@@ -61,7 +62,7 @@ export async function startDesktop(options: { readonly screen?: string } = {}): 
     run: (program, args = []) => start(program, args, env, 'ignore'),
     async stop() {
       for (const child of programs.reverse()) await end(child)
-      rmSync(home, { recursive: true, force: true, maxRetries: 10 })
+      await removeFolder(home)
     },
   }
 }

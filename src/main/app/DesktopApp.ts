@@ -6,7 +6,7 @@ import { anthropicKey } from '../anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
 import { appIcon, attentionOverlay } from '../icons.ts'
-import { ControlIndicator } from '../indicator.ts'
+import { ControlIndicator, type IndicatorRendering, type IndicatorSnapshot } from '../indicator.ts'
 import { Notifier } from '../notifications.ts'
 import { watchPower } from '../power.ts'
 import { interfaceUrl, isUiUrl } from '../protocol.ts'
@@ -170,6 +170,14 @@ export class DesktopApp {
 
   navigate(target: Route): void {
     this.#window.navigate(target)
+  }
+
+  indicatorSnapshot(): IndicatorSnapshot | null {
+    return this.#indicator.snapshot()
+  }
+
+  indicatorRendered(): Promise<IndicatorRendering | null> {
+    return this.#indicator.rendered()
   }
 
   isQuitting(): boolean {

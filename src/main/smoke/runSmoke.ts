@@ -10,6 +10,7 @@ import { isAppUrl } from '../protocol.ts'
 import type { Services } from '../services/createServices.ts'
 import { until, within } from '../waiting.ts'
 import { type FirstLoad, PROBE } from './firstLoad.ts'
+import { checkIndicator, type IndicatorRecord, indicatorProblem } from './indicatorCheck.ts'
 import { takeScreenshot } from './screenshot.ts'
 import { type SecurityRecord, securityProbe, securityProblem } from './security.ts'
 import { probeTask, type TaskProbe } from './taskProbe.ts'
@@ -21,7 +22,7 @@ const ENGINE_TIMEOUT_MS = 20_000
 export interface SmokeInput {
   /** Where the result goes. */
   readonly file: string
-  readonly desktop: Pick<DesktopApp, 'mainWindow' | 'navigate'>
+  readonly desktop: DesktopApp
   readonly services: Services
   readonly host: Pick<Host, 'layerVersion' | 'engineVersion'>
   /** When the process began, in milliseconds since the epoch. */
@@ -45,6 +46,7 @@ export interface SmokeResult {
   security?: SecurityRecord
   task?: TaskProbe
   screenshot?: string
+  indicator?: IndicatorRecord
   error?: string
 }
 
@@ -93,6 +95,9 @@ async function check(input: SmokeInput, result: SmokeResult, problems: string[])
   const window = desktop.mainWindow()
   if (!window) throw new Error('The main window was not created.')
   const runInPage = (script: string) => window.page.run(script)
+  const record = (problem: string | null) => {
+    if (problem) problems.push(problem)
+  }
   await waitForLoad(window, LOAD_TIMEOUT_MS)
   result.rendererLoaded = true
 
@@ -107,8 +112,7 @@ async function check(input: SmokeInput, result: SmokeResult, problems: string[])
   const image = join(services.paths.userData, 'smoke-probe.png')
   writeFileSync(image, render(16, appMark(16)))
   result.security = (await runInPage(securityProbe(pathToFileURL(image).href))) as SecurityRecord
-  const insecure = securityProblem(result.security)
-  if (insecure) problems.push(insecure)
+  record(securityProblem(result.security))
 
   const { env } = process
   if (env.VELMORA_SMOKE_TASK === '1') result.task = await probeTask(services.secrets, runInPage)
@@ -120,6 +124,10 @@ async function check(input: SmokeInput, result: SmokeResult, problems: string[])
       taskId,
       env,
     })
+  }
+  if (env.VELMORA_SMOKE_INDICATOR === '1') {
+    result.indicator = await checkIndicator(desktop, services, window)
+    record(indicatorProblem(result.indicator))
   }
 }
 

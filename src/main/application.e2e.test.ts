@@ -1,0 +1,138 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { sampleTask } from '../../packages/core/src/testing/records.ts'
+import { type Desktop, startDesktop } from '../../test/support/desktop.ts'
+import { removeFolder } from '../../test/support/removeFolder.ts'
+
+const program = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url))
+const running = new Set<ChildProcess>()
+let desktop: Desktop
+let folder: string
+
+beforeAll(async () => {
+  desktop = await startDesktop()
+  folder = mkdtempSync(join(tmpdir(), 'velmora-app-'))
+})
+afterAll(async () => {
+  for (const child of running) child.kill('SIGKILL')
+  await desktop.stop()
+  await removeFolder(folder)
+})
+
+/** Starts the built application as `npm start` does. */
+function start(name: string, { args = [], env = {} }: { args?: string[]; env?: NodeJS.ProcessEnv } = {}) {
+  const userData = join(folder, name)
+  const child = spawn(process.execPath, [program, ...args], {
+    env: { ...desktop.env, VELMORA_USER_DATA: userData, VELMORA_TEST_MODEL: 'steps', ...env },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+  running.add(child)
+  const ended = once(child, 'exit').then(([code]) => {
+    running.delete(child)
+    return code as number | null
+  })
+  return { child, ended, log: () => readFileSync(join(userData, 'logs/main.log'), 'utf8') }
+}
+
+test('the self-check passes on the real application', async () => {
+  const file = join(folder, 'results/smoke.json')
+  const { ended } = start('smoke', { args: ['--smoke', file], env: { VELMORA_SMOKE_INDICATOR: '1' } })
+  const code = await ended
+  const result = JSON.parse(readFileSync(file, 'utf8'))
+  expect(result.error).toBeUndefined()
+  expect(result).toMatchObject({
+    ok: true,
+    engineReady: true,
+    security: {
+      runtimeInPage: false,
+      inlineScriptBlocked: true,
+      evalBlocked: true,
+      fetchBlocked: true,
+      fileLoadBlocked: true,
+      windowOpenBlocked: true,
+    },
+    indicator: { shown: true, hiddenAfterRelease: true },
+  })
+  expect(code).toBe(0)
+})
+
+test('a closed window comes back with the second start, and the end of the session pauses work in order', async () => {
+  const taskId = await leaveTask(join(folder, 'life'))
+  // The window of the test before may still be closing.
+  await shows([])
+  const { child, ended, log } = start('life')
+  const [window = ''] = await shows([expect.any(String)])
+  xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
+  await shows([])
+  expect(child.exitCode).toBeNull()
+
+  expect(await start('life').ended).toBe(0)
+  await shows([window])
+
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+  expect(log()).toMatch(/services stopped\n$/)
+  const store = await SqliteStore.open(join(folder, 'life/velmora.db'))
+  expect(store.getTask(taskId)).toMatchObject({ state: 'paused', pauseReason: 'app_restarted' })
+  store.close()
+})
+
+test('a start that fails says why, in the result file too', async () => {
+  const file = join(folder, 'failed.json')
+  mkdirSync(join(folder, 'broken/velmora.db'), { recursive: true })
+  expect(await start('broken', { args: ['--smoke', file] }).ended).toBe(1)
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({
+    ok: false,
+    rendererLoaded: false,
+    providers: [],
+    error: expect.stringContaining('unable to open database file'),
+  })
+})
+
+/** A queued task that works for longer than the test. */
+async function leaveTask(userData: string): Promise<string> {
+  mkdirSync(userData, { recursive: true })
+  const store = await SqliteStore.open(join(userData, 'velmora.db'))
+  store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  const task = sampleTask('task_long', { intent: '[test-steps:50:5000]', state: 'queued' })
+  store.insertTask(task)
+  store.close()
+  return task.id
+}
+
+/** Waits until these windows of the application are on the screen. */
+function shows(expected: readonly unknown[]): Promise<readonly string[]> {
+  return vi.waitFor(
+    () => {
+      const found = windows()
+      expect(found).toEqual(expected)
+      return found
+    },
+    { timeout: 20_000, interval: 100 },
+  )
+}
+
+/** A new window lies outside the screen until it has its first picture. */
+function windows(): readonly string[] {
+  try {
+    const found = xdotool('search', '--onlyvisible', '--name', '^Velmora$').split('\n').filter(Boolean)
+    return found.filter(window => /Position: \d/.test(xdotool('getwindowgeometry', window)))
+  } catch {
+    // No window has the name.
+    return []
+  }
+}
+
+function xdotool(...args: string[]): string {
+  return execFileSync('xdotool', args, {
+    env: desktop.env,
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+}
