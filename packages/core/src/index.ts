@@ -45,6 +45,23 @@ export { classifyCommand, classifyTerminal, isInstall } from './tools/builtin/te
 export * from './tools/builtin/terminal/resolveProgram.ts'
 export * from './tools/builtin/terminal/scrubEnv.ts'
 export { type TerminalOptions, TerminalProvider } from './tools/builtin/terminal/TerminalProvider.ts'
+export { checkUrl, isPrivateAddress, type Resolve } from './tools/builtin/web/address.ts'
+export { decodeEntities } from './tools/builtin/web/html/entities.ts'
+export type { HtmlNode } from './tools/builtin/web/html/HtmlNode.ts'
+export { parseHtml } from './tools/builtin/web/html/parseHtml.ts'
+export * from './tools/builtin/web/mainContent.ts'
+export * from './tools/builtin/web/page.ts'
+export * from './tools/builtin/web/pageLinks.ts'
+export {
+  type FetchedPage,
+  PageTimeout,
+  type SafeFetchOptions,
+  safeFetch,
+} from './tools/builtin/web/safeFetch.ts'
+export * from './tools/builtin/web/searchResults.ts'
+export { toMarkdown } from './tools/builtin/web/toMarkdown.ts'
+export { WebToolsProvider } from './tools/builtin/web/WebToolsProvider.ts'
+export type { WebFetch } from './tools/builtin/web/webClient.ts'
 export * from './tools/registry.ts'
 export * from './tools/resultText.ts'
 export * from './types/index.ts'

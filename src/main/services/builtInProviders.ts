@@ -1,4 +1,10 @@
-import { FilesProvider, TaskToolsProvider, TerminalProvider, type ToolProvider } from '@velmora/core'
+import {
+  FilesProvider,
+  TaskToolsProvider,
+  TerminalProvider,
+  type ToolProvider,
+  WebToolsProvider,
+} from '@velmora/core'
 import type { Logger } from '../log.ts'
 import { redactedMessage, SupervisedProvider, unavailableProvider } from './SupervisedProvider.ts'
 
@@ -13,6 +19,7 @@ interface BuiltIn {
 const BUILT_IN: readonly BuiltIn[] = [
   { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
   { id: 'files', title: 'Files', build: () => new FilesProvider() },
+  { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
   { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
 ]
 

@@ -1,0 +1,29 @@
+/**
+ * A page can name a long address for itself and then hold a million short links, each of which becomes as long.
+ * Past this many characters links have no address.
+ */
+const MAX_CHARACTERS = 32 * 1024 * 1024
+
+/** Makes the links of a page absolute. */
+export class LinkResolver {
+  readonly #base: string
+  #left = MAX_CHARACTERS
+
+  constructor(base: string) {
+    this.#base = base
+  }
+
+  /** Gives nothing when the address isn't one of the web. */
+  resolve(href: string | undefined): string | undefined {
+    if (href === undefined || this.#left < 0) return undefined
+    this.#left -= this.#base.length + href.length
+    return absoluteAddress(href, this.#base)
+  }
+}
+
+export function absoluteAddress(href: string, base: string): string | undefined {
+  // A failing constructor is slow, and a page may have many broken links.
+  if (!URL.canParse(href, base)) return undefined
+  const { protocol, href: address } = new URL(href, base)
+  return protocol === 'https:' || protocol === 'http:' ? address : undefined
+}

@@ -1,0 +1,58 @@
+import { messageOf } from '../../../util/messageOf.ts'
+import type {
+  ProviderStatus,
+  ToolContext,
+  ToolDescriptor,
+  ToolInput,
+  ToolProvider,
+  ToolResult,
+} from '../../contract.ts'
+import { resolveHost } from './address.ts'
+import { publicFetch } from './webClient.ts'
+import { webLinks } from './webLinks.ts'
+import { webRead } from './webRead.ts'
+import { webSearch } from './webSearch.ts'
+import type { WebAccess } from './webTool.ts'
+
+const TOOLS = [webSearch, webRead, webLinks]
+const DESCRIPTORS = TOOLS.map(tool => tool.descriptor)
+
+/** Research on the public web, without a browser. */
+export class WebToolsProvider implements ToolProvider {
+  readonly id = 'web'
+  readonly title = 'Web research'
+  readonly #web: WebAccess
+
+  constructor({ fetch = publicFetch, resolve = resolveHost }: Partial<WebAccess> = {}) {
+    this.#web = { fetch, resolve }
+  }
+
+  async start(): Promise<void> {}
+
+  async stop(): Promise<void> {}
+
+  status(): ProviderStatus {
+    const detail = 'Built in · no key needed'
+    return { id: this.id, title: this.title, state: 'ready', detail, toolCount: TOOLS.length }
+  }
+
+  list(): readonly ToolDescriptor[] {
+    return DESCRIPTORS
+  }
+
+  async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
+    if (!tool) return failure(`Unknown web tool "${name}".`)
+    try {
+      return await tool.run(input, ctx, this.#web)
+    } catch (error) {
+      // The engine knows why it stopped the call.
+      if (ctx.signal.aborted) throw error
+      return failure(messageOf(error))
+    }
+  }
+}
+
+function failure(error: string): ToolResult {
+  return { ok: false, content: [], error, sideEffect: 'none', untrusted: false }
+}

@@ -1,0 +1,59 @@
+import { lookup } from 'node:dns/promises'
+import { isIP } from 'node:net'
+
+/** Gives every address of a host. */
+export type Resolve = (host: string) => Promise<readonly string[]>
+
+export const LOCAL_REFUSAL = 'Local network addresses are not read.'
+
+/** Asks the system, which knows IPv4 and IPv6 addresses. */
+export const resolveHost: Resolve = async host => {
+  const found = await lookup(host, { all: true, verbatim: true })
+  return found.map(({ address }) => address)
+}
+
+/** Whether an address belongs to this computer or its network, or to nobody. */
+export function isPrivateAddress(ip: string): boolean {
+  const version = isIP(ip)
+  if (version === 4) return isPrivateIPv4(ip.split('.').map(Number))
+  if (version === 0 || !URL.canParse(`http://[${ip}]`)) return true
+  const text = new URL(`http://[${ip}]`).hostname.slice(1, -1)
+  const [, high, low] = /^::ffff:([\da-f]+):([\da-f]+)$/.exec(text) ?? []
+  if (high && low) {
+    const [first, second] = [Number.parseInt(high, 16), Number.parseInt(low, 16)]
+    return isPrivateIPv4([first >> 8, first & 255, second >> 8, second & 255])
+  }
+  return text === '::' || text === '::1' || /^(?:f[cdf]|fe[89ab])/.test(text)
+}
+
+/**
+ * Gives the parsed address of a public page, or fails with the reason why it isn't read. The page itself isn't asked
+ * for.
+ */
+export async function checkUrl(raw: string, resolve: Resolve): Promise<URL> {
+  if (!URL.canParse(raw)) throw new Error(`"${raw.slice(0, 200)}" is not a web address.`)
+  const url = new URL(raw)
+  if (url.protocol !== 'https:' && url.protocol !== 'http:') {
+    throw new Error('Only http and https addresses can be read.')
+  }
+  if (url.username || url.password) throw new Error('Addresses with a user name or password are not read.')
+  const host = url.hostname.replace(/^\[|\]$|\.$/g, '')
+  if (/^localhost$|\.(?:localhost|local|internal)$/.test(host)) throw new Error(LOCAL_REFUSAL)
+  const addresses = isIP(host) ? [host] : await resolve(host).catch(() => undefined)
+  if (!addresses) throw new Error(`${host} could not be found.`)
+  if (!addresses.length || addresses.some(isPrivateAddress)) throw new Error(LOCAL_REFUSAL)
+  return url
+}
+
+function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {
+  return (
+    a === 0 ||
+    a === 10 ||
+    a === 127 ||
+    a >= 224 ||
+    (a === 169 && b === 254) ||
+    (a === 192 && b === 168) ||
+    (a === 172 && b >= 16 && b <= 31) ||
+    (a === 100 && b >= 64 && b <= 127)
+  )
+}

@@ -1,0 +1,27 @@
+import { TextDecoder } from 'node:util'
+
+const CHARSET = /charset=\s*["']?([\w-]+)/i
+const META_CHARSET = /<meta[^>]*charset=["']?([\w-]+)/i
+
+/** Where a page may name its character set itself. */
+const HEAD_BYTES = 2_048
+
+/** Reads the bytes of a page with the character set that its content type names, or else the page itself. */
+export function decodePage(bytes: Uint8Array, type: string): string {
+  const [, named] = CHARSET.exec(type) ?? META_CHARSET.exec(headOf(bytes)) ?? []
+  const decoder = decoderFor(named?.toLowerCase() ?? 'utf-8')
+  // Decoding all at once takes a short cut that gets the quotes and dashes of windows-1252 wrong.
+  return decoder.decode(bytes, { stream: true }) + decoder.decode()
+}
+
+function headOf(bytes: Uint8Array): string {
+  return Buffer.from(bytes.subarray(0, HEAD_BYTES)).toString('latin1')
+}
+
+function decoderFor(charset: string): TextDecoder {
+  try {
+    return new TextDecoder(charset)
+  } catch {
+    return new TextDecoder()
+  }
+}

@@ -1,0 +1,124 @@
+import { TextBuilder } from '../TextBuilder.ts'
+import { onOneLine } from '../whiteSpace.ts'
+import { decodeEntities } from './entities.ts'
+import { ATTRIBUTE } from './readTag.ts'
+import { RAW } from './tags.ts'
+
+/**
+ * The elements and texts of a page in the order in which they begin, each element followed by what it holds. A page
+ * may have millions of them, too many to make objects of, so every list has one entry for each.
+ */
+export interface PageParts {
+  readonly html: string
+  /** Of what kind a part is, as the place of the kind in the list of kinds. */
+  readonly kinds: Uint32Array
+  readonly kindList: readonly { readonly tag: string }[]
+  readonly parents: Uint32Array
+  /** Where in the page a text begins, or the attributes of an element. */
+  readonly begins: Uint32Array
+  /** Where in the page a text ends; of an element, the part that follows everything in it. */
+  readonly ends: Uint32Array
+}
+
+/** The kind of the texts. */
+export const TEXT = 0
+
+const NO_ATTRS: ReadonlyMap<string, string> = new Map()
+
+/** An element of a page, made when somebody looks at it. The page itself is the element "#root". */
+export class HtmlNode {
+  /** Its place in the order of the page. Two nodes with the same place are the same element. */
+  readonly position: number
+  readonly #parts: PageParts
+
+  constructor(parts: PageParts, position: number) {
+    this.#parts = parts
+    this.position = position
+  }
+
+  /** In small letters. */
+  get tag(): string {
+    const { kinds, kindList } = this.#parts
+    return kindList[kinds[this.position] ?? TEXT]?.tag ?? ''
+  }
+
+  /** By names in small letters. One without a value has the empty text; of two with one name the later counts. */
+  get attrs(): ReadonlyMap<string, string> {
+    const { html, begins } = this.#parts
+    let attrs: Map<string, string> | undefined
+    ATTRIBUTE.lastIndex = begins[this.position] ?? 0
+    for (let found = ATTRIBUTE.exec(html); found; found = ATTRIBUTE.exec(html)) {
+      const [, name = '', quoted, singleQuoted, bare] = found
+      attrs ??= new Map()
+      attrs.set(name.toLowerCase(), decodeEntities(quoted ?? singleQuoted ?? bare ?? ''))
+    }
+    return attrs ?? NO_ATTRS
+  }
+
+  get parent(): HtmlNode | undefined {
+    return this.position ? new HtmlNode(this.#parts, this.#parts.parents[this.position] ?? 0) : undefined
+  }
+
+  /** Elements, and texts as they are written, with their entities. */
+  get children(): Iterable<HtmlNode | string> {
+    return this.#children()
+  }
+
+  /** Visits the elements below this one in the page's order. A visit that gives false leaves out what is in its element. */
+  walk(visit: (element: HtmlNode) => boolean | undefined): void {
+    const { kinds, ends } = this.#parts
+    const end = ends[this.position] ?? 0
+    let part = this.position + 1
+    while (part < end) {
+      const isLeft = kinds[part] !== TEXT && visit(new HtmlNode(this.#parts, part)) === false
+      part = isLeft ? (ends[part] ?? end) : part + 1
+    }
+  }
+
+  /** The first element below this one that passes the test. */
+  find(test: (element: HtmlNode) => boolean): HtmlNode | undefined {
+    const { kinds, ends } = this.#parts
+    const end = ends[this.position] ?? 0
+    for (let part = this.position + 1; part < end; part++) {
+      if (kinds[part] === TEXT) continue
+      const element = new HtmlNode(this.#parts, part)
+      if (test(element)) return element
+    }
+    return undefined
+  }
+
+  *#children(): Generator<HtmlNode | string> {
+    const { html, kinds, begins, ends } = this.#parts
+    const end = ends[this.position] ?? 0
+    let part = this.position + 1
+    while (part < end) {
+      const isText = kinds[part] === TEXT
+      yield isText ? html.slice(begins[part], ends[part]) : new HtmlNode(this.#parts, part)
+      part = isText ? part + 1 : (ends[part] ?? end)
+    }
+  }
+}
+
+/** The text of an element and of all elements in it. Scripts, styles and the like have none. */
+export function textOf(node: HtmlNode): string {
+  const text = new TextBuilder()
+  addTextOf(node, text)
+  return text.text
+}
+
+/** The text of an element on one line. */
+export function lineOf(node: HtmlNode): string {
+  return onOneLine(textOf(node))
+}
+
+export function hasClass(node: HtmlNode, name: string): boolean {
+  return (node.attrs.get('class') ?? '').split(/\s+/).includes(name)
+}
+
+function addTextOf(node: HtmlNode, text: TextBuilder): void {
+  if (RAW.has(node.tag)) return
+  for (const child of node.children) {
+    if (typeof child === 'string') text.add(decodeEntities(child))
+    else addTextOf(child, text)
+  }
+}

@@ -1,0 +1,46 @@
+export interface Tag {
+  /** As it is written. */
+  readonly name: string
+  readonly isEnd: boolean
+  /** Written with "/>". */
+  readonly isClosed: boolean
+  /** Where its attributes begin; its end when it has none. */
+  readonly attributes: number
+  readonly end: number
+}
+
+/** The name and, when there is one, the value in double quotes, in single quotes or without. */
+export const ATTRIBUTE = /\s+([^\s"'>/=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'=<>`]+)))?/y
+
+const NAME = /<\/?([a-z][\w:-]*)/iy
+const END = /\s*(\/?)>/y
+
+/** Gives the function that reads the tag at a place of a page, or gives nothing when the text there isn't one. */
+export function tagReader(html: string): (at: number) => Tag | undefined {
+  // Whoever comes to an attribute that was read before stops: the tag that was read then has failed further on.
+  const wasRead = new Uint8Array(html.length + 1)
+
+  return at => {
+    NAME.lastIndex = at
+    const name = NAME.exec(html)?.[1]
+    if (name === undefined) return undefined
+    const isEnd = html[at + 1] === '/'
+    const attributes = NAME.lastIndex
+    if (html[attributes] === '>') {
+      return { name, isEnd, isClosed: false, attributes: attributes + 1, end: attributes + 1 }
+    }
+    let end = attributes
+    while (!wasRead[end]) {
+      wasRead[end] = 1
+      ATTRIBUTE.lastIndex = end
+      if (ATTRIBUTE.test(html)) {
+        end = ATTRIBUTE.lastIndex
+        continue
+      }
+      END.lastIndex = end
+      const closed = END.exec(html)
+      return closed ? { name, isEnd, isClosed: closed[1] === '/', attributes, end: END.lastIndex } : undefined
+    }
+    return undefined
+  }
+}

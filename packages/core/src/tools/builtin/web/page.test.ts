@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { pageToMarkdown } from './page.ts'
+import { pageLinks } from './pageLinks.ts'
+
+const URL = 'https://example.org/docs/page?x=1'
+const markdown = (html: string, selector?: string) => pageToMarkdown(html, URL, selector).markdown
+
+test.each([
+  [
+    'text',
+    '<b>Hi</b>, there <i> you\n two </i>!<br> Next <b> </b>line',
+    '**Hi**, there _you two_!\nNext line',
+  ],
+  ['marks in marks', 'a<b><i>b</i> c </b>d', 'a **_b_ c** d'],
+  ['code', 'run <code> a  b </code>.', 'run `a b`.'],
+  ['links', '<a href="../a b">to<br>A</a><a href="/x"> </a>', '[to A](https://example.org/a%20b)'],
+  [
+    'other links',
+    'x<a href="mailto:a@b"> mail </a><a href="javascript:x()">run</a><a>none</a>',
+    'xmailrunnone',
+  ],
+  ['images', '<img alt=" A cat "><img alt=""><img>', '[image: A cat]'],
+  ['headings', '<h2>A <em>b</em></h2><h3></h3>x', '## A _b_\n\nx'],
+  ['pre', '<pre>a\n  b &lt;\n\n</pre>', '```\na\n  b <\n```'],
+  ['quote and rule', '<blockquote>a<hr>b</blockquote>', '---\n\n> ab'],
+  ['lists', '<ul><li>a\n b<li> <li>c</ul><ol><li><li>d<li>e</ol>', '- a b\n- c\n\n1. d\n2. e'],
+  ['a paragraph in a list', '<ul><li><p>a</p><li>b</ul>', 'a\n\n- b'],
+  ['a block inside a line', '<p>one <span>two <section>three</section></span></p>', 'three\n\none two'],
+  [
+    'tables',
+    '<table><tr><th>A<th>B</tr><tr><td>1|2</td><td></td><td>3</td></tr></table>',
+    '| A | B |  |\n| --- | --- | --- |\n| 1\\|2 |  | 3 |',
+  ],
+  [
+    'furniture',
+    'a<nav>b</nav><div class="side-ad">c</div><p hidden>d</p><p class="adage">e</p><header>f</header>' +
+      '<style>g</style><div role=dialog>h</div>',
+    'a\n\ne',
+  ],
+])('%s', (_, html, expected) => {
+  expect(markdown(html)).toBe(expected)
+})
+
+test('the main content', () => {
+  const long = (word: string) => `<p>${`${word} `.repeat(60)}</p>`
+  const short = '<article><p>one</p></article>'
+  const footer = `<div>${long('foot')}</div>`
+  expect(markdown(`<div>${long('x')}</div><div role=main>main</div>`)).toBe('main')
+  expect(markdown(`${short}${footer}`)).toBe('one')
+  expect(markdown(`${short}${short}<div>${long('most')}${long('most')}</div>${footer}`)).toMatch(
+    /^most.*most$/s,
+  )
+  expect(markdown(`<title>t</title><body>a${short}${short}</body>`)).toBe('a\n\none\n\none')
+})
+
+test('a selector names the element, unless there is none', () => {
+  const html =
+    '<main>main</main><div id=a>by id</div><div class="x b">by class</div><h1>by tag</h1><div class=menu>m</div>'
+  const read = ['#a', '.b', 'H1', '.menu', '.none'].map(selector => markdown(html, selector))
+  expect(read).toEqual(['by id', 'by class', '# by tag', '', 'main'])
+})
+
+test('what a page says of itself', () => {
+  const html = `<title> Plain
+    title </title><meta property="og:title" content="Real &amp; good"><meta name=Description content=" About ">
+    <link rel=canonical href="/new/"><time datetime="2026-01-02">then</time><meta name=date content="2025-01-01">
+    <main><a href="x">y</a></main>`
+  expect(pageToMarkdown(html, URL)).toEqual({
+    title: 'Real & good',
+    description: 'About',
+    published: '2026-01-02',
+    markdown: '[y](https://example.org/new/x)',
+  })
+})
+
+test('links of a page', () => {
+  const html = `<nav><a href="/a"> First
+    link </a></nav><a href="/a">again</a><a href="">none</a><a href="ftp://x/">ftp</a>
+    <a href="#b">${'long '.repeat(40)}<a href="http://c.example">in a link</a></a>`
+  const links = pageLinks(html, URL)
+  expect(links.map(link => link.href)).toEqual(['https://example.org/a', `${URL}#b`, 'http://c.example/'])
+  expect(links.map(link => link.text)).toEqual(['First link', 'long '.repeat(28), 'in a link'])
+})
+
+/** Each of these takes minutes, or more memory than there is, when it's read carelessly. */
+test.each([
+  ['comments without end', '<!--'],
+  ['tags without end', '<a b '],
+  ['quotes without end', `<a b="<a c='`],
+  ['stray end tags', '<b>x</i>'],
+  ['deep inline elements', '<b>x'],
+  ['deep blocks', '<div>x'],
+  ['links in links', '<a href=x> '],
+  ['deep lists', '<ul><li>some longer text in a list'],
+  ['line breaks', '\n'],
+])('hostile markup: %s', (_, markup) => {
+  const html = markup.repeat(200_000 / markup.length)
+  expect(markdown(`${html}.`).length).toBeGreaterThan(0)
+  expect(markdown(`<pre>${html}.`).length).toBeGreaterThan(0)
+  pageLinks(html, URL)
+})
+
+test('a page cannot make its Markdown far longer than itself', () => {
+  const base = `<link rel=canonical href="/${'long'.repeat(50_000)}/">`
+  expect(markdown(`${base}<main>${'<a href=x>y</a>'.repeat(50_000)}`).length).toBeLessThan(50_000_000)
+  const table = `<table><tr>${'<td>'.repeat(20_000)}${'</tr><tr><td>x</td>'.repeat(20_000)}</table>`
+  expect(markdown(table).length).toBeLessThan(5_000_000)
+})

@@ -1,0 +1,67 @@
+import { type HtmlNode, hasClass, lineOf } from './html/HtmlNode.ts'
+import { parseHtml } from './html/parseHtml.ts'
+
+// Written after the class names that the result pages are known to use. Only pages made for the tests were read with
+// it so far, never live ones.
+
+export interface WebSearchResult {
+  readonly title: string
+  readonly url: string
+  readonly snippet: string
+}
+
+const DUCKDUCKGO = 'https://duckduckgo.com'
+
+/** Its links lead over a redirect, which carries the address of the result. */
+export function parseDuckDuckGo(html: string): WebSearchResult[] {
+  const isResult = (node: HtmlNode) =>
+    ['result', 'results_links', 'web-result'].some(name => hasClass(node, name))
+  return resultsIn(html, isResult, result => {
+    const link = result.find(node => node.tag === 'a' && hasClass(node, 'result__a'))
+    const href = link?.attrs.get('href')
+    if (!href || !URL.canParse(href, DUCKDUCKGO)) return undefined
+    const target = new URL(href, DUCKDUCKGO)
+    const url = target.searchParams.get('uddg') ?? target.href
+    if (!URL.canParse(url) || isAdvertisement(url)) return undefined
+    return { link, url, snippet: result.find(node => hasClass(node, 'result__snippet')) }
+  })
+}
+
+export function parseBing(html: string): WebSearchResult[] {
+  const isResult = (node: HtmlNode) => node.tag === 'li' && hasClass(node, 'b_algo')
+  return resultsIn(html, isResult, result => {
+    const link = result.find(node => node.tag === 'h2')?.find(node => node.tag === 'a')
+    const url = link?.attrs.get('href')
+    if (!url?.startsWith('http')) return undefined
+    return { link, url, snippet: result.find(node => node.tag === 'p') }
+  })
+}
+
+interface Found {
+  readonly url: string
+  readonly link: HtmlNode | undefined
+  readonly snippet: HtmlNode | undefined
+}
+
+function resultsIn(
+  html: string,
+  isResult: (node: HtmlNode) => boolean,
+  read: (result: HtmlNode) => Found | undefined,
+): WebSearchResult[] {
+  const results = new Map<string, WebSearchResult>()
+  parseHtml(html).walk(node => {
+    if (!isResult(node)) return true
+    const found = read(node)
+    if (found && !results.has(found.url)) {
+      const { url, link, snippet } = found
+      results.set(url, { title: link ? lineOf(link) : '', url, snippet: snippet ? lineOf(snippet) : '' })
+    }
+    return false
+  })
+  return [...results.values()]
+}
+
+function isAdvertisement(url: string): boolean {
+  const { origin, pathname } = new URL(url)
+  return (origin === DUCKDUCKGO && pathname === '/y.js') || /ad_provider|ad_domain/.test(url)
+}
