@@ -111,7 +111,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
     if (!busy) onClose()
   }
   return (
-    <form className="reject-form" onSubmit={submit}>
+    <form ref={showWhole} className="reject-form" onSubmit={submit}>
       <label className="field">
         <span>Tell the agent why (optional)</span>
         <input
@@ -135,4 +135,9 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
       </div>
     </form>
   )
+}
+
+/** The form is taller than the buttons whose place it takes. */
+function showWhole(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'nearest' })
 }

@@ -51,13 +51,13 @@ export function ApprovalTerms({ approval }: { readonly approval: ApprovalView })
   )
 }
 
-/** The text as it is stored; why Velmora asks, at its end, stands apart. */
+/** The text as it is stored; why Velmora asks, at its end, stays in sight however long the rest is. */
 function Preview({ text }: { readonly text: string }) {
-  const reason = text.lastIndexOf(`\n${REASON_START}`) + 1
+  const reason = text.lastIndexOf(`\n${REASON_START}`) + 1 || text.length
   return (
     <pre className="well">
-      {text.slice(0, reason || undefined)}
-      {reason > 0 && <span className="asks-because">{text.slice(reason)}</span>}
+      <span className="asks-for">{text.slice(0, reason)}</span>
+      {reason < text.length && <span className="asks-because">{text.slice(reason)}</span>}
     </pre>
   )
 }

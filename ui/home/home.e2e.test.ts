@@ -70,6 +70,9 @@ test('Options count for one task, and a new default replaces them', async ({ ope
     answers: {
       ...SPECIALISTS,
       getAccountStatus: () => ON_OWN_KEY,
+      createTask: () => {
+        throw new Error('The engine is not ready.')
+      },
       startCouncil: () => ({ id: 'council_1' }),
     },
   })
@@ -80,10 +83,12 @@ test('Options count for one task, and a new default replaces them', async ({ ope
   await agent.selectOption('researcher')
   await page.getByRole('radio', { name: 'Plan only' }).click()
   const limit = page.getByLabel('Spending limit for this task')
+  await field(page).fill('Rent or buy?')
   await limit.fill('5')
-  await limit.blur()
+  await limit.press('Enter')
   const chosen = { autonomy: 'suggest', budgetUsd: 5, agentId: 'researcher' }
-  await expect.poll(() => bridge.callsOf('previewTask').at(-1)).toEqual([chosen])
+  await expect.poll(() => bridge.callsOf('createTask').at(-1)).toMatchObject([chosen])
+  expect(bridge.callsOf('previewTask').at(-1)).toEqual([chosen])
 
   bridge.answer({ getSettings: () => ({ ...SETTINGS, taskBudgetUsd: 3 }) })
   await send({ type: 'settings.changed' })
@@ -94,7 +99,6 @@ test('Options count for one task, and a new default replaces them', async ({ ope
   expect(await toggle.getAttribute('aria-expanded')).toBe('false')
   expect(await toggle.evaluate(element => element === document.activeElement)).toBe(true)
 
-  await field(page).fill('Rent or buy?')
   await button(page, 'Council').click()
   await expect.poll(() => shownView(page)).toBe('council')
   expect(bridge.callsOf('startCouncil')).toEqual([[{ question: 'Rent or buy?' }]])
