@@ -61,10 +61,12 @@ interface PageScope {
     seen: () => void,
   ) => { observe(options: object): void; disconnect(): void }
   readonly addEventListener: PageEvents['addEventListener']
+  readonly removeEventListener: PageEvents['removeEventListener']
 }
 
 interface PageEvents {
-  addEventListener(type: string, listener: (event: PageEvent) => void): void
+  addEventListener(type: string, listener: (event: PageEvent) => void, capture?: boolean): void
+  removeEventListener(type: string, listener: (event: PageEvent) => void): void
 }
 
 interface PageEvent {
@@ -169,7 +171,7 @@ function meetLayer(
   const ofText = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter)$/i
   const ofTextWithShift = /^([vz]|Arrow\w+|Home|End)$/i
   const ofDevTools = /^[ijc]$/i
-  page.addEventListener('keydown', event => {
+  const keepFromBrowser = (event: PageEvent): void => {
     const { key, altKey, shiftKey } = event
     const ctrl = (event.ctrlKey || event.metaKey) && !altKey
     if (ctrl && claimedKeys.includes(key)) {
@@ -182,7 +184,16 @@ function meetLayer(
       ? !(shiftKey ? ofTextWithShift : ofText).test(key)
       : /^F\d+$/.test(key) || (altKey && /^(Arrow\w+|Home|[a-z])$/i.test(key))
     if (ofBrowser) event.preventDefault()
-  })
+  }
+  // Put last in line at every press: the page ignores keys that somebody has already claimed.
+  page.addEventListener(
+    'keydown',
+    () => {
+      page.removeEventListener('keydown', keepFromBrowser)
+      page.addEventListener('keydown', keepFromBrowser)
+    },
+    true,
+  )
 
   return {
     request(channel, args) {

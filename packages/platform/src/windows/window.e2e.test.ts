@@ -145,9 +145,12 @@ test('closing can be cancelled, and a hidden window comes back as it was', async
   window = await open()
 })
 
-test('shortcuts of the browser do nothing, and claimed keys come here', async () => {
+test('shortcuts are the page’s and not the browser’s, and claimed keys come here', async () => {
   const claimed = vi.fn()
   window.page.claimKeys(['='], claimed)
+  await run(`addEventListener('keydown', event => {
+    if (event.ctrlKey && !event.defaultPrevented) globalThis.lastShortcut = event.key
+  })`)
   window.show(true)
   await until(() => window.focused())
   for (const keys of [
@@ -166,6 +169,7 @@ test('shortcuts of the browser do nothing, and claimed keys come here', async ()
   await until(() => expect(claimed.mock.calls).toEqual([['=']]))
   await new Promise(r => setTimeout(r, 500))
   expect(shownWindows()).toHaveLength(1)
+  expect(await run('globalThis.lastShortcut')).toBe('=')
 })
 
 test('zooming scales the page and leaves its window', async () => {
