@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { Mark } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { WelcomeFlow } from '../welcome/WelcomeFlow.tsx'
 import { activityOf, activityTab } from './frame/activity.ts'
 import { Banners } from './frame/Banners.tsx'
 import { Rail } from './frame/Rail.tsx'
@@ -11,7 +12,7 @@ import { CommandPalette } from './palette/CommandPalette.tsx'
 import { ShortcutsSheet } from './palette/ShortcutsSheet.tsx'
 import { type Go, HOME, move, START, viewGroupKey, viewTitle } from './routes.ts'
 import { MAIN_ID, useArrival } from './useArrival.ts'
-import { CodeHost, Screen, Welcome } from './views.tsx'
+import { CodeHost, Screen } from './views.tsx'
 
 type Dialog = 'palette' | 'shortcuts'
 
@@ -39,7 +40,7 @@ export function App() {
   useUnclaimedKeys(event => {
     if (event.key === 'Escape') {
       const target = pressedIn(event)
-      if (dialog || route.view !== 'task') return
+      if (dialog || welcoming || route.view !== 'task') return
       if (isTypingTarget(target)) target.blur()
       else leaveTask()
       return
@@ -71,7 +72,7 @@ export function App() {
     return (
       <div className="gate">
         <TitleBar label="" />
-        <Welcome go={go} />
+        <WelcomeFlow />
       </div>
     )
   }

@@ -6,7 +6,7 @@ export const MAIN_ID = 'main-content'
 
 /** Whenever the page gets somewhere: its title, its top, and the focus on its heading, before it is painted. */
 export function useArrival(route: Route, welcoming: boolean): void {
-  const key = routeKey(route)
+  const key = welcoming ? 'welcome' : routeKey(route)
   const title = welcoming ? 'Welcome — Velmora' : documentTitle(route)
   // Two tasks share a title, and each starts at its top.
   useLayoutEffect(() => {

@@ -1,5 +1,9 @@
 import { memo } from 'react'
 import type { Route } from '../../src/shared/route.ts'
+import { ApiPage } from '../account/ApiPage.tsx'
+import { ActivityPage } from '../activity/ActivityPage.tsx'
+import { HomeScreen } from '../home/HomeScreen.tsx'
+import { SettingsPage } from '../manage/settings/SettingsPage.tsx'
 import { TaskPage } from '../task/TaskPage.tsx'
 import { documentTitle, type Go } from './routes.ts'
 
@@ -13,6 +17,20 @@ export interface ScreenProps {
 /** The screen of every view but code. */
 export const Screen = memo(({ route, go, back }: ScreenProps) => {
   switch (route.view) {
+    case 'home':
+      return <HomeScreen go={go} />
+    case 'api':
+      return <ApiPage go={go} />
+    case 'now':
+    case 'needs':
+    case 'done':
+      return <ActivityPage tab={route.view} go={go} />
+    case 'settings':
+      return <SettingsPage section={route.section ?? 'general'} go={go} />
+    case 'agents':
+    case 'schedules':
+    case 'connections':
+      return <SettingsPage section={route.view} go={go} />
     case 'task':
       return <TaskPage taskId={route.taskId ?? ''} go={go} back={back} />
     default:
@@ -26,11 +44,6 @@ export const CodeHost = memo(({ visible }: { readonly go: Go; readonly visible: 
     <Missing name={documentTitle({ view: 'code' })} />
   </div>
 ))
-
-/** What a new user goes through first, and anybody again on request. */
-export function Welcome(_: { readonly go: Go }) {
-  return <Missing name="Welcome" />
-}
 
 /** Stands where a screen will be. */
 function Missing({ name }: { readonly name: string }) {

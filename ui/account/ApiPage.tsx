@@ -1,0 +1,95 @@
+import '../styles/account.css'
+import { useState } from 'react'
+import { ACCOUNT_ORIGIN, API_KEY_PREFIX } from '../../src/shared/accountService.ts'
+import type { Go } from '../app/routes.ts'
+import { CopyButton, ErrorNote, TabList, tabId } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { useAttempt } from '../store/useAttempt.ts'
+import { apiSample, SAMPLE_KINDS, type SampleKind } from './apiSample.ts'
+import { EndpointCard } from './EndpointCard.tsx'
+import { KeysCard } from './KeysCard.tsx'
+import { useApiKeys } from './useApiKeys.ts'
+
+/** How any program reaches the models on the user's computers. */
+export function ApiPage({ go }: { readonly go: Go }) {
+  const { account, ai } = useAppStore()
+  const { error, attempt } = useAttempt()
+  const keysAvailable = account?.state === 'signed_in' && account.user?.emailVerified === true
+  const keys = useApiKeys(keysAvailable, attempt)
+
+  const baseUrl = `${account?.apiOrigin ?? ACCOUNT_ORIGIN}/v1`
+  const model = ai?.server.modelId ?? ai?.installed[0]?.modelId ?? 'your-model'
+  return (
+    <div className="api-page">
+      <header>
+        <h1 className="page-heading">API</h1>
+        <p className="lede">
+          Use the models on your computers from any app, script or server — one OpenAI-compatible endpoint.
+          Requests reach a computer of yours; nothing runs on Velmora’s servers.
+        </p>
+      </header>
+      <EndpointCard baseUrl={baseUrl} model={model} attempt={attempt} />
+      {keysAvailable ? <KeysCard keys={keys} /> : <SignInCard />}
+      <ErrorNote error={error} />
+      <QuickStart
+        baseUrl={baseUrl}
+        model={model}
+        apiKey={keys.secret ?? `${API_KEY_PREFIX}your_key`}
+        go={go}
+      />
+    </div>
+  )
+}
+
+function SignInCard() {
+  const { account } = useAppStore()
+  const { busy, act } = useAction()
+  if (account?.signInMissing) {
+    return <p className="card">API keys come with an account, and signing in isn’t built yet.</p>
+  }
+  return (
+    <section className="card sign-in-card">
+      Sign in to create API keys.
+      <button
+        type="button"
+        className="button primary"
+        disabled={busy}
+        onClick={() => act(async () => appStore.setAccount(await velmora.signIn()))}
+      >
+        Sign in
+      </button>
+    </section>
+  )
+}
+
+const PANEL_ID = 'api-sample'
+
+function QuickStart(props: {
+  readonly baseUrl: string
+  readonly model: string
+  readonly apiKey: string
+  readonly go: Go
+}) {
+  const { baseUrl, model, apiKey, go } = props
+  const [kind, setKind] = useState<SampleKind>('python')
+  const sample = apiSample(kind, baseUrl, model, apiKey)
+  return (
+    <section className="card quick-start" aria-label="Quick start">
+      <h2 className="section-heading">Quick start</h2>
+      <TabList label="Language" tabs={SAMPLE_KINDS} selected={kind} onSelect={setKind} panelId={PANEL_ID} />
+      <div id={PANEL_ID} className="well" role="tabpanel" aria-labelledby={tabId(PANEL_ID, kind)}>
+        <pre>{sample}</pre>
+        <CopyButton text={sample} label="Copy the example" />
+      </div>
+      <p className="hint">
+        Works with any OpenAI-compatible client: chat completions with streaming, and the model list at{' '}
+        <code>/v1/models</code>. Requests and usage are in{' '}
+        <button type="button" className="link" onClick={() => go({ view: 'models' })}>
+          Models
+        </button>
+        .
+      </p>
+    </section>
+  )
+}

@@ -1,0 +1,46 @@
+import { CopyButton, StatusDot, Switch } from '../kit/index.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
+import type { Attempt } from '../store/useAttempt.ts'
+
+export interface EndpointCardProps {
+  readonly baseUrl: string
+  readonly model: string
+  readonly attempt: Attempt['attempt']
+}
+
+/** Where programs send their requests, and whether this computer answers them. */
+export function EndpointCard({ baseUrl, model, attempt }: EndpointCardProps) {
+  const { node } = useAppStore()
+  const serving = node?.state === 'connected'
+  const accept = (on: boolean) => attempt(async () => appStore.setNode(await velmora.setAcceptRemote(on)))
+  return (
+    <section className="card endpoint" aria-label="Endpoint">
+      <dl>
+        <div>
+          <dt>Base URL</dt>
+          <dd className="code">{baseUrl}</dd>
+          <CopyButton text={baseUrl} label="Copy the base URL" />
+        </div>
+        <div>
+          <dt>Model</dt>
+          <dd className="code">{model}</dd>
+          <CopyButton text={model} label="Copy the model name" />
+        </div>
+      </dl>
+      <div className="endpoint-state">
+        <StatusDot tone={serving ? 'ok' : 'attention'} lit />
+        <span>
+          {serving
+            ? 'This computer answers API requests.'
+            : (node?.reason ?? 'This computer is not answering API requests yet.')}
+        </span>
+        <Switch
+          label="This computer answers API requests"
+          checked={node?.enabled ?? false}
+          disabled={!node}
+          onChange={accept}
+        />
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,104 @@
+import { EXAMPLE_TASKS } from '../home/exampleTasks.ts'
+import { Notice } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { Step } from './Step.tsx'
+import type { Finish } from './useFinishWelcome.ts'
+
+export interface FirstTaskStepProps {
+  readonly text: string
+  readonly onText: (text: string) => void
+  readonly finish: Finish
+  readonly error: string | null
+  /** Back to where a key can be entered. */
+  readonly onConnect: () => void
+}
+
+/** A task to begin with, or none. */
+export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstTaskStepProps) {
+  const { apiKey, replayingWelcome } = useAppStore()
+  const { busy, finishWelcome } = finish
+  const keySet = apiKey?.set === true
+  const ready = keySet && text.trim() !== ''
+  return (
+    <Step
+      id="first"
+      title="Try a first task"
+      error={error}
+      actions={
+        <>
+          <button
+            type="button"
+            className={keySet ? 'button large primary run-first' : 'button large'}
+            data-step-action={keySet || undefined}
+            disabled={busy || !ready}
+            onClick={() => finishWelcome(true)}
+          >
+            {busy ? 'Starting…' : 'Run'}
+          </button>
+          <button
+            type="button"
+            className={keySet ? 'button large quiet' : 'button large primary'}
+            data-step-action={!keySet || undefined}
+            disabled={busy}
+            onClick={() => finishWelcome(false)}
+          >
+            {replayingWelcome ? 'Done' : keySet ? 'Skip for now' : 'Go to Home'}
+          </button>
+        </>
+      }
+    >
+      <div className="card choose-model">
+        <div>
+          <strong>First, choose a model for this computer</strong>
+          <p className="hint">
+            See what fits this computer and download one. Nothing downloads until you confirm its size and
+            license.
+          </p>
+        </div>
+        <button
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={() => finishWelcome(false, 'models')}
+        >
+          Choose a model for this computer
+        </button>
+      </div>
+      <p className="lede">
+        Pick one or write your own. Nothing runs until you press Run, and anything consequential still asks
+        you first.
+      </p>
+      <div className="first-task">
+        {EXAMPLE_TASKS.map(example => (
+          <button
+            key={example.text}
+            type="button"
+            aria-pressed={text === example.text}
+            onClick={() => onText(example.text)}
+          >
+            {example.text}
+            <span className="hint">{example.uses}</span>
+          </button>
+        ))}
+        <textarea
+          className="text-area"
+          aria-label="Your first task"
+          rows={2}
+          maxLength={8000}
+          placeholder="Or describe a task in your own words"
+          value={text}
+          onChange={event => onText(event.target.value)}
+        />
+      </div>
+      {!keySet && (
+        <Notice tone="attention">
+          No model key yet, so a task would wait. You can add one any time in Settings → Model, or{' '}
+          <button type="button" className="link" onClick={onConnect}>
+            go back and connect now
+          </button>
+          .
+        </Notice>
+      )}
+    </Step>
+  )
+}

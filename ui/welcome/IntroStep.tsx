@@ -1,0 +1,36 @@
+import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
+import { Mark, takeFocus } from '../kit/index.ts'
+
+/** What Velmora is, before anything has to be decided. */
+export function IntroStep({ onNext }: { readonly onNext: () => void }) {
+  return (
+    <section className="welcome-step" data-step="welcome">
+      <Mark state="idle" size={112} />
+      <h1 ref={takeFocus} tabIndex={-1}>
+        Your devices. Your models.
+        <br />
+        One connected AI.
+      </h1>
+      <p className="lede">
+        Velmora runs AI models on the computers you own and lets your phone and your other devices use them.
+        It can also do tasks on this computer — with your permission, where you can watch it, and within
+        limits you set.
+      </p>
+      <ol aria-label="How it works">
+        <li>
+          <strong>Velmora’s own model comes with it.</strong> It downloads by itself and runs on this
+          computer; add others in Models.
+        </li>
+        <li>
+          <strong>Sign in,</strong> so your phone and other computers can reach it through {ACCOUNT_SITE}.
+        </li>
+        <li>
+          <strong>Use it anywhere:</strong> the web app, this app, or any OpenAI-compatible client.
+        </li>
+      </ol>
+      <button type="button" className="button large primary" data-step-action onClick={onNext}>
+        Get started
+      </button>
+    </section>
+  )
+}

@@ -1,0 +1,66 @@
+import { useLayoutEffect, useRef } from 'react'
+import { AccountCard } from '../account/AccountCard.tsx'
+import { storageName } from '../account/storageName.ts'
+import { takeFocus } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { OwnKeySection } from './OwnKeySection.tsx'
+import { Step } from './Step.tsx'
+import type { OwnKey } from './useOwnKey.ts'
+
+export interface ModelStepProps {
+  readonly ownKey: OwnKey
+  readonly error: string | null
+  readonly onNext: () => void
+}
+
+/** How the AI is reached: through an account, or with the user's own key. Neither is needed to go on. */
+export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
+  const snapshot = useAppStore()
+  const connected = ownKey.connected || snapshot.account?.state === 'signed_in'
+  const next = useRef<HTMLButtonElement>(null)
+  // The key's form goes once it has done its work, and the keyboard moves on with the user.
+  useLayoutEffect(() => {
+    if (connected && document.activeElement === document.body) takeFocus(next.current)
+  }, [connected])
+
+  return (
+    <Step
+      id="model"
+      title="Sign in to Velmora"
+      lede="Your account lets your phone reach this computer without pairing codes. The AI runs on a model on this computer (Models), or on your own Anthropic key. You sign in in your browser; nothing is typed here."
+      error={error}
+      actions={
+        <>
+          <button
+            ref={next}
+            type="button"
+            className={connected ? 'button large primary' : 'button large'}
+            data-step-action
+            disabled={!connected}
+            onClick={onNext}
+          >
+            Continue
+          </button>
+          {!connected && (
+            <button type="button" className="button large quiet" onClick={onNext}>
+              Set up later
+            </button>
+          )}
+        </>
+      }
+    >
+      <AccountCard />
+      <OwnKeySection ownKey={ownKey} />
+      <ul className="fine-print">
+        <li>
+          Your sign-in is kept in {storageName(snapshot, 'Windows’ protected storage')}; a key you add is
+          encrypted the same way and sent only to Anthropic.
+        </li>
+        <li>
+          To do a task, Velmora gives the model the request and what it reads along the way. A model on this
+          computer keeps it here; your own key sends it to Anthropic.
+        </li>
+      </ul>
+    </Step>
+  )
+}

@@ -1,0 +1,62 @@
+import { SettingRow, Switch } from '../kit/index.ts'
+import { useAppStore } from '../store/useAppStore.ts'
+import { DEFAULT_STOP_SHORTCUT, shortcutLabel } from '../text/index.ts'
+import type { SettingStepProps } from './DefaultsStep.tsx'
+import { Step } from './Step.tsx'
+
+const SWITCHES = [
+  {
+    setting: 'keepRunningInBackground',
+    label: 'Keep running when I close the window',
+    hint: 'Off means closing the window quits Velmora (it asks first if a task is working).',
+  },
+  {
+    setting: 'launchAtLogin',
+    label: 'Start Velmora when I sign in to Windows',
+    hint: 'It starts quietly in the tray. Off unless you turn it on.',
+  },
+] as const
+
+/** What closing the window means, and how everything is stopped. */
+export function TrayStep({ error, update, onNext }: SettingStepProps) {
+  const { settings } = useAppStore()
+  return (
+    <Step
+      id="tray"
+      title="Closing is not quitting"
+      lede={
+        <>
+          Close the window and Velmora keeps going in the tray, next to the clock, so tasks and schedules can
+          finish. To quit, use Quit in the tray icon’s menu.{' '}
+          <kbd>{shortcutLabel(settings?.stopShortcut.accelerator ?? DEFAULT_STOP_SHORTCUT)}</kbd> stops all
+          automation from anywhere.
+        </>
+      }
+      error={error}
+      actions={
+        <button type="button" className="button large primary" data-step-action onClick={onNext}>
+          Continue
+        </button>
+      }
+    >
+      {settings && (
+        <div className="card setting-list">
+          {SWITCHES.map(({ setting, label, hint }) => (
+            <SettingRow
+              key={setting}
+              label={label}
+              hint={hint}
+              control={
+                <Switch
+                  label={label}
+                  checked={settings[setting]}
+                  onChange={checked => update({ [setting]: checked })}
+                />
+              }
+            />
+          ))}
+        </div>
+      )}
+    </Step>
+  )
+}

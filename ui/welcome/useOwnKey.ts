@@ -1,0 +1,81 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { KeyCheckFailure } from '../../src/shared/bridge/index.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { thrownMessage } from '../text/index.ts'
+
+export type KeyPhase =
+  | { readonly state: 'idle' | 'checking' | 'stored' }
+  | { readonly state: 'failed'; readonly reason: KeyCheckFailure | 'storage'; readonly message: string }
+
+export interface OwnKey {
+  /** A key is set, and the user isn't entering another one. */
+  readonly connected: boolean
+  readonly open: boolean
+  readonly text: string
+  readonly phase: KeyPhase
+  readonly field: RefObject<HTMLInputElement | null>
+  setOpen(open: boolean): void
+  type(text: string): void
+  enterAnother(): void
+  connect(): Promise<void>
+}
+
+/** The user's own Anthropic key, checked before it is stored. It outlives the step that shows it. */
+export function useOwnKey(): OwnKey {
+  const keySet = useAppStore().apiKey?.set === true
+  const [open, setOpen] = useState(keySet)
+  const [text, setText] = useState('')
+  const [phase, setPhase] = useState<KeyPhase>({ state: 'idle' })
+  const [replacing, setReplacing] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
+
+  const underWay = phase.state !== 'idle'
+  useEffect(() => {
+    if (keySet || underWay) setOpen(true)
+  }, [keySet, underWay])
+  useLayoutEffect(() => {
+    if (replacing) field.current?.focus()
+  }, [replacing])
+
+  const connect = async () => {
+    const key = text.trim()
+    if (!key || phase.state === 'checking') return
+    setPhase({ state: 'checking' })
+    let reason: 'network' | 'storage' = 'network'
+    try {
+      const result = await velmora.checkApiKey(key)
+      if (!result.ok) {
+        setPhase({ ...result, state: 'failed' })
+        field.current?.focus()
+        return
+      }
+      reason = 'storage'
+      appStore.setApiKey(await velmora.setApiKey(key))
+      reason = 'network'
+      setText('')
+      setReplacing(false)
+      setPhase({ state: 'stored' })
+      appStore.setAccount(await velmora.setAiSource('byok'))
+    } catch (thrown) {
+      setPhase({ state: 'failed', reason, message: thrownMessage(thrown) })
+      field.current?.focus()
+    }
+  }
+  return {
+    connected: keySet && !replacing,
+    open,
+    text,
+    phase,
+    field,
+    setOpen,
+    type: next => {
+      setText(next)
+      if (phase.state === 'failed') setPhase({ state: 'idle' })
+    },
+    enterAnother: () => {
+      setReplacing(true)
+      setPhase({ state: 'idle' })
+    },
+    connect,
+  }
+}
