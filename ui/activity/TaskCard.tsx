@@ -1,18 +1,23 @@
 import type { TaskState } from '@velmora/core/types'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { cleanTitle, formatBudget, formatCost, formatWhen, plural, taskStateLabel } from '../text/index.ts'
 
 const RESUMABLE_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
 
+export interface TaskCardProps {
+  readonly task: TaskView
+  readonly go: Go
+}
+
 /** One open task: how it is doing, and what can be done about it without opening it. */
-export function TaskCard({ task, go }: { readonly task: TaskView; readonly go: Go }) {
+export const TaskCard = memo(({ task, go }: TaskCardProps) => {
   const { id, state, stateReason, usage, budget } = task
-  const { automationEnabled } = useAppStore()
+  const automationEnabled = useAppValue('automationEnabled')
   const { busy, error, act } = useAction()
   const [changes, setChanges] = useState(0)
 
@@ -77,4 +82,4 @@ export function TaskCard({ task, go }: { readonly task: TaskView; readonly go: G
       </div>
     </article>
   )
-}
+})

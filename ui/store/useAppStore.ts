@@ -16,3 +16,8 @@ export const appStore = new AppStore({
 export function useAppStore(): AppSnapshot {
   return useSyncExternalStore(appStore.subscribe, appStore.getSnapshot)
 }
+
+/** One value of the snapshot, for what is drawn many times: the caller renders again only when that value changes. */
+export function useAppValue<Key extends keyof AppSnapshot>(key: Key): AppSnapshot[Key] {
+  return useSyncExternalStore(appStore.subscribe, () => appStore.getSnapshot()[key])
+}
