@@ -57,7 +57,8 @@ export async function preparePage(
     reducedMotion: options.reducedMotion ? 'reduce' : 'no-preference',
     locale: 'en-GB',
     timezoneId: 'UTC',
-    permissions: ['clipboard-read', 'clipboard-write'],
+    // The application refuses its pages everything, the clipboard too.
+    permissions: [],
   })
   await serve(context, files)
   const page = await context.newPage()

@@ -1,0 +1,81 @@
+import { expect } from 'vitest'
+import type { AccountStatus, ApiKeyView } from '../../src/shared/bridge/index.ts'
+import { test } from '../testing/test.ts'
+
+const SECRET = 'vk_3fa1c88e07d94b5bb2a14c6f90aa51de'
+const KEY: ApiKeyView = {
+  id: 'key_1',
+  name: 'My key',
+  prefix: 'vk_3fa1',
+  createdAt: '2026-06-15T09:41:00.000Z',
+  lastUsedAt: null,
+  revokedAt: null,
+}
+const ACCOUNT: AccountStatus = {
+  state: 'signed_out',
+  apiOrigin: 'https://account.velmora.example',
+  aiSource: 'local',
+  byokSet: false,
+}
+
+test('a new key is shown until it is saved, copied without a right to the clipboard, and gone once revoked', async ({
+  open,
+}) => {
+  const revoked = { ...KEY, revokedAt: KEY.createdAt }
+  const { page, bridge } = await open({
+    route: { view: 'api' },
+    answers: {
+      listApiKeys: () => [{ ...revoked, id: 'key_0' }],
+      createApiKey: () => ({ key: KEY, secret: SECRET }),
+      revokeApiKey: () => [revoked],
+    },
+  })
+  await page.getByText('No keys yet.').waitFor()
+  bridge.answer({ listApiKeys: () => [KEY] })
+  await page.getByLabel('Key name').fill('  ')
+  await page.keyboard.press('Enter')
+  await page.getByRole('tabpanel').getByText(SECRET).waitFor()
+  expect(bridge.callsOf('createApiKey')).toEqual([['My key']])
+
+  await page.getByRole('button', { name: 'Copy the key' }).click()
+  await page.getByRole('button', { name: 'Copied' }).waitFor()
+  await page.getByLabel('Key name').press('Control+v')
+  expect(await page.getByLabel('Key name').inputValue()).toBe(SECRET)
+  await page.clock.runFor(1600)
+  await page.getByRole('button', { name: 'Copy the key' }).waitFor()
+
+  await page.getByRole('button', { name: 'I’ve saved it' }).click()
+  expect(await page.getByText(SECRET).count()).toBe(0)
+  await page.getByRole('button', { name: 'Revoke' }).click()
+  await page.getByText('No keys yet.').waitFor()
+})
+
+test('signing in goes on in the browser, and Enter then presses nothing new', async ({ open }) => {
+  let account = ACCOUNT
+  let signedIn = (_: AccountStatus) => {}
+  const { page, bridge, send } = await open({
+    route: { view: 'settings', section: 'model' },
+    answers: {
+      getAccountStatus: () => account,
+      signIn: () => new Promise(resolve => (signedIn = resolve)),
+    },
+  })
+  const card = page.getByRole('region', { name: 'Account', exact: true }).last()
+  await card.getByRole('button', { name: 'Sign in' }).press('Enter')
+  account = { ...ACCOUNT, state: 'signing_in' }
+  await send({ type: 'account.changed' })
+  await card.getByRole('button', { name: 'Cancel' }).waitFor()
+  account = {
+    ...ACCOUNT,
+    state: 'signed_in',
+    user: { email: 'ana@example.com', name: '', emailVerified: false },
+  }
+  signedIn(account)
+  await card.getByText('Email not confirmed').waitFor()
+  await page.keyboard.press('Enter')
+  expect(bridge.callsOf('openAccountPage')).toEqual([])
+
+  bridge.answer({ refreshAccount: () => account })
+  await card.getByRole('button', { name: 'I’ve confirmed it' }).click()
+  await card.getByText('Not confirmed yet.').waitFor()
+})

@@ -1,0 +1,150 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { AccountStatus, ApiKeyStatus, SettingsView } from '../../src/shared/bridge/index.ts'
+import { accessibilityFaults } from '../testing/axe.ts'
+import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
+import type { Answers } from '../testing/scriptedBridge.ts'
+import { test } from '../testing/test.ts'
+
+const KEY = 'sk-ant-api03-abcdefghijklmnop'
+const NO_KEY: ApiKeyStatus = {
+  set: false,
+  source: null,
+  hint: null,
+  storage: { available: true, label: 'the system keyring' },
+  problem: null,
+}
+const STORED: ApiKeyStatus = { ...NO_KEY, set: true, source: 'stored', hint: '····mnop' }
+const SIGNED_OUT: AccountStatus = {
+  state: 'signed_out',
+  apiOrigin: 'https://account.velmora.example',
+  aiSource: 'local',
+  byokSet: false,
+}
+
+/** A computer on which Velmora has just been installed. */
+function newComputer(): Answers {
+  let settings: SettingsView = { ...SETTINGS, onboardingCompleted: false }
+  return {
+    listTasks: () => [],
+    listPendingApprovals: () => [],
+    listOpenQuestions: () => [],
+    getSettings: () => settings,
+    updateSettings: ({ stopShortcut: _, ...patch }) => {
+      settings = { ...settings, ...patch }
+      return settings
+    },
+    getApiKeyStatus: () => NO_KEY,
+    getAccountStatus: () => SIGNED_OUT,
+    checkApiKey: () => ({ ok: true }),
+    setApiKey: () => STORED,
+    setAiSource: aiSource => ({ ...SIGNED_OUT, aiSource, byokSet: true }),
+    createTask: ({ intent }) => sampleTask({ title: intent, state: 'queued' }),
+  }
+}
+
+const heading = (page: Page) => page.getByRole('heading', { level: 1 }).textContent()
+const openKeyForm = (page: Page) => page.getByText('Use your own Anthropic key instead').click()
+const keyField = (page: Page) => page.getByLabel('Anthropic API key')
+
+test('the keyboard alone leads from the first start over a refused key to a running task', async ({
+  open,
+}) => {
+  const { page, bridge } = await open({ answers: newComputer() })
+  const press = (key: string) => page.keyboard.press(key)
+  expect(bridge.callsOf('updateSettings')).toEqual([[{ onboardingCompleted: false }]])
+  await press('Escape')
+  expect(await heading(page)).toContain('One connected AI.')
+
+  // Without a key or an account there is nothing to continue with, and Enter doesn't sign in.
+  await press('Enter')
+  await press('Enter')
+  expect(await heading(page)).toBe('Sign in to Velmora')
+  expect(bridge.callsOf('signIn')).toEqual([])
+  await openKeyForm(page)
+  await keyField(page).fill(`${KEY} `)
+  bridge.answer({ checkApiKey: () => ({ ok: false, reason: 'rejected', message: 'Not accepted.' }) })
+  await page.getByRole('button', { name: 'Connect' }).press('Enter')
+  await page.getByRole('alert').getByText('Not accepted.').waitFor()
+  expect(await keyField(page).evaluate(field => field === document.activeElement)).toBe(true)
+  expect(bridge.callsOf('setApiKey')).toEqual([])
+
+  bridge.answer({ checkApiKey: () => ({ ok: true }) })
+  await press('Enter')
+  await page.getByText('Connected. Claude is ready.').waitFor()
+  expect(bridge.callsOf('setApiKey')).toEqual([[KEY]])
+  await press('Enter')
+  await press('Enter')
+  await press('Enter')
+  expect(await heading(page)).toBe('Try a first task')
+
+  // A retry goes on with the task that has already begun.
+  const { updateSettings = () => SETTINGS } = newComputer()
+  bridge.answer({
+    updateSettings: () => {
+      throw new Error('The settings could not be saved.')
+    },
+  })
+  await page.getByLabel('Your first task').fill('Count the photos')
+  await press('Tab')
+  await press('Enter')
+  await page.getByRole('alert').getByText('The settings could not be saved.').waitFor()
+  bridge.answer({ updateSettings })
+  await press('Enter')
+  await page.locator('[data-view="task"]').waitFor()
+  expect(bridge.callsOf('createTask')).toEqual([
+    [{ intent: 'Count the photos', successCriteria: [], autonomy: 'guided', budgetUsd: 2 }],
+  ])
+})
+
+test('a key that is stored but not yet in use says so', async ({ open }) => {
+  const setAiSource = () => {
+    throw new Error('The choice could not be saved.')
+  }
+  const { page } = await open({ answers: { ...newComputer(), setAiSource } })
+  await page.keyboard.press('Enter')
+  await openKeyForm(page)
+  await keyField(page).fill(KEY)
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('The choice could not be saved.').waitFor()
+  await page.getByText('A model key is already set.').waitFor()
+})
+
+test('a replay changes nothing, and Escape in it moves nothing behind it', async ({ open }) => {
+  const { page, bridge, go } = await open({ route: { view: 'settings' } })
+  await page.getByRole('button', { name: 'Replay welcome' }).click()
+  await go({ view: 'task', taskId: INVOICES.id })
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Get started' }).click()
+  await page.keyboard.press('Escape')
+  expect(await heading(page)).toContain('One connected AI.')
+  await page.getByRole('button', { name: 'Close' }).click()
+  expect(await heading(page)).toBe(INVOICES.title)
+  expect(bridge.callsOf('updateSettings')).toEqual([])
+})
+
+for (const scheme of ['light', 'dark'] as const) {
+  test(`every step can be read and used by everybody, ${scheme}`, async ({ open }) => {
+    const { page, picture } = await open({ scheme, answers: newComputer() })
+    const faults: Record<string, readonly string[]> = {}
+    const look = async (name: string) => {
+      // What has just appeared is still fading in.
+      await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
+      const found = await accessibilityFaults(page)
+      if (found.length > 0) faults[name] = found
+      await picture(`welcome-${name}-${scheme}`)
+    }
+    await look('intro')
+    await page.keyboard.press('Enter')
+    await openKeyForm(page)
+    await look('key')
+    await keyField(page).fill(KEY)
+    await page.keyboard.press('Enter')
+    await page.getByText('Connected. Claude is ready.').waitFor()
+    for (const name of ['connected', 'defaults', 'tray', 'first']) {
+      await look(name)
+      await page.keyboard.press('Enter')
+    }
+    expect(faults).toEqual({})
+  })
+}
