@@ -1,26 +1,26 @@
-import { type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { Mark, Markdown } from '../kit/index.ts'
 import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../text/index.ts'
 
 /** The conversation that the task goes on from. */
-export function EarlierTurns({ task }: { readonly task: TaskView }) {
+export const EarlierTurns = memo(function EarlierTurns({ task }: { readonly task: TaskView }) {
   return parseEarlierTurns(task.intent).map((turn, index) =>
     turn.who === 'you' ? (
       <Bubble key={index} label="Earlier request">
         {turn.text}
       </Bubble>
     ) : (
-      <section key={index} className="earlier-answer" aria-label="Earlier answer">
+      <article key={index} className="earlier-answer" aria-label="Earlier answer">
         <Mark state="idle" size={18} />
         <Markdown text={turn.text} />
-      </section>
+      </article>
     ),
   )
-}
+})
 
 /** What the user asked for. */
-export function Request({ task }: { readonly task: TaskView }) {
+export const Request = memo(function Request({ task }: { readonly task: TaskView }) {
   const { intent, successCriteria, createdAt } = task
   const [exact, setExact] = useState(false)
   return (
@@ -53,7 +53,7 @@ export function Request({ task }: { readonly task: TaskView }) {
       )}
     </Bubble>
   )
-}
+})
 
 function Bubble({
   label,
@@ -65,9 +65,9 @@ function Bubble({
   readonly children: ReactNode
 }) {
   return (
-    <section className="user-turn" aria-label={label}>
+    <article className="user-turn" aria-label={label}>
       <div className="bubble">{children}</div>
       {below && <p className="hint">{below}</p>}
-    </section>
+    </article>
   )
 }

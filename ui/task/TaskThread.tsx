@@ -84,10 +84,10 @@ function shows(items: readonly TimelineItem[], text: string): boolean {
 
 function AgentName({ state, name }: { readonly state: MarkState; readonly name: string }) {
   return (
-    <p className="speaker">
+    <h2 className="speaker">
       <Mark state={state} size={18} />
       {name}
-    </p>
+    </h2>
   )
 }
 

@@ -95,28 +95,28 @@ function StepMark({ info }: { readonly info: StatusInfo }) {
 function StepRecord({ item: { call, notes } }: { readonly item: ActionItem }) {
   return (
     <div className="step-record">
-      <h4>Call</h4>
+      <h3>Call</h3>
       <p className="code">
         {call.tool} · {call.id}
         {call.attempt > 1 && ` · attempt ${call.attempt}`}
       </p>
       {call.decision?.effect === 'allow' && (
         <>
-          <h4>Permission</h4>
+          <h3>Permission</h3>
           <p>{decisionText(call.decision)}</p>
         </>
       )}
-      <h4>Input</h4>
+      <h3>Input</h3>
       <pre className="well">{prettyJson(call.input)}</pre>
       {notes.length > 0 && (
         <>
-          <h4>Notes</h4>
+          <h3>Notes</h3>
           <p className="as-typed">{notes.join('\n')}</p>
         </>
       )}
       {call.resultText && (
         <>
-          <h4>What the agent saw{call.resultTruncated && ' (shortened)'}</h4>
+          <h3>What the agent saw{call.resultTruncated && ' (shortened)'}</h3>
           <pre className="well">{call.resultText}</pre>
         </>
       )}

@@ -1,0 +1,165 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import { accessibilityFaults } from '../testing/axe.ts'
+import { HEADLINES, minutesAgo, sampleEvent, sampleTask } from '../testing/samples.ts'
+import { said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
+import { test } from '../testing/test.ts'
+
+const answerWith = (...details: readonly (TaskDetailView | undefined)[]) => ({
+  listTasks: () => details.flatMap(detail => detail?.task ?? []),
+  getTaskDetail: (id: string) => details.find(detail => detail?.task.id === id) ?? null,
+})
+const pageOf = ({ task }: TaskDetailView) => ({ view: 'task' as const, taskId: task.id })
+
+const FULLEST = ['working', 'partly', 'followUp', 'delegated']
+
+test('Every state of a task can be read and used by everybody', async ({ open }) => {
+  const app = await open({ answers: answerWith(...Object.values(TASK_STATES_SHOWN)) })
+  const faults: Record<string, readonly string[]> = {}
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await app.page.emulateMedia({ colorScheme })
+    for (const [name, detail] of Object.entries(TASK_STATES_SHOWN)) {
+      await app.go(pageOf(detail))
+      await app.page.locator('.thread').waitFor()
+      await app.picture(`task-${name}-${colorScheme}`)
+      if (!FULLEST.includes(name)) continue
+      await app.page.getByRole('button', { name: 'Details' }).click()
+      await app.page.locator('.step > summary').first().click()
+      const found = await accessibilityFaults(app.page)
+      if (found.length > 0) faults[`${name}, ${colorScheme}`] = found
+    }
+  }
+  expect(faults).toEqual({})
+})
+
+const LONG = taskDetail(
+  HEADLINES,
+  Array.from({ length: 600 }, (_, index) =>
+    index % 2 ? step(`Read page ${index}`) : said(`Page ${index} is next. It has **two** columns.`),
+  ),
+)
+const message = (seq: number): AppEvent => ({
+  type: 'task.event',
+  event: sampleEvent({ taskId: HEADLINES.id, seq, data: { message: `Message ${seq}` } }),
+})
+const distanceFromEnd = (page: Page) =>
+  page.locator('main').evaluate(main => main.scrollHeight - main.scrollTop - main.clientHeight)
+
+test('A long task opens at its end and follows it, unless the user reads something', async ({ open }) => {
+  const { page, send } = await open({ answers: answerWith(LONG), route: pageOf(LONG) })
+  const entries = page.locator('.entry')
+  const atEnd = () => expect.poll(() => distanceFromEnd(page)).toBeLessThan(2)
+  await atEnd()
+  await expect.poll(() => entries.count()).toBe(600)
+  await atEnd()
+  await send(message(601))
+  await atEnd()
+
+  const last = page.locator('.step > summary').last()
+  const top = async () => Math.round((await last.boundingBox())?.y ?? 0)
+  await last.click()
+  await page.getByText('What the agent saw').waitFor()
+  const before = await top()
+  for (const seq of [602, 603, 604]) await send(message(seq))
+  await page.getByText('Message 604').waitFor({ state: 'attached' })
+  await page.waitForTimeout(500)
+  expect(await top()).toBe(before)
+  expect(await last.locator('..').getAttribute('open')).toBe('')
+
+  await page.locator('main').evaluate(main => main.scrollTo(0, main.scrollHeight))
+  await atEnd()
+  await send(message(605))
+  await atEnd()
+  await page.locator('main').evaluate(main => main.scrollBy(0, -300))
+  await page.waitForTimeout(100)
+  await send(message(606))
+  await page.waitForTimeout(500)
+  expect(await distanceFromEnd(page)).toBeGreaterThan(300)
+})
+
+test('A task is controlled from its page', async ({ open }) => {
+  const { budget, working } = TASK_STATES_SHOWN
+  if (!budget || !working) throw new Error('These samples are missing.')
+  const { page, bridge, send } = await open({ answers: answerWith(budget, working), route: pageOf(working) })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+  bridge.answer({
+    pauseTask: () => {
+      throw new Error('The task is already completed.')
+    },
+    cancelTask: () => ({ ...working.task, state: 'cancelled', updatedAt: minutesAgo(1) }),
+  })
+  await press('Pause')
+  await page.getByRole('alert').getByText('The task is already completed.').waitFor()
+  await press('Cancel')
+  await press('Keep it')
+  await press('Cancel')
+  await press('Yes, cancel task')
+  await page.getByRole('region', { name: 'Result' }).getByText('This task was cancelled.').waitFor()
+  expect(bridge.callsOf('cancelTask')).toEqual([[working.task.id]])
+  await send({ type: 'task.updated', task: working.task })
+  expect(await page.getByRole('button', { name: 'Pause', exact: true }).count()).toBe(0)
+
+  await send({ type: 'app.navigate', target: pageOf(budget) })
+  await send({ type: 'automation.changed', enabled: false, reason: '' })
+  const resume = page.getByRole('button', { name: 'Resume' })
+  expect([await resume.isDisabled(), await resume.getAttribute('title')]).toEqual([
+    true,
+    'Turn automation on first',
+  ])
+})
+
+test('A reply goes on from the task in a new one', async ({ open }) => {
+  const task = sampleTask({
+    title: 'Sum up the invoices',
+    autonomy: 'trusted',
+    agentId: 'clerk',
+    result: { summary: '$1,291.50', verification: 'unverified', evidence: [] },
+  })
+  const next = sampleTask({ title: 'By month', state: 'queued' })
+  const detail = taskDetail(task, [said('$1,291.50', true)])
+  const { page, bridge } = await open({
+    answers: answerWith(detail, taskDetail(next, [])),
+    route: pageOf(detail),
+  })
+  // Only a closed thought says the same, so the answer stands on its own.
+  await page.locator('.answer').getByText('$1,291.50').waitFor()
+
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('By month')
+  await reply.press('Shift+Enter')
+  await reply.press('Enter')
+  await page.getByRole('alert').getByText('No answer is scripted for createTask.').waitFor()
+  expect(await reply.inputValue()).toBe('By month\n')
+  bridge.answer({ createTask: () => next })
+  await reply.press('Enter')
+  await page.getByRole('heading', { name: 'By month' }).waitFor()
+  expect(bridge.callsOf('createTask')[1]).toEqual([
+    {
+      intent: 'By month\n\n[Earlier in this conversation]\nYou: Sum up the invoices\nVelmora: $1,291.50',
+      successCriteria: [],
+      autonomy: 'guided',
+      budgetUsd: 2,
+      agentId: 'clerk',
+    },
+  ])
+
+  await page.getByText('Waiting to start').waitFor()
+  await reply.fill('And by supplier')
+  await reply.press('Enter')
+  expect(await page.getByRole('button', { name: 'Send' }).isDisabled()).toBe(true)
+  expect(bridge.callsOf('createTask')).toHaveLength(2)
+})
+
+test('Cited evidence leads to its step', async ({ open }) => {
+  const { verified } = TASK_STATES_SHOWN
+  if (!verified) throw new Error('This sample is missing.')
+  const { page, go } = await open({ answers: answerWith(verified), route: pageOf(verified) })
+  const cited = verified.task.result?.evidence[0]?.toolCallIds[0] ?? ''
+  await page.getByRole('button', { name: cited }).click()
+  await page.locator(`#call-${cited}`).getByText('What the agent saw').waitFor()
+
+  await go({ view: 'task', taskId: 'task_gone' })
+  await page.getByRole('heading', { name: 'This task no longer exists.' }).waitFor()
+})
