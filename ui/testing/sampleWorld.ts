@@ -1,3 +1,4 @@
+import { OPERATOR, RULES } from './permissions.ts'
 import { PERF, PROVIDERS, SETTINGS, sampleApproval, sampleQuestion, TASK_PREVIEW, TASKS } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
 import { INVOICES_DETAIL } from './taskDetails.ts'
@@ -34,6 +35,8 @@ export function sampleWorld(): Answers {
       ...patch,
       stopShortcut: SETTINGS.stopShortcut,
     }),
+    getOperator: () => OPERATOR,
+    listRules: () => RULES,
     getApiKeyStatus: () => ({
       set: false,
       source: null,

@@ -27,7 +27,15 @@ export function pageMethods(app: AppContext): readonly BridgeFamily[] {
       mainWindow: () => window.get(),
       settingsChanged: shortcutChanged,
     }),
-    modelKeyMethods({ secrets, platform, apiKeyChanged: statusChanged }),
+    modelKeyMethods({
+      secrets,
+      platform,
+      apiKeyChanged() {
+        // The account's status says whether there is a key.
+        window.send({ type: 'account.changed' })
+        statusChanged()
+      },
+    }),
     applicationMethods({
       ...services,
       host: platform.host,

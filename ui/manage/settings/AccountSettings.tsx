@@ -1,4 +1,6 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { AccountCard } from '../../account/AccountCard.tsx'
+import { AiSourcePicker } from '../../account/AiSourcePicker.tsx'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { OwnKeySettings } from './OwnKeySettings.tsx'
@@ -14,7 +16,10 @@ export function AccountSettings({ settings }: { readonly settings: SettingsView 
       error={error}
     >
       <SettingsSection anchor="account" title="Account">
-        <p className="hint">Signing in isn’t built yet.</p>
+        <AccountCard />
+      </SettingsSection>
+      <SettingsSection anchor="ai-source" title="Model">
+        <AiSourcePicker />
       </SettingsSection>
       {/* The source only sets how it starts out: React leaves alone what the user opens and closes after that. */}
       <details className="disclosure" open={account?.aiSource === 'byok'}>

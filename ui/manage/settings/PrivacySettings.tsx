@@ -1,11 +1,11 @@
+import { storageName } from '../../account/storageName.ts'
 import type { Go } from '../../app/routes.ts'
 import { Icon } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 export function PrivacySettings({ go }: { readonly go: Go }) {
-  const { info, apiKey } = useAppStore()
-  const protection = info?.platform === 'win32' || !apiKey ? 'Windows’ protection' : apiKey.storage.label
+  const protection = storageName(useAppStore(), 'Windows’ protection')
   return (
     <SettingsPanel
       title="Privacy & observation"

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
-import { KeyCombo, SettingRow, takeFocus } from '../../kit/index.ts'
+import { KeyCombo, SettingRow } from '../../kit/index.ts'
 import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { shortcutLabel, shortcutProblem } from '../../text/index.ts'
 import { acceleratorOf } from './acceleratorOf.ts'
@@ -45,24 +45,25 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
         </>
       }
       control={
-        capturing ? (
+        <div className="actions">
+          {!capturing && <KeyCombo keys={shortcutLabel(accelerator).split('+')} />}
+          {/* One button, so that it has the focus from the press that starts it to the end. */}
           <button
-            ref={takeFocus}
             type="button"
-            className="button capture"
-            onKeyDown={capture}
+            className="button"
+            onClick={() => setCapturing(true)}
+            onKeyDown={capturing ? capture : undefined}
             onBlur={() => setCapturing(false)}
           >
-            Press the new shortcut… <kbd>Esc</kbd> cancels
+            {capturing ? (
+              <>
+                Press the new shortcut… <kbd>Esc</kbd> cancels
+              </>
+            ) : (
+              'Change'
+            )}
           </button>
-        ) : (
-          <div className="actions">
-            <KeyCombo keys={shortcutLabel(accelerator).split('+')} />
-            <button type="button" className="button" onClick={() => setCapturing(true)}>
-              Change
-            </button>
-          </div>
-        )
+        </div>
       }
     />
   )
