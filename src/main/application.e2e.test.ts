@@ -8,9 +8,11 @@ import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sampleTask } from '../../packages/core/src/testing/records.ts'
 import { type Desktop, startDesktop } from '../../test/support/desktop.ts'
+import { startKeyring } from '../../test/support/keyring.ts'
 import { removeFolder } from '../../test/support/removeFolder.ts'
 
 const program = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url))
+const WAIT = { timeout: 20_000, interval: 100 }
 const running = new Set<ChildProcess>()
 let desktop: Desktop
 let folder: string
@@ -83,6 +85,33 @@ test('a closed window comes back with the second start, and the end of the sessi
   store.close()
 })
 
+test('a new user comes from the first start to a finished task with the keyboard alone', async () => {
+  await startKeyring(desktop)
+  const userData = join(folder, 'new')
+  const { child, ended } = start('new', { env: { VELMORA_TEST_KEYCHECK: 'ok' } })
+  const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
+  const window = await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Welcome').trim(), WAIT)
+  xdotool('windowactivate', '--sync', window)
+
+  // Get started, open the own key's form, and go to its field.
+  press('Return', 'Tab', 'Return', 'Tab')
+  const key = 'sk-ant-api03-abcdefghijklmnop'
+  xdotool('type', `${key}\n`)
+  const store = await SqliteStore.open(join(userData, 'velmora.db'))
+  await vi.waitFor(() => expect(store.getSetting('ai.source')).toBe('byok'), WAIT)
+  expect(readFileSync(join(userData, 'secrets.json'), 'utf8')).not.toContain(key)
+
+  // Three times on, then past the model and the examples to the field.
+  press('Return', 'Return', 'Return', ...Array(5).fill('Tab'))
+  xdotool('type', '[test-steps:2:50]')
+  press('Tab', 'Return')
+  await vi.waitFor(() => expect(store.listTasks({})).toMatchObject([{ state: 'completed' }]), WAIT)
+  xdotool('search', '--onlyvisible', '--name', '^Task')
+  store.close()
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+})
+
 test('a start that fails says why, in the result file too', async () => {
   const file = join(folder, 'failed.json')
   mkdirSync(join(folder, 'broken/velmora.db'), { recursive: true })
@@ -108,14 +137,11 @@ async function leaveTask(userData: string): Promise<string> {
 
 /** Waits until these windows of the application are on the screen. */
 function shows(expected: readonly unknown[]): Promise<readonly string[]> {
-  return vi.waitFor(
-    () => {
-      const found = windows()
-      expect(found).toEqual(expected)
-      return found
-    },
-    { timeout: 20_000, interval: 100 },
-  )
+  return vi.waitFor(() => {
+    const found = windows()
+    expect(found).toEqual(expected)
+    return found
+  }, WAIT)
 }
 
 /** A new window lies outside the screen until it has its first picture. */

@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { startKeyring } from '../../../../test/support/keyring.ts'
 import { createBus } from './bus.ts'
 import { createVault } from './vault.ts'
 
@@ -18,7 +18,7 @@ function openVault(address = desktop.env.DBUS_SESSION_BUS_ADDRESS) {
 }
 
 test('a text sealed by one run is opened by the next, and never after a change', async () => {
-  await startKeyring()
+  await startKeyring(desktop)
   const first = openVault()
   expect(await first.vault.available()).toBe(true)
   const sealed = await first.vault.seal('sk-å-token')
@@ -41,19 +41,3 @@ test.each([
   await expect(vault.seal('secret')).rejects.toThrow()
   expect(warnings).toHaveLength(1)
 })
-
-/** Starts the desktop's real keyring, unlocked as after a login. */
-async function startKeyring(): Promise<void> {
-  const args = ['--foreground', '--unlock', '--components=secrets']
-  const keyring = spawn('gnome-keyring-daemon', args, {
-    env: desktop.env,
-    stdio: ['pipe', 'ignore', 'ignore'],
-  })
-  keyring.stdin.end('password')
-  const { bus } = openVault()
-  const connection = await bus.connect()
-  await new Promise<void>(resolve =>
-    connection?.follow('org.freedesktop.secrets', present => present && resolve()),
-  )
-  await bus.close()
-}
