@@ -1,13 +1,18 @@
-import type { TaskState } from '@velmora/core/types'
 import { memo, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
-import { cleanTitle, formatBudget, formatCost, formatWhen, plural, taskStateLabel } from '../text/index.ts'
-
-const RESUMABLE_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
+import {
+  cleanTitle,
+  formatBudget,
+  formatCost,
+  formatWhen,
+  plural,
+  RESUMABLE_TASK_STATES,
+  taskStateLabel,
+} from '../text/index.ts'
 
 export interface TaskCardProps {
   readonly task: TaskView
@@ -46,7 +51,7 @@ export const TaskCard = memo(({ task, go }: TaskCardProps) => {
       </p>
       <ErrorNote error={error} />
       <div className="actions">
-        {RESUMABLE_STATES.includes(state) && (
+        {RESUMABLE_TASK_STATES.includes(state) && (
           <button
             type="button"
             className="button small primary"

@@ -44,7 +44,7 @@ export function HomeScreen({ go }: { readonly go: Go }) {
       const { id } = await velmora.startCouncil({ question: request })
       return { view: 'council', councilId: id }
     })
-  const useExample = (example: string) => {
+  const fillIn = (example: string) => {
     setText(example)
     field.current?.focus()
   }
@@ -78,7 +78,7 @@ export function HomeScreen({ go }: { readonly go: Go }) {
               type="button"
               className="chip"
               title={example.text}
-              onClick={() => useExample(example.text)}
+              onClick={() => fillIn(example.text)}
             >
               {example.label}
             </button>

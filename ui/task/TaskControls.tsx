@@ -4,7 +4,7 @@ import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { isFinishedTask, taskStateLabel } from '../text/index.ts'
+import { isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
 
 const PAUSABLE_STATES: readonly TaskState[] = [
@@ -15,7 +15,6 @@ const PAUSABLE_STATES: readonly TaskState[] = [
   'awaiting_clarification',
   'waiting_for_resource',
 ]
-const RESUMABLE_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
 
 export interface TaskControlsProps {
   readonly detail: TaskDetailView
@@ -53,7 +52,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
             run={() => change(velmora.startTask)}
           />
         )}
-        {RESUMABLE_STATES.includes(state) && (
+        {RESUMABLE_TASK_STATES.includes(state) && (
           <ActionButton
             icon="play"
             label="Resume"

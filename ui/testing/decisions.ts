@@ -1,9 +1,9 @@
 import type { Action, ActionDraft } from '@velmora/core/types'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
-import { HEADLINES, INVOICES, minutesAgo, sampleApproval, sampleId, sampleTask } from './samples.ts'
+import { HEADLINES, minutesAgo, sampleApproval, sampleId } from './samples.ts'
 
 /** An approval whose text reads as the engine writes it. */
-export function approvalFor(
+function approvalFor(
   draft: Pick<ActionDraft, 'class' | 'summary' | 'targets'> & Partial<Action>,
   reason: string,
   fields: Partial<ApprovalView> = {},
@@ -82,13 +82,3 @@ export const APPROVALS = {
     { id: sampleId('apr', 4), expiresAt: minutesAgo(1), requestedAt: minutesAgo(1441) },
   ),
 } as const
-
-export const PAUSED_BY_ERROR = sampleTask({
-  title: 'Compare three phone contracts and tell me which one fits a family of four best',
-  state: 'paused',
-  pauseReason: 'error',
-  stateReason: 'The model did not answer. Check your internet connection, then resume the task.',
-  createdAt: minutesAgo(90),
-})
-
-export { INVOICES }

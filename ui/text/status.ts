@@ -95,6 +95,7 @@ export const OPEN_TASK_STATES: readonly TaskState[] = [
   'paused',
 ]
 export const FINISHED_TASK_STATES: readonly TaskState[] = ['completed', 'failed', 'cancelled']
+export const RESUMABLE_TASK_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
 export const BUSY_TASK_STATES: readonly TaskState[] = ['queued', 'planning', 'running']
 
 export const taskStateLabel = (state: TaskState): StatusInfo => TASK_STATE_LABELS[state]
