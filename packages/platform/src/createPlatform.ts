@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { findBrowser } from './browser/findBrowser.ts'
+import { copyText } from './copyText.ts'
 import { createHost } from './createHost.ts'
 import { createDialogs } from './dialogs/createDialogs.ts'
 import type { Platform } from './platform.ts'
@@ -52,6 +53,6 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     channels,
     theme,
     dialogs: createDialogs({ opener, theme, icon: () => icon }),
-    clipboard: { writeText: () => Promise.reject(new Error('Not there yet.')) },
+    clipboard: { writeText: text => copyText(text, { opener, theme }) },
   }
 }

@@ -26,6 +26,7 @@ export interface Commands {
     { readonly features: readonly { readonly name: string; readonly value: string }[] },
     Empty,
   ]
+  'Emulation.setFocusEmulationEnabled': [{ readonly enabled: boolean }, Empty]
   'Fetch.enable': [{ readonly patterns: readonly { readonly urlPattern: string }[] }, Empty]
   'Fetch.continueRequest': [{ readonly requestId: string; readonly interceptResponse?: boolean }, Empty]
   'Fetch.continueResponse': [

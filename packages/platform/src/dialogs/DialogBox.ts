@@ -1,11 +1,8 @@
-import inter from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?inline'
-import type { PageRequest } from '../browser/PageRequest.ts'
-import type { AppWindow, SchemeAnswer } from '../platform.ts'
+import type { AppWindow } from '../platform.ts'
 import { BrowserWindow, type Surroundings } from '../windows/BrowserWindow.ts'
 import { ChannelHub } from '../windows/ChannelHub.ts'
-import type { PageHome } from '../windows/PageHome.ts'
-import styles from './dialog.css?raw'
-import { html, type Markup } from './markup.ts'
+import { DIALOG_ADDRESS, DialogHome } from './DialogHome.ts'
+import type { Markup } from './markup.ts'
 
 export interface DialogSurroundings extends Pick<Surroundings, 'opener' | 'theme'> {
   /** The application's icon, once one is known. */
@@ -24,8 +21,6 @@ interface Options {
   readonly onFailure: (error: unknown) => void
 }
 
-/** No interface build can answer or imitate what comes from here: the interface's pages can't even reach it. */
-const ADDRESS = 'https://velmora.dialog.invalid/'
 const CHANNEL = 'action'
 
 /** The page only reports: what it shows, and what follows from a press, is decided in this process. */
@@ -90,7 +85,7 @@ export class DialogBox {
 
   async #open({ width, height, onFailure }: Options): Promise<void> {
     try {
-      await this.#window.load(ADDRESS)
+      await this.#window.load(DIALOG_ADDRESS)
       if (height === undefined) {
         const needed = await this.#window.page.run('Math.ceil(document.body.getBoundingClientRect().height)')
         this.#window.setContentSize(width, Number(needed))
@@ -100,37 +95,4 @@ export class DialogBox {
       onFailure(error)
     }
   }
-}
-
-class DialogHome implements PageHome {
-  readonly #files: Readonly<Record<string, { readonly type: string; readonly body: Buffer }>>
-
-  constructor(title: string, content: Markup) {
-    const page = html`<!doctype html>
-<html lang="en">
-  <meta charset="utf-8">
-  <title>${title}</title>
-  <link rel="stylesheet" href="dialog.css">
-  <body>${content}</body>
-</html>`
-    this.#files = {
-      '/': { type: 'text/html; charset=utf-8', body: Buffer.from(page.text) },
-      '/dialog.css': { type: 'text/css; charset=utf-8', body: Buffer.from(styles) },
-      '/inter.woff2': { type: 'font/woff2', body: Buffer.from(inter.replace(/^.*,/, ''), 'base64') },
-    }
-  }
-
-  answer({ url }: PageRequest): Promise<SchemeAnswer> | null {
-    const file = url.startsWith(ADDRESS) && this.#files[new URL(url).pathname]
-    if (!file) return null
-    const policy =
-      "default-src 'none'; style-src 'self'; font-src 'self'; base-uri 'none'; form-action 'none'"
-    const headers = { 'Content-Type': file.type, 'Content-Security-Policy': policy }
-    return Promise.resolve({ status: 200, headers, body: file.body })
-  }
-
-  toWeb = (url: string): string => url
-  fromWeb = (webAddress: string): string => webAddress
-  request = (): boolean => false
-  refused(): void {}
 }

@@ -1,14 +1,12 @@
 import type { Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
-import type { Events } from '../browser/protocol.ts'
-import { messageOf } from '../messageOf.ts'
-import type { LoadFailure, Off, Page, SchemeAnswer, Sender } from '../platform.ts'
+import type { LoadFailure, Off, Page, SchemeAnswer } from '../platform.ts'
 import type { ChannelHub } from './ChannelHub.ts'
-import { createCodec } from './codec.ts'
 import { Listeners } from './Listeners.ts'
 import type { PageHome } from './PageHome.ts'
-import { type FromPage, MEETING_POINT, type PageState, pageScript, type ToPage } from './pageScript.ts'
+import { PageLink, type PageNews } from './PageLink.ts'
+import { type PageState, pageScript, type ToPage } from './pageScript.ts'
 
 interface PageEvents {
   'load-start': undefined
@@ -30,7 +28,6 @@ interface Options {
   readonly spellCheck: boolean
 }
 
-const { encode, decode } = createCodec()
 const NOTHING: SchemeAnswer = { status: 404, headers: {} }
 const ZOOM_FACTOR = 1.2
 
@@ -41,7 +38,7 @@ export class BrowserPage implements Page {
   readonly id = `page-${++pages}`
   readonly #options: Options
   readonly #listeners = new Listeners<PageEvents>()
-  readonly #contexts = new Map<number, { readonly frame: string; readonly origin: string }>()
+  readonly #link: PageLink
   #target: Target | undefined
   #prepared: Promise<unknown> = Promise.resolve()
   #address = ''
@@ -51,8 +48,6 @@ export class BrowserPage implements Page {
   #expected: string | null = null
   /** The page's own attempt to leave, from its beginning until the browser asks whether it may. */
   #leaving: { readonly url: string; readonly reload: boolean } | null = null
-  /** The page's end of the channels; it changes with every document. */
-  #receiver: Promise<string> = new Promise(() => {})
   #state: PageState = { focused: false, visible: false, dark: false, ratio: 1 }
   #keys: readonly string[] = []
   #onKey: (key: string) => void = () => {}
@@ -60,6 +55,13 @@ export class BrowserPage implements Page {
 
   constructor(options: Options) {
     this.#options = options
+    this.#link = new PageLink({
+      page: this.id,
+      address: () => this.#address,
+      channels: options.channels,
+      onNews: news => this.#heard(news),
+      onGreeting: () => this.#tell(['keys', this.#keys]),
+    })
   }
 
   address(): string {
@@ -92,6 +94,19 @@ export class BrowserPage implements Page {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  /** Puts a text on the clipboard, as if the user had copied it from this page. */
+  async copy(text: string): Promise<void> {
+    await this.#open().send('Emulation.setFocusEmulationEnabled', { enabled: true })
+    const copied = await this.run(`(() => {
+      addEventListener('copy', event => {
+        event.clipboardData.setData('text/plain', ${JSON.stringify(text)})
+        event.preventDefault()
+      }, { once: true })
+      return document.execCommand('copy')
+    })()`)
+    if (!copied) throw new Error('The text could not be copied to the clipboard.')
   }
 
   async capture(): Promise<Uint8Array> {
@@ -145,8 +160,7 @@ export class BrowserPage implements Page {
     this.#prepared = Promise.all([
       target.send('Page.enable', {}),
       target.send('Inspector.enable', {}),
-      target.send('Runtime.enable', {}),
-      target.send('Runtime.addBinding', { name: MEETING_POINT }),
+      this.#link.attach(target),
       target.send('Page.addScriptToEvaluateOnNewDocument', { source }),
     ])
     this.#prepared.catch(() => undefined)
@@ -158,7 +172,6 @@ export class BrowserPage implements Page {
   detach(browserLives: boolean): void {
     this.#target = undefined
     this.#loading = false
-    this.#contexts.clear()
     if (!browserLives) this.#listeners.emit('gone', 'the browser ended')
   }
 
@@ -216,18 +229,6 @@ export class BrowserPage implements Page {
       this.#loading = false
       this.#listeners.emit('gone', 'crashed')
     })
-    this.#followScripts(target)
-  }
-
-  #followScripts(target: Target): void {
-    target.on('Runtime.executionContextCreated', ({ context }) =>
-      this.#contexts.set(context.id, { frame: context.auxData.frameId, origin: context.origin }),
-    )
-    target.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
-      this.#contexts.delete(executionContextId),
-    )
-    target.on('Runtime.executionContextsCleared', () => this.#contexts.clear())
-    target.on('Runtime.bindingCalled', event => this.#hear(target, event))
   }
 
   /** Three things ask whether the page may end: our own loading, the page itself, and the user who closes the window. */
@@ -248,68 +249,17 @@ export class BrowserPage implements Page {
     return closing.allow
   }
 
-  #hear(target: Target, { payload, executionContextId }: Events['Runtime.bindingCalled']): void {
-    const message = decode(payload) as FromPage
-    const context = this.#contexts.get(executionContextId)
-    const top = context?.frame === target.id
-    const frame = context ? { address: top ? this.#address : context.origin, top } : null
-    const from: Sender = { page: this.id, frame }
-    const { channels } = this.#options
-    switch (message[0]) {
-      case 'greeting':
-        this.#greet(target, executionContextId)
-        break
-      case 'request':
-        void this.#answer(message[1], channels.request(message[2], from, message[3]), this.#receiver)
-        break
-      case 'send':
-        channels.send(message[1], from, message[2])
-        break
-      case 'key':
-        this.#onKey(message[1])
-        break
-      case 'painted':
-        this.#listeners.emit('first-paint', undefined)
-        break
-      case 'state':
-        this.#state = message[1]
-        this.#listeners.emit('state', message[1])
+  #heard(news: PageNews): void {
+    if (news[0] === 'key') this.#onKey(news[1])
+    else if (news[0] === 'painted') this.#listeners.emit('first-paint', undefined)
+    else {
+      this.#state = news[1]
+      this.#listeners.emit('state', news[1])
     }
   }
 
-  /** Takes up the channels of a new document. */
-  #greet(target: Target, contextId: number): void {
-    const meeting = target
-      // The browser asks about closing only once the user has done something in the page; this counts.
-      .send('Runtime.evaluate', { expression: MEETING_POINT, contextId, userGesture: true })
-      .then(({ result }) => result.objectId ?? Promise.reject(new GoneError()))
-    meeting.catch(() => undefined)
-    this.#receiver = meeting
-    if (this.#keys.length > 0) this.#tell(['keys', this.#keys])
-  }
-
-  /** Answers the document that asked; another one may be there by then. */
-  async #answer(id: number, answer: Promise<unknown>, receiver: Promise<string>): Promise<void> {
-    try {
-      this.#tell(['answer', id, true, await answer], receiver)
-    } catch (error) {
-      this.#tell(['answer', id, false, messageOf(error)], receiver)
-    }
-  }
-
-  #tell(message: ToPage, receiver = this.#receiver): void {
-    const pieces = inPieces(encode(message))
-    this.#command(async target => {
-      const objectId = await receiver
-      const sent = pieces.map((piece, index) =>
-        target.send('Runtime.callFunctionOn', {
-          functionDeclaration: 'function (piece, isLast) { this(piece, isLast) }',
-          objectId,
-          arguments: [{ value: piece }, { value: index === pieces.length - 1 }],
-        }),
-      )
-      await Promise.all(sent)
-    })
+  #tell(message: ToPage): void {
+    if (this.#target) this.#link.tell(this.#target, message)
   }
 
   #isExpected(url: string): boolean {
@@ -335,19 +285,4 @@ export class BrowserPage implements Page {
   #command(run: (target: Target) => Promise<unknown>): void {
     if (this.#target) run(this.#target).catch(() => undefined)
   }
-}
-
-const PIECE = 12_000
-
-/** The browser takes ten times as long for one large command as for the same text in pieces. */
-function inPieces(text: string): string[] {
-  const pieces: string[] = []
-  for (let start = 0; start < text.length; ) {
-    let end = start + PIECE
-    // Half a character would not arrive.
-    if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end--
-    pieces.push(text.slice(start, end))
-    start = end
-  }
-  return pieces
 }

@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { createPlatform } from '../createPlatform.ts'
+import type { Platform, Question } from '../platform.ts'
+
+let desktop: Desktop
+let platform: Platform
+
+beforeAll(async () => {
+  desktop = await startDesktop()
+  vi.stubEnv('HOME', desktop.home)
+  for (const name of ['data', 'Work <1>']) mkdirSync(join(desktop.home, name))
+  writeFileSync(join(desktop.home, 'Work <1>', 'tool.exe'), '')
+  platform = createPlatform(desktop.env)
+  platform.host.useDataDir(join(desktop.home, 'data'))
+  expect(await platform.host.claimSingle()).toBe(true)
+})
+afterAll(() => desktop.stop())
+
+/** Waits until a window with this title has the focus, then presses keys or types texts, like "type:New". */
+async function press(title: string, ...inputs: string[]): Promise<void> {
+  const xdotool = (...args: string[]): string =>
+    execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8', stdio: 'pipe' })
+  await vi.waitFor(() => expect(xdotool('getwindowfocus', 'getwindowname').trim()).toBe(title), {
+    timeout: 15_000,
+    interval: 50,
+  })
+  // The page takes up the keyboard a moment after its window.
+  await new Promise(resolve => setTimeout(resolve, 500))
+  for (const input of inputs) {
+    if (input.startsWith('type:')) xdotool('type', input.slice('type:'.length))
+    else xdotool('key', input)
+  }
+}
+
+const question: Question = {
+  type: 'question',
+  title: 'Velmora',
+  message: 'Quit <b>now</b>?',
+  detail: '',
+  buttons: ['Quit', 'Keep running', 'Cancel'],
+  default: 1,
+  cancel: 2,
+}
+
+test.each([
+  { keys: ['Return'], answer: 1 },
+  { keys: ['shift+Tab', 'space'], answer: 0 },
+  { keys: ['Escape'], answer: 2 },
+  { keys: ['alt+F4'], answer: 2 },
+])('the keys $keys answer a question with button $answer', async ({ keys, answer }) => {
+  // The window of the last question may still be closing.
+  const title = `Question ${keys}`
+  const answered = platform.dialogs.ask({ ...question, title })
+  await press(title, ...keys)
+  expect(await answered).toBe(answer)
+})
+
+test('the folder that is shown can be chosen', async () => {
+  const chosen = platform.dialogs.pickFolder({ title: 'A folder', mayCreate: true })
+  await press('A folder', 'shift+Tab', 'space')
+  expect(await chosen).toBe(desktop.home)
+})
+
+test('a file can be chosen by its path', async () => {
+  const filter = { name: 'Programs', extensions: ['exe'] }
+  const chosen = platform.dialogs.pickFile({ title: 'A program', filter })
+  await press('A program', 'Tab', 'Tab', 'ctrl+a', 'type:~/Work <1>/tool.exe', 'Return')
+  expect(await chosen).toBe(join(desktop.home, 'Work <1>', 'tool.exe'))
+})
+
+test('a text arrives on the clipboard', async () => {
+  await platform.clipboard.writeText('pair "this" é\n✓')
+  const text = execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env: desktop.env, timeout: 5000 })
+  expect(text.toString()).toBe('pair "this" é\n✓')
+})
