@@ -2,16 +2,23 @@ const PIECES_AT_ONCE = 1_000
 
 /** Puts a text together from any number of small pieces. Kept until the end, they would take far more memory than it. */
 export class TextBuilder {
+  readonly #separator: string
   #text = ''
   #pieces: string[] = []
 
+  constructor(separator = '') {
+    this.#separator = separator
+  }
+
   add(piece: string): void {
-    if (this.#pieces.push(piece) < PIECES_AT_ONCE) return
-    this.#text += this.#pieces.join('')
-    this.#pieces = []
+    if (this.#pieces.length === PIECES_AT_ONCE) {
+      this.#text = this.text + this.#separator
+      this.#pieces = []
+    }
+    this.#pieces.push(piece)
   }
 
   get text(): string {
-    return this.#text + this.#pieces.join('')
+    return this.#text + this.#pieces.join(this.#separator)
   }
 }

@@ -33,19 +33,16 @@ export function isBoilerplate(node: HtmlNode): boolean {
 
 /** The element that holds what the page is about, as its structure says or else the density of its text. */
 export function mainContent(root: HtmlNode): HtmlNode {
-  return (
-    root.find(node => node.tag === 'main' || node.attrs.get('role') === 'main') ??
-    onlyArticle(root) ??
-    densest(root) ??
-    root.find(node => node.tag === 'body') ??
-    root
-  )
-}
-
-function onlyArticle(root: HtmlNode): HtmlNode | undefined {
-  const first = root.find(node => node.tag === 'article')
-  const second = first && root.find(node => node.tag === 'article' && node.position !== first.position)
-  return second ? undefined : first
+  let main: HtmlNode | undefined
+  let body: HtmlNode | undefined
+  const articles: HtmlNode[] = []
+  root.walk(node => {
+    const { tag } = node
+    if (tag === 'main' || node.attrs.get('role') === 'main') main ??= node
+    else if (tag === 'article') articles.push(node)
+    else if (tag === 'body') body ??= node
+  })
+  return main ?? (articles.length === 1 ? articles[0] : undefined) ?? densest(root) ?? body ?? root
 }
 
 /** Every longer text counts for the element that holds it, and half for the one around that. */
@@ -96,6 +93,10 @@ function longTexts(root: HtmlNode): { readonly node: HtmlNode; readonly length: 
       : [begin + leading, begin + text.trimEnd().length]
   }
 
-  measure(root)
+  root.walk(node => {
+    if (!TEXT_ELEMENTS.has(node.tag)) return true
+    measure(node)
+    return false
+  })
   return found.sort((a, b) => a.node.position - b.node.position)
 }

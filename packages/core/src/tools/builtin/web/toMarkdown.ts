@@ -4,6 +4,7 @@ import { BLOCK_TAGS, RAW } from './html/tags.ts'
 import { InlineText } from './InlineText.ts'
 import { LinkResolver } from './LinkResolver.ts'
 import { isBoilerplate } from './mainContent.ts'
+import { TextBuilder } from './TextBuilder.ts'
 import { onOneLine } from './whiteSpace.ts'
 
 /** A table may have one wide row and many short ones. Past this many, short rows aren't filled up; they mean the same. */
@@ -15,7 +16,7 @@ export function toMarkdown(node: HtmlNode, base: string): string {
 }
 
 class MarkdownWriter {
-  readonly #blocks: string[] = []
+  readonly #blocks = new TextBuilder('\n\n')
   readonly #links: LinkResolver
   #emptyCells = MAX_EMPTY_CELLS
 
@@ -25,7 +26,7 @@ class MarkdownWriter {
 
   write(node: HtmlNode): string {
     this.#add(node)
-    return this.#blocks.join('\n\n').replace(/\n{3,}/g, '\n\n')
+    return this.#blocks.text.replace(/\n{3,}/g, '\n\n')
   }
 
   #add(node: HtmlNode): void {
@@ -33,7 +34,7 @@ class MarkdownWriter {
   }
 
   #addBlock(text: string): void {
-    if (text) this.#blocks.push(text)
+    if (text) this.#blocks.add(text)
   }
 
   #blockOf(node: HtmlNode): string {
@@ -78,13 +79,14 @@ class MarkdownWriter {
   }
 
   #listOf(list: HtmlNode, isNumbered: boolean): string {
-    const items: string[] = []
+    const items = new TextBuilder('\n')
+    let number = 1
     for (const child of list.children) {
       if (typeof child === 'string' || child.tag !== 'li' || writesNothing(child)) continue
       const text = onOneLine(this.#inlineText(child))
-      if (text) items.push(`${isNumbered ? `${items.length + 1}.` : '-'} ${text}`)
+      if (text) items.add(`${isNumbered ? `${number++}.` : '-'} ${text}`)
     }
-    return items.join('\n')
+    return items.text
   }
 
   #tableOf(table: HtmlNode): string {

@@ -14,7 +14,7 @@ export interface PageParts {
   readonly kinds: Uint32Array
   readonly kindList: readonly { readonly tag: string }[]
   readonly parents: Uint32Array
-  /** Where in the page a text begins, or the attributes of an element. */
+  /** Where in the page a text begins, or the attributes of an element; 0 for an element without any. */
   readonly begins: Uint32Array
   /** Where in the page a text ends; of an element, the part that follows everything in it. */
   readonly ends: Uint32Array
@@ -45,14 +45,15 @@ export class HtmlNode {
   /** By names in small letters. One without a value has the empty text; of two with one name the later counts. */
   get attrs(): ReadonlyMap<string, string> {
     const { html, begins } = this.#parts
-    let attrs: Map<string, string> | undefined
-    ATTRIBUTE.lastIndex = begins[this.position] ?? 0
+    const begin = begins[this.position]
+    if (!begin) return NO_ATTRS
+    const attrs = new Map<string, string>()
+    ATTRIBUTE.lastIndex = begin
     for (let found = ATTRIBUTE.exec(html); found; found = ATTRIBUTE.exec(html)) {
       const [, name = '', quoted, singleQuoted, bare] = found
-      attrs ??= new Map()
       attrs.set(name.toLowerCase(), decodeEntities(quoted ?? singleQuoted ?? bare ?? ''))
     }
-    return attrs ?? NO_ATTRS
+    return attrs
   }
 
   get parent(): HtmlNode | undefined {

@@ -111,9 +111,10 @@ export class PageBuilder {
     endTag.lastIndex = begin
     const found = endTag.exec(html)
     const bracket = found ? html.indexOf('>', endTag.lastIndex) : -1
+    const contentEnd = found && bracket >= 0 ? found.index : html.length
     const element = this.#add(kind.number, attributes)
-    if (kind.tag === 'textarea') {
-      this.#add(TEXT, begin, found && bracket >= 0 ? found.index : html.length, element)
+    if (kind.tag === 'textarea' && begin < contentEnd) {
+      this.#add(TEXT, begin, contentEnd, element)
       this.#parts.ends[element] = this.#count
     }
     return bracket < 0 ? html.length : bracket + 1

@@ -4,7 +4,7 @@ export interface Tag {
   readonly isEnd: boolean
   /** Written with "/>". */
   readonly isClosed: boolean
-  /** Where its attributes begin; its end when it has none. */
+  /** Where its attributes begin, or 0 when there are none. */
   readonly attributes: number
   readonly end: number
 }
@@ -27,7 +27,7 @@ export function tagReader(html: string): (at: number) => Tag | undefined {
     const isEnd = html[at + 1] === '/'
     const attributes = NAME.lastIndex
     if (html[attributes] === '>') {
-      return { name, isEnd, isClosed: false, attributes: attributes + 1, end: attributes + 1 }
+      return { name, isEnd, isClosed: false, attributes: 0, end: attributes + 1 }
     }
     let end = attributes
     while (!wasRead[end]) {
