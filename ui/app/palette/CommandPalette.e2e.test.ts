@@ -43,7 +43,9 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
   await options.first().click()
   expect(await page.getByRole('dialog').count()).toBe(0)
   expect(await page.title()).toBe('Autonomy & budgets · Settings — Velmora')
-  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('H1')
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.ariaLabel))
+    .toBe('Default budget per task')
 })
 
 test('A setting is brought into view when its section has drawn it, or its stand-in when it never does', async ({

@@ -15,7 +15,7 @@ const STORED_KEY = {
 } as const
 
 test('The search finds a setting from any section and brings it into view', async ({ open }) => {
-  const { page, bridge } = await open({ route: { view: 'agents' } })
+  const { page, bridge } = await open({ route: { view: 'agents' }, height: 600 })
   const search = page.getByRole('combobox', { name: 'Search settings' })
   const selected = page.getByRole('option', { selected: true })
   await search.fill('key')
@@ -38,6 +38,7 @@ test('The search finds a setting from any section and brings it into view', asyn
   await page.clock.runFor(100)
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Default budget per task')
   expect(bridge.callsOf('getSettings')).toHaveLength(2)
+  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBe(600)
 })
 
 test('Automation is switched from the keyboard, and a refusal is explained', async ({ open }) => {
