@@ -2,7 +2,7 @@
  * A page can name a long address for itself and then hold a million short links, each of which becomes as long.
  * Past this many characters links have no address.
  */
-const MAX_CHARACTERS = 32 * 1024 * 1024
+const MAX_CHARACTERS = 16 * 1024 * 1024
 
 /** Makes the links of a page absolute. */
 export class LinkResolver {

@@ -115,7 +115,10 @@ test('redirects are followed by hand, five at most', async () => {
 test('a large page is cut', async () => {
   let pieces = 0
   const body = new ReadableStream<Uint8Array>({
-    pull: stream => void (pieces++, stream.enqueue(new Uint8Array(1_000_000).fill(97))),
+    pull(stream) {
+      pieces++
+      stream.enqueue(new Uint8Array(1_000_000).fill(97))
+    },
   })
   const { text, truncated } = await read('https://a.example', { fetch: web(new Response(body)).fetch })
   expect([text.length, truncated]).toEqual([5_000_000, true])

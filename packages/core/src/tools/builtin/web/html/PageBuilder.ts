@@ -31,8 +31,7 @@ export class PageBuilder {
   #depth = 0
 
   constructor(html: string) {
-    // A tag takes three characters at least, and a text between two tags one.
-    const most = Math.ceil(html.length / 2) + 2
+    const most = mostParts(html)
     const list = () => new Uint32Array(most)
     this.#parts = {
       html,
@@ -130,6 +129,13 @@ export class PageBuilder {
     }
     return kind
   }
+}
+
+/** Every tag may add an element and the text in front of it, and together they take four characters at least. */
+function mostParts(html: string): number {
+  let tags = 0
+  for (let at = html.indexOf('<'); at >= 0; at = html.indexOf('<', at + 1)) tags++
+  return Math.min(2 * tags, Math.ceil(html.length / 2)) + 2
 }
 
 function createKind(tag: string, number: number): Kind {
