@@ -46,7 +46,7 @@ export function TaskMeters({ detail }: { readonly detail: TaskDetailView }) {
   )
 }
 
-export function Meter({
+function Meter({
   label,
   value,
   code = false,

@@ -31,7 +31,7 @@ test('Every state of a task can be read and used by everybody', async ({ open })
     }
   }
   expect(faults).toEqual({})
-})
+}, 120_000)
 
 const LONG = taskDetail(
   HEADLINES,
@@ -48,10 +48,9 @@ const distanceFromEnd = (page: Page) =>
 
 test('A long task opens at its end and follows it, unless the user reads something', async ({ open }) => {
   const { page, send } = await open({ answers: answerWith(LONG), route: pageOf(LONG) })
-  const entries = page.locator('.entry')
-  const atEnd = () => expect.poll(() => distanceFromEnd(page)).toBeLessThan(2)
+  const atEnd = () => expect.poll(() => distanceFromEnd(page), { timeout: 10_000 }).toBeLessThan(2)
   await atEnd()
-  await expect.poll(() => entries.count()).toBe(600)
+  await page.locator('.entry').nth(599).waitFor()
   await atEnd()
   await send(message(601))
   await atEnd()

@@ -1,3 +1,4 @@
+import '../../styles/timeline.css'
 import { memo, useEffect, useState } from 'react'
 import { Markdown, StatusDot } from '../../kit/index.ts'
 import { taskStateLabel } from '../../text/index.ts'
@@ -90,12 +91,6 @@ const Item = memo(
             <Markdown text={item.text} />
           </TimelineEntry>
         )
-      case 'progress':
-        return (
-          <TimelineEntry kind="quiet" at={at}>
-            <p className="as-typed">{item.text}</p>
-          </TimelineEntry>
-        )
       case 'question':
         return (
           <TimelineEntry kind="question" at={at} tone={item.open ? 'attention' : 'ok'}>
@@ -118,10 +113,11 @@ const Item = memo(
             <p>{item.text}</p>
           </TimelineEntry>
         )
+      case 'progress':
       case 'quiet':
         return (
           <TimelineEntry kind="quiet" at={at}>
-            <p>{item.text}</p>
+            <p className="as-typed">{item.text}</p>
           </TimelineEntry>
         )
     }

@@ -124,7 +124,7 @@ function StepRecord({ item: { call, notes } }: { readonly item: ActionItem }) {
   )
 }
 
-export function prettyJson(value: unknown): string {
+function prettyJson(value: unknown): string {
   try {
     return JSON.stringify(value, null, 2) ?? String(value)
   } catch {

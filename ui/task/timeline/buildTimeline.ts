@@ -44,7 +44,8 @@ export function buildTimeline({
   const requests = groupByCall(approvals)
   const notes = new Map<string, string[]>()
 
-  const contentOf = ({ kind, data }: TaskEvent): Content | null => {
+  const contentOf = (event: TaskEvent): Content | null => {
+    const { kind, data } = event
     switch (kind) {
       case 'task.created': {
         const reach =
@@ -53,7 +54,7 @@ export function buildTimeline({
       }
       case 'task.state': {
         const to = TASK_STATES.find(state => state === data.to)
-        const text = stateChangeText(data)
+        const text = stateChangeText(event)
         return to && text ? { kind: 'state', to, text } : null
       }
       case 'agent.message':
@@ -133,7 +134,7 @@ function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
-export function stateChangeText(data: TaskEvent['data']): string | null {
+function stateChangeText({ data }: TaskEvent): string | null {
   const reason = asText(data.reason)
   const because = reason && ` — ${reason}`
   switch (data.to) {
@@ -161,7 +162,7 @@ export function stateChangeText(data: TaskEvent['data']): string | null {
 const ANSWERED = 'The user answered: '
 
 /** The engine keeps the user's answer at the end of the result of the call that asked. */
-export function answerFromResult(call: Pick<ToolCallView, 'resultText'> | undefined): string | null {
+function answerFromResult(call: ToolCallView | undefined): string | null {
   const result = call?.resultText ?? ''
   const at = result.indexOf(ANSWERED)
   return at < 0 ? null : result.slice(at + ANSWERED.length).trim()
