@@ -1,6 +1,6 @@
 import '../styles/activity.css'
-import type { MouseEvent, ReactNode } from 'react'
-import { ErrorNote, StatusDot } from '../kit/index.ts'
+import type { ReactNode } from 'react'
+import { ErrorNote, StatusDot, singlePress } from '../kit/index.ts'
 
 export interface DecisionCardProps {
   /** What is asked for, and the word that the card is announced with. */
@@ -26,7 +26,7 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
       aria-label={`${kind}: ${heading}`}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
       tabIndex={0}
-      onClickCapture={ignoreDoubleClick}
+      {...singlePress}
     >
       <header className="decision-head">
         <StatusDot tone="attention" lit />
@@ -39,12 +39,6 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
       <ErrorNote error={error} />
     </article>
   )
-}
-
-function ignoreDoubleClick(event: MouseEvent): void {
-  if (event.detail <= 1) return
-  event.preventDefault()
-  event.stopPropagation()
 }
 
 export function TaskLink({

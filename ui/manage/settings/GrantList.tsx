@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import type { GrantChange, OperatorView } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon, SettingRow } from '../../kit/index.ts'
+import { ErrorNote, Icon, SettingRow, singlePress } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 
@@ -98,7 +98,7 @@ export function GrantList({ kind, operator, onChange }: GrantListProps) {
       {entries.length === 0 ? (
         <p className="hint">{empty}</p>
       ) : (
-        <ul aria-label={title}>
+        <ul aria-label={title} {...singlePress}>
           {entries.map(each => (
             <li key={each} className="chip" title={each}>
               <span className="grow">{each}</span>

@@ -140,8 +140,11 @@ test('Grants are added and removed one after the other from the keyboard', async
   await page.getByRole('button', { name: 'Remove notepad.exe' }).focus()
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
   for (const next of ['Remove excel.exe', 'Remove winword.exe', 'Add to apps']) {
-    await page.keyboard.press('Enter')
+    await page.keyboard.down('Enter')
     await expect.poll(focused).toBe(next)
+    // The key is still held down when the next one has the focus.
+    await page.keyboard.down('Enter')
+    await page.keyboard.up('Enter')
   }
   await page.getByText('No apps yet.').waitFor()
   await page.getByRole('button', { name: 'Choose a folder…' }).click()
