@@ -16,16 +16,8 @@ export function EndpointCard({ baseUrl, model, attempt }: EndpointCardProps) {
   return (
     <section className="card endpoint" aria-label="Endpoint">
       <dl>
-        <div>
-          <dt>Base URL</dt>
-          <dd className="code">{baseUrl}</dd>
-          <CopyButton text={baseUrl} label="Copy the base URL" />
-        </div>
-        <div>
-          <dt>Model</dt>
-          <dd className="code">{model}</dd>
-          <CopyButton text={model} label="Copy the model name" />
-        </div>
+        <Fact name="Base URL" value={baseUrl} copyLabel="Copy the base URL" />
+        <Fact name="Model" value={model} copyLabel="Copy the model name" />
       </dl>
       <div className="endpoint-state">
         <StatusDot tone={serving ? 'ok' : 'attention'} lit />
@@ -42,5 +34,18 @@ export function EndpointCard({ baseUrl, model, attempt }: EndpointCardProps) {
         />
       </div>
     </section>
+  )
+}
+
+function Fact(props: { readonly name: string; readonly value: string; readonly copyLabel: string }) {
+  const { name, value, copyLabel } = props
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>
+        <code>{value}</code>
+        <CopyButton text={value} label={copyLabel} />
+      </dd>
+    </div>
   )
 }
