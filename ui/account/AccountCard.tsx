@@ -2,7 +2,7 @@ import '../styles/account.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
-import { Notice, StatusLabel } from '../kit/index.ts'
+import { Notice, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
@@ -12,7 +12,118 @@ import { ConfirmEmail } from './ConfirmEmail.tsx'
 /** Whether this computer is signed in to the user's account, and what can be done about it. */
 export function AccountCard() {
   const { account } = useAppStore()
-  return account && <Card account={account} />
+  const actions = useAccountActions()
+  if (!account) return null
+  if (account.signInMissing) {
+    return (
+      <Frame title="Not signed in" actions={actions}>
+        <p>Signing in isn’t built yet. Everything on this computer works without it.</p>
+      </Frame>
+    )
+  }
+  switch (account.state) {
+    case 'signing_in':
+      return <SigningIn actions={actions} />
+    case 'signed_in':
+      return <SignedIn account={account} actions={actions} />
+    default:
+      return <SignedOut state={account.state} problem={account.problem} actions={actions} />
+  }
+}
+
+interface AccountActions {
+  readonly busy: boolean
+  readonly error: string | null
+  /** For what answers the new status, one at a time. */
+  run(call: () => Promise<AccountStatus>): void
+  /** For what can be done at any time. */
+  ask(call: () => Promise<void>): void
+}
+
+function useAccountActions(): AccountActions {
+  const { error, attempt } = useAttempt()
+  const { busy, act } = useAction()
+  return {
+    busy,
+    error,
+    run: call => act(() => attempt(async () => appStore.setAccount(await call()))),
+    ask: attempt,
+  }
+}
+
+function SigningIn({ actions }: { readonly actions: AccountActions }) {
+  return (
+    <Frame
+      title="Finish signing in in your browser"
+      actions={actions}
+      buttons={
+        <button type="button" className="button" onClick={() => actions.ask(velmora.cancelSignIn)}>
+          Cancel
+        </button>
+      }
+    >
+      <p role="status">
+        Velmora opened {ACCOUNT_SITE} in your browser. Sign in there and choose Continue; this window updates
+        by itself.
+      </p>
+    </Frame>
+  )
+}
+
+function SignedIn({
+  account,
+  actions,
+}: {
+  readonly account: AccountStatus
+  readonly actions: AccountActions
+}) {
+  const { busy, run, ask } = actions
+  const email = account.user?.email ?? ''
+  const confirmed = account.user?.emailVerified === true
+  return (
+    <Frame
+      title={email}
+      actions={actions}
+      problem={confirmed ? account.problem : null}
+      buttons={
+        <>
+          <button
+            type="button"
+            className="button"
+            onClick={() => ask(() => velmora.openAccountPage('devices'))}
+          >
+            Devices
+          </button>
+          <button
+            type="button"
+            className="button"
+            disabled={busy}
+            onClick={() => run(velmora.refreshAccount)}
+          >
+            Refresh
+          </button>
+          <button
+            type="button"
+            className="button danger end"
+            disabled={busy}
+            onClick={() => run(velmora.signOut)}
+          >
+            Sign out
+          </button>
+        </>
+      }
+    >
+      <StatusLabel info={signedInLabel(account)} />
+      {!confirmed && <ConfirmEmail email={email} />}
+    </Frame>
+  )
+}
+
+function signedInLabel({ user, device }: AccountStatus): StatusInfo {
+  if (!user?.emailVerified) return { label: 'Email not confirmed', tone: 'attention', lit: true }
+  return device?.enrolled
+    ? { label: 'Signed in', tone: 'ok' }
+    : { label: 'Joining your account…', tone: 'attention' }
 }
 
 const SIGNED_OUT = {
@@ -33,100 +144,75 @@ const SIGNED_OUT = {
   },
 } as const
 
-function Card({ account }: { readonly account: AccountStatus }) {
-  const { error, attempt } = useAttempt()
-  const { busy, act } = useAction()
-  const title = useRef<HTMLElement>(null)
-  const { state, user } = account
-
-  // The pressed button has gone with the old state, and the next Enter must not press what took its place.
-  useLayoutEffect(() => {
-    if (busy && document.activeElement === document.body) title.current?.focus({ preventScroll: true })
-  }, [state])
-
-  const run = (call: () => Promise<AccountStatus>) => () =>
-    act(() => attempt(async () => appStore.setAccount(await call())))
-  const card = (heading: string, text: ReactNode, actions?: ReactNode, problem = error) => (
-    <div className="card account-card">
-      <strong ref={title} tabIndex={-1}>
-        {heading}
-      </strong>
-      {text}
-      {problem && <Notice tone="attention">{problem}</Notice>}
-      {actions && <div className="actions">{actions}</div>}
-    </div>
-  )
-
-  if (account.signInMissing) {
-    return card(
-      'Not signed in',
-      <p>Signing in isn’t built yet. Everything on this computer works without it.</p>,
-    )
-  }
-  if (state === 'signing_in') {
-    return card(
-      'Finish signing in in your browser',
-      <p role="status">
-        Velmora opened {ACCOUNT_SITE} in your browser. Sign in there and choose Continue; this window updates
-        by itself.
-      </p>,
-      <button type="button" className="button" onClick={() => attempt(velmora.cancelSignIn)}>
-        Cancel
-      </button>,
-    )
-  }
-  if (state === 'signed_in') {
-    const email = user?.email ?? ''
-    const confirmed = user?.emailVerified === true
-    return card(
-      email,
-      <>
-        <StatusLabel info={signedInLabel(account)} />
-        {!confirmed && <ConfirmEmail email={email} />}
-      </>,
-      <>
-        <button
-          type="button"
-          className="button"
-          onClick={() => attempt(() => velmora.openAccountPage('devices'))}
-        >
-          Devices
-        </button>
-        <button type="button" className="button" disabled={busy} onClick={run(velmora.refreshAccount)}>
-          Refresh
-        </button>
-        <button type="button" className="button danger end" disabled={busy} onClick={run(velmora.signOut)}>
-          Sign out
-        </button>
-      </>,
-      error ?? (confirmed ? account.problem : null),
-    )
-  }
-  const { title: heading, text, action } = SIGNED_OUT[state]
-  return card(
-    heading,
-    <p>{text}</p>,
-    <>
-      <button type="button" className="button primary" disabled={busy} onClick={run(velmora.signIn)}>
-        {action}
-      </button>
-      {state === 'signed_out' && (
-        <button
-          type="button"
-          className="button"
-          onClick={() => velmora.openAccountPage('signup').catch(() => {})}
-        >
-          Create an account
-        </button>
-      )}
-    </>,
-    error ?? (state === 'signed_out' ? account.problem : null),
+function SignedOut({
+  state,
+  problem,
+  actions,
+}: {
+  readonly state: keyof typeof SIGNED_OUT
+  readonly problem: AccountStatus['problem']
+  readonly actions: AccountActions
+}) {
+  const { title, text, action } = SIGNED_OUT[state]
+  const isNew = state === 'signed_out'
+  return (
+    <Frame
+      title={title}
+      actions={actions}
+      problem={isNew ? problem : null}
+      buttons={
+        <>
+          <button
+            type="button"
+            className="button primary"
+            disabled={actions.busy}
+            onClick={() => actions.run(velmora.signIn)}
+          >
+            {action}
+          </button>
+          {isNew && (
+            <button
+              type="button"
+              className="button"
+              onClick={() => velmora.openAccountPage('signup').catch(() => {})}
+            >
+              Create an account
+            </button>
+          )}
+        </>
+      }
+    >
+      <p>{text}</p>
+    </Frame>
   )
 }
 
-function signedInLabel({ user, device }: AccountStatus): StatusInfo {
-  if (!user?.emailVerified) return { label: 'Email not confirmed', tone: 'attention', lit: true }
-  return device?.enrolled
-    ? { label: 'Signed in', tone: 'ok' }
-    : { label: 'Joining your account…', tone: 'attention' }
+interface FrameProps {
+  readonly title: string
+  readonly actions: AccountActions
+  /** Shown unless an action has just failed. */
+  readonly problem?: AccountStatus['problem']
+  readonly buttons?: ReactNode
+  readonly children: ReactNode
+}
+
+function Frame({ title, actions, problem, buttons, children }: FrameProps) {
+  const { busy, error } = actions
+  const heading = useRef<HTMLElement>(null)
+  // The pressed button has gone with the state before, and the next Enter must not press what took its place.
+  useLayoutEffect(() => {
+    if (busy && document.activeElement === document.body) takeFocus(heading.current)
+  }, [])
+
+  const trouble = error ?? problem
+  return (
+    <div className="card account-card">
+      <strong ref={heading} tabIndex={-1}>
+        {title}
+      </strong>
+      {children}
+      {trouble && <Notice tone="attention">{trouble}</Notice>}
+      {buttons && <div className="actions">{buttons}</div>}
+    </div>
+  )
 }

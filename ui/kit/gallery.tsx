@@ -8,6 +8,7 @@ import {
   BarList,
   ChoiceCards,
   ConfirmButton,
+  CopyButton,
   EmptyState,
   ErrorNote,
   Gauge,
@@ -30,6 +31,8 @@ import {
   StatusDot,
   StatusLabel,
   Switch,
+  TabList,
+  tabId,
 } from './index.ts'
 
 function Gallery() {
@@ -88,6 +91,7 @@ function Buttons() {
         <IconButton icon="search" label="Search" />
         <IconButton icon="sidebar" label="Fold" aria-expanded />
         <IconButton icon="gear" label="Settings" disabled />
+        <CopyButton text="Velmora" label="Copy the name" />
         <button type="button" className="link">
           A link in text
         </button>
@@ -291,6 +295,24 @@ function Surfaces() {
   )
 }
 
+const TABS = [
+  { id: 'now', label: 'Now' },
+  { id: 'needs', label: 'Needs you' },
+  { id: 'done', label: 'Done' },
+] as const
+
+function Tabs() {
+  const [selected, select] = useState<(typeof TABS)[number]['id']>('now')
+  return (
+    <>
+      <TabList label="Activity" tabs={TABS} selected={selected} onSelect={select} panelId="gallery-panel" />
+      <p id="gallery-panel" role="tabpanel" aria-labelledby={tabId('gallery-panel', selected)}>
+        What is {selected}
+      </p>
+    </>
+  )
+}
+
 function Lists() {
   return (
     <Section title="Lists and notices">
@@ -307,17 +329,7 @@ function Lists() {
           <StatusDot tone="live" lit pulse />
         </button>
       </div>
-      <div className="tabs" role="tablist" aria-label="Activity">
-        <button type="button" className="tab" role="tab" aria-selected>
-          Now <span className="badge">2</span>
-        </button>
-        <button type="button" className="tab" role="tab" aria-selected={false}>
-          Needs you
-        </button>
-        <button type="button" className="tab" role="tab" aria-selected={false}>
-          Done
-        </button>
-      </div>
+      <Tabs />
       {(['live', 'attention', 'ok', 'danger', 'idle'] as const).map(tone => (
         <Notice
           key={tone}

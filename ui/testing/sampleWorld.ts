@@ -1,5 +1,14 @@
 import { OPERATOR, RULES } from './permissions.ts'
-import { PERF, PROVIDERS, SETTINGS, sampleApproval, sampleQuestion, TASK_PREVIEW, TASKS } from './samples.ts'
+import {
+  minutesAgo,
+  PERF,
+  PROVIDERS,
+  SETTINGS,
+  sampleApproval,
+  sampleQuestion,
+  TASK_PREVIEW,
+  TASKS,
+} from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
 import { INVOICES_DETAIL } from './taskDetails.ts'
 
@@ -52,6 +61,16 @@ export function sampleWorld(): Answers {
       user: { email: 'ana@example.com', name: 'Ana', emailVerified: true },
       device: { enrolled: true, certExpiresAt: null },
     }),
+    listApiKeys: () => [
+      {
+        id: 'key_1',
+        name: 'Home server',
+        prefix: 'vk_3fa1',
+        createdAt: minutesAgo(9000),
+        lastUsedAt: minutesAgo(90),
+        revokedAt: null,
+      },
+    ],
     getAiStatus: () => ({
       server: { state: 'ready', modelId: 'qwen3.5-4b', variantId: 'q4' },
       models: [{ id: 'qwen3.5-4b', name: 'Qwen3.5 4B', builtIn: false }],

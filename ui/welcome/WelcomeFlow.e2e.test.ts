@@ -97,17 +97,23 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   ])
 })
 
-test('a key that is stored but not yet in use says so', async ({ open }) => {
+test('a key that is stored but not yet in use says so, and the next start goes on after it', async ({
+  open,
+}) => {
   const setAiSource = () => {
     throw new Error('The choice could not be saved.')
   }
-  const { page } = await open({ answers: { ...newComputer(), setAiSource } })
+  const { page, bridge } = await open({ answers: { ...newComputer(), setAiSource } })
   await page.keyboard.press('Enter')
   await openKeyForm(page)
   await keyField(page).fill(KEY)
   await page.keyboard.press('Enter')
   await page.getByRole('alert').getByText('The choice could not be saved.').waitFor()
   await page.getByText('A model key is already set.').waitFor()
+
+  bridge.answer({ getApiKeyStatus: () => STORED })
+  await page.reload()
+  await page.getByRole('heading', { name: 'How much may it do on its own?' }).waitFor()
 })
 
 test('a replay changes nothing, and Escape in it moves nothing behind it', async ({ open }) => {

@@ -31,13 +31,13 @@ export function WelcomeFlow() {
   }, [])
 
   const current = WELCOME_STEPS.findIndex(({ id }) => id === step)
-  const go = (to: WelcomeStep | undefined) => {
+  const show = (to: WelcomeStep | undefined) => {
     if (!to) return
     setError(null)
     setStep(to)
   }
-  const goBack = () => go(WELCOME_STEPS[current - 1]?.id)
-  const goOn = () => go(WELCOME_STEPS[current + 1]?.id)
+  const goBack = () => show(WELCOME_STEPS[current - 1]?.id)
+  const goOn = () => show(WELCOME_STEPS[current + 1]?.id)
 
   useUnclaimedKeys(event => {
     // A key that is held down must not run through the steps.
@@ -53,7 +53,7 @@ export function WelcomeFlow() {
       {step === 'defaults' && <DefaultsStep {...{ error, update }} onNext={goOn} />}
       {step === 'tray' && <TrayStep {...{ error, update }} onNext={goOn} />}
       {step === 'first' && (
-        <FirstTaskStep text={task} onText={setTask} {...{ finish, error }} onConnect={() => go('model')} />
+        <FirstTaskStep text={task} onText={setTask} {...{ finish, error }} onConnect={() => show('model')} />
       )}
     </main>
   )
