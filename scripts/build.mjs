@@ -1,12 +1,12 @@
 /** Builds the three parts of Velmora into dist: the interface pages, the page bridges and the main process. */
-import { rmSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildMain } from './buildMain.mjs'
 import { root } from './setup.mjs'
 
-const dist = join(root, 'dist')
-rmSync(dist, { recursive: true, force: true })
+/** Built beside the old one and put in its place when complete: somebody may be running that. */
+const dist = join(root, `.setup/build-${process.pid}`)
 
 const pages = build({
   configFile: join(root, 'ui/vite.config.ts'),
@@ -33,3 +33,5 @@ const bridges = ['page', 'indicator'].map(name =>
 )
 
 await Promise.all([pages, ...bridges, buildMain(join(root, 'src/main/main.ts'), join(dist, 'main'))])
+rmSync(join(root, 'dist'), { recursive: true, force: true })
+renameSync(dist, join(root, 'dist'))

@@ -96,9 +96,17 @@ function newestSource() {
     const status = statSync(path)
     newest = Math.max(newest, status.mtimeMs)
     if (!status.isDirectory()) return
-    for (const name of readdirSync(path)) if (name !== 'node_modules') look(join(path, name))
+    for (const name of readdirSync(path)) if (!isUnbuilt.test(name)) look(join(path, name))
   }
-  for (const path of ['packages', 'src', 'ui', 'scripts/build.mjs', 'package-lock.json'])
+  const isUnbuilt = /^node_modules$|\.(test|bench)\.tsx?$/
+  for (const path of [
+    'packages',
+    'src',
+    'ui',
+    'scripts/build.mjs',
+    'scripts/buildMain.mjs',
+    'package-lock.json',
+  ])
     look(join(root, path))
   return String(newest)
 }

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { sampleTask } from '../../packages/core/src/testing/records.ts'
 import { type Desktop, startDesktop } from '../../test/support/desktop.ts'
 import { startKeyring } from '../../test/support/keyring.ts'
@@ -19,10 +19,15 @@ let folder: string
 
 beforeAll(async () => {
   desktop = await startDesktop()
+  // First of all: a program that asks for a keyring starts a locked one.
+  await startKeyring(desktop)
   folder = mkdtempSync(join(tmpdir(), 'velmora-app-'))
 })
-afterAll(async () => {
+/** What a failed test leaves behind must not disturb the next. */
+afterEach(() => {
   for (const child of running) child.kill('SIGKILL')
+})
+afterAll(async () => {
   await desktop.stop()
   await removeFolder(folder)
 })
@@ -86,7 +91,6 @@ test('a closed window comes back with the second start, and the end of the sessi
 })
 
 test('a new user comes from the first start to a finished task with the keyboard alone', async () => {
-  await startKeyring(desktop)
   const userData = join(folder, 'new')
   const { child, ended } = start('new', { env: { VELMORA_TEST_KEYCHECK: 'ok' } })
   const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
@@ -108,6 +112,21 @@ test('a new user comes from the first start to a finished task with the keyboard
   await vi.waitFor(() => expect(store.listTasks({})).toMatchObject([{ state: 'completed' }]), WAIT)
   xdotool('search', '--onlyvisible', '--name', '^Task')
   store.close()
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+})
+
+test('the stop shortcut stops everything from any program', async () => {
+  const userData = join(folder, 'stop')
+  const taskId = await leaveTask(userData)
+  const { child, ended, log } = start('stop', { args: ['--hidden'] })
+  await vi.waitFor(() => expect(log()).toContain('stop shortcut registered'), 20_000)
+  xdotool('key', 'ctrl+alt+Escape')
+  const store = await SqliteStore.open(join(userData, 'velmora.db'))
+  await vi.waitFor(() => expect(store.getTask(taskId)?.pauseReason).toBe('global_stop'), 5_000)
+  expect(store.getSetting('automation.enabled')).toBe(false)
+  store.close()
+  expect(windows()).toEqual([])
   child.kill('SIGTERM')
   expect(await ended).toBe(0)
 })

@@ -1,6 +1,6 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { defaultRedactor, messageOf, type SqliteStore } from '@velmora/core'
+import type { SqliteStore } from '@velmora/core'
 import type { Platform } from '@velmora/platform'
 import { DesktopApp } from './app/DesktopApp.ts'
 import { createLogger, type Logger } from './log.ts'
@@ -10,6 +10,7 @@ import { hardenApp } from './security.ts'
 import { createServices, type Services } from './services/createServices.ts'
 import { DESKTOP_SETTING } from './settings.ts'
 import { runSmoke } from './smoke/runSmoke.ts'
+import { reportStartupFailure } from './startupFailure.ts'
 
 /** What is settled before anything starts. */
 export interface Start {
@@ -24,8 +25,7 @@ export interface Start {
 }
 
 /** Brings the application up. A failure is told to the user and ends the process. */
-export async function boot(start: Start): Promise<void> {
-  const { platform, userData, hidden, smokeFile, startedAt } = start
+export async function boot({ platform, userData, hidden, smokeFile, startedAt }: Start): Promise<void> {
   const { host } = platform
   let log: Logger | undefined
   let services: Services | undefined
@@ -57,7 +57,8 @@ export async function boot(start: Start): Promise<void> {
       await desktop.quit(await runSmoke({ file: smokeFile, desktop, services, host, startedAt }))
   } catch (error) {
     log?.error('Velmora failed to start', error)
-    await reportStartupFailure(start, defaultRedactor.redact(messageOf(error)))
+    const logFile = join(userData, 'logs', 'main.log')
+    await reportStartupFailure(error, { platform, smokeFile, logFile })
     if (desktop) await desktop.quit(1)
     await services?.shutdown()
     host.exit(1)
@@ -92,24 +93,4 @@ function skipOnboarding(store: SqliteStore, smoke: boolean, installed: boolean):
   const { VELMORA_SMOKE_ONBOARDING, VELMORA_ONBOARDING } = process.env
   if ((smoke && VELMORA_SMOKE_ONBOARDING !== '1') || (!installed && VELMORA_ONBOARDING === 'done'))
     store.setSetting(DESKTOP_SETTING.onboardingCompleted, true)
-}
-
-/** A self-check has nobody to tell, so its result file says it. */
-async function reportStartupFailure(
-  { platform, userData, smokeFile }: Start,
-  message: string,
-): Promise<void> {
-  try {
-    if (smokeFile !== null) {
-      const result = { ok: false, rendererLoaded: false, providers: [], error: message }
-      writeFileSync(smokeFile, `${JSON.stringify(result, null, 2)}\n`)
-      return
-    }
-    await platform.dialogs.errorBox(
-      'Velmora could not start',
-      `${message}\n\nThe log has the details: ${join(userData, 'logs', 'main.log')}`,
-    )
-  } catch {
-    // The log has it, and the exit code tells.
-  }
 }
