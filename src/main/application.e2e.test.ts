@@ -94,7 +94,7 @@ test('a new user comes from the first start to a finished task with the keyboard
   const userData = join(folder, 'new')
   const { child, ended } = start('new', { env: { VELMORA_TEST_KEYCHECK: 'ok' } })
   const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
-  const window = await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Welcome').trim(), WAIT)
+  const [window = ''] = await shows([expect.any(String)])
   xdotool('windowactivate', '--sync', window)
 
   // Get started, open the own key's form, and go to its field.
@@ -166,7 +166,7 @@ function shows(expected: readonly unknown[]): Promise<readonly string[]> {
 /** A new window lies outside the screen until it has its first picture. */
 function windows(): readonly string[] {
   try {
-    const found = xdotool('search', '--onlyvisible', '--name', '^Velmora$').split('\n').filter(Boolean)
+    const found = xdotool('search', '--onlyvisible', '--name', 'Velmora$').split('\n').filter(Boolean)
     return found.filter(window => /Position: \d/.test(xdotool('getwindowgeometry', window)))
   } catch {
     // No window has the name.
