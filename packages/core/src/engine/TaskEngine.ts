@@ -59,7 +59,7 @@ export class TaskEngine {
     }
     this.#engine.atomic(() => recover(this.#engine))
     this.#engine.started = true
-    this.#housekeepingTimer = setInterval(() => this.#keepHouse(), options.housekeepingIntervalMs).unref()
+    this.#housekeepingTimer = setInterval(() => this.housekeeping(), options.housekeepingIntervalMs).unref()
     schedule(this.#engine)
   }
 
@@ -184,19 +184,20 @@ export class TaskEngine {
     return owner === null ? null : this.#engine.store.getTask(owner)
   }
 
+  /** One tick of what the engine does by the clock: expires approvals, and frees an idle mouse and keyboard. */
+  housekeeping(): void {
+    try {
+      housekeeping(this.#engine)
+    } catch {
+      // The next tick starts afresh.
+    }
+  }
+
   async #runsEnd(timeoutMs: number): Promise<void> {
     const runs = [...this.#engine.running.values()].map(run => run.ended)
     const timer = new AbortController()
     const timeout = delay(timeoutMs, undefined, { signal: timer.signal }).catch(() => {})
     await Promise.race([Promise.all(runs), timeout])
     timer.abort()
-  }
-
-  #keepHouse(): void {
-    try {
-      housekeeping(this.#engine)
-    } catch {
-      // The next tick starts afresh.
-    }
   }
 }

@@ -7,14 +7,16 @@ export function housekeeping(engine: EngineContext): void {
   releaseIdleForeground(engine)
 }
 
-/** The call asks anew when its task is resumed. */
+/** The call asks anew when its task is resumed. No task is left waiting for an approval that has expired. */
 export function expireApprovals(engine: EngineContext): void {
-  for (const approval of engine.approvals.expireDue()) {
-    engine.emit({ type: 'approval.updated', approval })
-    if (engine.store.getTask(approval.taskId)?.state !== 'awaiting_approval') continue
-    const message = 'The approval request expired. Resume to ask again.'
-    pauseNow(engine, approval.taskId, 'approval_expired', message)
-  }
+  engine.atomic(() => {
+    for (const approval of engine.approvals.expireDue()) {
+      engine.emit({ type: 'approval.updated', approval })
+      if (engine.store.getTask(approval.taskId)?.state !== 'awaiting_approval') continue
+      const message = 'The approval request expired. Resume to ask again.'
+      pauseNow(engine, approval.taskId, 'approval_expired', message)
+    }
+  })
 }
 
 /** Takes the mouse and keyboard from a task that holds them without using them. Its run goes on. */

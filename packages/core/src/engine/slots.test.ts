@@ -79,3 +79,32 @@ it('takes an idle mouse and keyboard back, but never during a call', async () =>
     ]),
   })
 })
+
+it('leaves no task waiting for an expired approval when the disk was full for a moment', async () => {
+  const { engine, store } = await testEngine({
+    tools: [testTool('write', { class: 'write_local' })],
+    script: () => call('write'),
+    options: { approvalTtlMs: 0 },
+  })
+  const { id } = engine.createTask({ intent: 'Write' })
+  await engine.idle()
+  const full = () => {
+    throw new Error('database or disk is full')
+  }
+  vi.spyOn(store, 'updateTask').mockImplementationOnce(full)
+  engine.housekeeping()
+  expect(store.getTask(id)?.state).toBe('awaiting_approval')
+  engine.housekeeping()
+  expect(store.getTask(id)).toMatchObject({ state: 'paused', pauseReason: 'approval_expired' })
+})
+
+it('does not take a task again and again while nothing about it can be stored', async () => {
+  const { engine, store } = await testEngine({ script: [] })
+  const write = vi.spyOn(store, 'updateTask').mockImplementation(() => {
+    throw new Error('database or disk is full')
+  })
+  engine.createTask({ intent: 'Work' })
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(write.mock.calls.length).toBeLessThan(10)
+  write.mockRestore()
+})

@@ -28,12 +28,13 @@ function byAge(a: Task, b: Task): number {
 function launch(engine: EngineContext, { id, agentId }: Task): void {
   const run: Run = { agentId, controller: new AbortController(), ended: Promise.resolve() }
   engine.running.set(id, run)
+  const schedule = () => engine.schedule()
   run.ended = runTask(engine, id, run.controller.signal)
     .catch(error => failTask(engine, id, `Internal error: ${messageOf(error)}`))
-    // The failure can't even be stored. The task is found by the next start's recovery.
-    .catch(() => {})
-    .finally(() => {
-      engine.running.delete(id)
-      setImmediate(() => engine.schedule())
-    })
+    .finally(() => engine.running.delete(id))
+    .then(
+      () => void setImmediate(schedule),
+      // Not even the failure can be stored. A task that is still queued would only fail again at once.
+      () => void setTimeout(schedule, engine.options.housekeepingIntervalMs).unref(),
+    )
 }

@@ -4,7 +4,10 @@ import { agentName, parentOf, pendingChild } from './family.ts'
 import { canMove, hasEnded } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
 
-/** The only way in which a task's state changes: stored first, then announced, then told to a waiting parent. */
+/**
+ * The only way in which a task's state changes: stored first, then announced, then told to a waiting parent. All of
+ * it or nothing, so that no parent waits for a task that has ended.
+ */
 export function transition(
   engine: EngineContext,
   task: Task,
@@ -12,15 +15,17 @@ export function transition(
   patch: Partial<Omit<Task, 'id' | 'state'>> = {},
 ): Task {
   if (!canMove(task.state, state)) throw new Error(`Invalid task transition ${task.state} → ${state}.`)
-  const moved = engine.store.updateTask(task.id, { ...patch, state })
-  if (state !== task.state || 'stateReason' in patch) {
-    const { stateReason: reason, pauseReason } = moved
-    engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
-  }
-  engine.emit({ type: 'task.updated', task: moved })
-  if (hasEnded(state)) dropImages(engine, task.id)
-  if (state !== task.state) onChildChanged(engine, moved)
-  return moved
+  return engine.atomic(() => {
+    const moved = engine.store.updateTask(task.id, { ...patch, state })
+    if (state !== task.state || 'stateReason' in patch) {
+      const { stateReason: reason, pauseReason } = moved
+      engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
+    }
+    engine.emit({ type: 'task.updated', task: moved })
+    if (hasEnded(state)) dropImages(engine, task.id)
+    if (state !== task.state) onChildChanged(engine, moved)
+    return moved
+  })
 }
 
 /** Wakes a parent that waits for this task when it has ended, and else tells the user what it waits for now. */
