@@ -35,7 +35,12 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   const channels = new ChannelHub()
   const theme = new SystemTheme()
   let icon: Uint8Array | undefined
-  const system = createSystemServices({ program: host.program, display, warn, env })
+  const system = createSystemServices({
+    command: [host.program, ...process.argv.slice(1, 2)],
+    display,
+    warn,
+    env,
+  })
 
   return {
     ...system,

@@ -14,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => desktop.stop())
 
 function openServices(env: NodeJS.ProcessEnv, program = '', warn = (_text: string): unknown => undefined) {
-  return createSystemServices({ program, warn, env, display: createDisplay(env.DISPLAY, warn) })
+  return createSystemServices({ command: [program], warn, env, display: createDisplay(env.DISPLAY, warn) })
 }
 
 /** A program that writes down its arguments, one a line. */

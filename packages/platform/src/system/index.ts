@@ -22,8 +22,8 @@ export interface SystemServices
 }
 
 interface Options {
-  /** What starts at login. */
-  readonly program: string
+  /** What starts at login: a program and its first arguments. */
+  readonly command: readonly string[]
   readonly display: Display
   readonly warn: (text: string) => void
   readonly env: NodeJS.ProcessEnv
@@ -34,7 +34,7 @@ interface Options {
  * buses nor an X11 display, so there every service says that it is not supported, and only addresses, folders
  * and requests work.
  */
-export function createSystemServices({ program, display, warn, env }: Options): SystemServices {
+export function createSystemServices({ command, display, warn, env }: Options): SystemServices {
   const linux = process.platform === 'linux'
   const runtime = env.XDG_RUNTIME_DIR
   const sessionAddress = env.DBUS_SESSION_BUS_ADDRESS ?? (runtime && `unix:path=${runtime}/bus`)
@@ -50,7 +50,7 @@ export function createSystemServices({ program, display, warn, env }: Options): 
     vault: createVault(sessionBus, once(warn)),
     power: createPower({ sessionBus, systemBus, sessionId: env.XDG_SESSION_ID, warn: once(warn) }),
     screens: () => readScreens(display).catch(() => []),
-    login: linux ? createLoginItem(program, autostart) : noLoginItem,
+    login: linux ? createLoginItem(command, autostart) : noLoginItem,
     desktop: createDesktop(sessionBus, env),
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { LoginItem } from '../platform.ts'
 
 /** Starts the program at login through a file in the desktop's autostart folder. */
-export function createLoginItem(program: string, folder: string): LoginItem {
+export function createLoginItem(command: readonly string[], folder: string): LoginItem {
   const file = join(folder, 'velmora.desktop')
   return {
     get() {
@@ -13,7 +13,7 @@ export function createLoginItem(program: string, folder: string): LoginItem {
     set(on, args) {
       if (!on) return rmSync(file, { force: true })
       mkdirSync(folder, { recursive: true })
-      writeFileSync(file, entry([program, ...args]))
+      writeFileSync(file, entry([...command, ...args]))
     },
   }
 }

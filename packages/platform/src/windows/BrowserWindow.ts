@@ -4,6 +4,7 @@ import type { PageRequest } from '../browser/PageRequest.ts'
 import type { Colour, WindowBounds } from '../browser/protocol.ts'
 import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
 import { BrowserPage } from './BrowserPage.ts'
+import { badgeScript } from './badgeScript.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import { Listeners } from './Listeners.ts'
 import type { PageHome } from './PageHome.ts'
@@ -163,7 +164,10 @@ export class BrowserWindow implements AppWindow, PageOwner {
   /** The title bar is the system's own here, and keeps the system's colours. */
   setCaption(): void {}
 
-  setBadge(): void {}
+  setBadge(png: Uint8Array | null): void {
+    const { icon } = this.#options
+    if (icon) this.step(() => this.page.run(badgeScript(icon, png)))
+  }
 
   /** Only strips let clicks through. */
   clicksPassThrough(_on: boolean, _forwardMoves: boolean): void {}

@@ -20,6 +20,12 @@ const PAGE = `<!doctype html><title>Tested</title>
 <form action="https://example.com/form"><button>Send</button></form>
 <input id="field">`
 
+/** Two small pictures of one colour. */
+const [RED, BLUE] = [
+  'iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAMAAAAoLQ9TAAAAA1BMVEX/AAAZ4gk3AAAADUlEQVQY02NgGAXIAAABEAAB7JfjegAAAABJRU5ErkJggg==',
+  'iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAMAAAAoLQ9TAAAAA1BMVEUAAP+KeNJXAAAADUlEQVQY02NgGAXIAAABEAAB7JfjegAAAABJRU5ErkJggg==',
+].map(text => Buffer.from(text, 'base64')) as [Buffer, Buffer]
+
 beforeAll(async () => {
   desktop = await startDesktop()
   platform = createPlatform(desktop.env)
@@ -45,6 +51,7 @@ async function open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
     title: 'Tested',
     width: 900,
     height: 600,
+    icon: RED,
     background: '#ffffff',
     bridgeScript: 'globalThis.bridge = host; host.on("event", value => { globalThis.heard = value })',
     devTools: false,
@@ -179,6 +186,24 @@ test('zooming scales the page and leaves its window', async () => {
   await until(async () => expect(await size()).toEqual([Math.round(width / 1.44), Math.round(height / 1.44)]))
   window.page.setZoom(0)
   await until(async () => expect(await size()).toEqual([width, height]))
+})
+
+test('a mark is drawn into the icon of the window', async () => {
+  const marked = await open()
+  marked.show(true)
+  await until(() => marked.focused())
+  const icon = () => {
+    const focused = xdotool('getwindowfocus').trim()
+    return execFileSync('xprop', ['-id', focused, '-notype', '32c', '_NET_WM_ICON'], {
+      env: desktop.env,
+      encoding: 'utf8',
+    })
+  }
+  await until(() => expect(icon()).toContain(String(0xffff0000)))
+  marked.setBadge(BLUE, '1 waiting for you')
+  await until(() => expect(icon()).toContain(String(0xff0000ff)))
+  expect(icon()).toContain(String(0xffff0000))
+  marked.destroy()
 })
 
 test('a strip lies above other windows, takes no focus, and hears the pointer while clicks pass through', async () => {
