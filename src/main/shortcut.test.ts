@@ -3,12 +3,14 @@ import { expect, test, vi } from 'vitest'
 import { StopShortcut } from './shortcut.ts'
 
 const TAKEN = 'Control+Alt+T'
+const BROKEN = 'Control+Alt+X'
 
-/** A system on which another app has one of the shortcuts. */
+/** A system on which another app has one of the shortcuts, and which fails at another one. */
 function setUp(answer?: Awaited<ReturnType<Hotkey['register']>>) {
   const held = new Set<string>()
   const hotkey: Hotkey = {
     async register(keys) {
+      if (keys === BROKEN) throw new Error('the display has gone')
       if (answer || keys === TAKEN) return answer ?? 'taken'
       held.add(keys)
       return 'ok'
@@ -26,6 +28,7 @@ test('a change that fails raises its reason and keeps the old shortcut working',
     'Ctrl+Alt+T is already used by another app. Choose a different stop shortcut.',
   )
   await expect(shortcut.change('Shift+A')).rejects.toThrow('Include Ctrl, Alt or the Windows key')
+  await expect(shortcut.change(BROKEN)).rejects.toThrow('cannot register a stop shortcut')
   expect([...held]).toEqual(['Control+Alt+Escape'])
   expect(shortcut.status()).toEqual({ accelerator: 'Control+Alt+Escape', registered: true, error: null })
 })

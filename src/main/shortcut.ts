@@ -1,3 +1,4 @@
+import { messageOf } from '@velmora/core'
 import type { Hotkey } from '@velmora/platform'
 import type { ShortcutStatus } from '../shared/bridge/index.ts'
 import { DEFAULT_STOP_SHORTCUT, shortcutLabel, shortcutProblem } from '../shared/shortcut.ts'
@@ -56,7 +57,10 @@ export class StopShortcut {
   async #register(accelerator: string): Promise<string | null> {
     const { hotkey, onPress, log } = this.#with
     const label = shortcutLabel(accelerator)
-    const answer = await hotkey.register(accelerator, onPress)
+    const answer = await hotkey.register(accelerator, onPress).catch(error => {
+      log.warn(`the system failed to register a shortcut: ${messageOf(error)}`)
+      return 'unsupported' as const
+    })
     switch (answer) {
       case 'ok':
         this.#held = accelerator
