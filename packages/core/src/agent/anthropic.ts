@@ -6,8 +6,10 @@ import type {
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
 import { costOf } from '../budget/pricing.ts'
 import { isRecord, type Json } from '../types/json.ts'
+import { textIn } from '../util/members.ts'
 import type {
   ModelProvider,
+  ModelRefusal,
   ModelRequest,
   ModelStep,
   ModelToolCall,
@@ -173,9 +175,9 @@ function hasText(block: Json): boolean {
   )
 }
 
-function refusalOf(message: BetaMessage) {
-  const details = message.stop_details?.type === 'refusal' ? message.stop_details : undefined
-  return { category: details?.category ?? null, explanation: details?.explanation ?? null }
+function refusalOf({ stop_details }: BetaMessage): ModelRefusal {
+  const details = isRecord(stop_details) ? stop_details : {}
+  return { category: textIn(details, 'category') || null, explanation: textIn(details, 'explanation') || null }
 }
 
 /** A copy without what the client library adds to its own records. */

@@ -43,8 +43,8 @@ export function failureIn(answer: JsonRecord, text: string, status: number): str
 /** Whether the server could not be reached, or went away in the middle. */
 export function isConnectionFailure(error: unknown): boolean {
   const seen = new Set<unknown>()
-  for (let cause = error; cause instanceof Error && !seen.has(cause); cause = cause.cause) {
-    if ('code' in cause && CONNECTION_CODES.includes(String(cause.code))) return true
+  for (let cause = error; isRecord(cause) && !seen.has(cause); cause = cause.cause) {
+    if (CONNECTION_CODES.includes(textIn(cause, 'code'))) return true
     seen.add(cause)
   }
   return error instanceof TypeError && error.message === 'fetch failed'

@@ -109,7 +109,7 @@ export class EngineStore {
     const { sql, values } = where(
       oneOf('state', states),
       equals('agent_id', agentId),
-      rootId ? condition(IN_TREE, rootId, rootId) : undefined,
+      equals('root_id', rootId),
       // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
       parentId === null ? condition('+parent_id IS NULL') : undefined,
       typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
@@ -262,9 +262,3 @@ export class EngineStore {
     )
   }
 }
-
-/** A delegation tree is walked by its parent links, which have an index; the root column has none. */
-const IN_TREE = `root_id = ? AND id IN (
-  WITH RECURSIVE tree (id) AS (
-    VALUES (?) UNION SELECT tasks.id FROM tasks JOIN tree ON tasks.parent_id = tree.id
-  ) SELECT id FROM tree)`

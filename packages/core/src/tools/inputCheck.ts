@@ -1,4 +1,5 @@
 import { createContext, isContext, Script } from 'node:vm'
+import { Ajv, type ValidateFunction } from 'ajv'
 import { Ajv2020 } from 'ajv/dist/2020.js'
 
 export type Validation = { readonly ok: true } | { readonly ok: false; readonly errors: string }
@@ -13,14 +14,7 @@ const MAX_ERRORS = 8
  */
 export function compileInputCheck(inputSchema: Readonly<Record<string, unknown>>): InputCheck {
   const { $async: _, ...schema } = inputSchema
-  const ajv = new Ajv2020({
-    allErrors: true,
-    strict: false,
-    validateSchema: false,
-    validateFormats: false,
-    logger: false,
-  })
-  const validate = ajv.compile(schema)
+  const validate = compile(schema)
   const run = SLOW_KEYWORDS.test(JSON.stringify(schema)) ? withinTimeLimit : (check: () => boolean) => check()
   return input => {
     const valid = run(() => validate(input))
@@ -31,6 +25,23 @@ export function compileInputCheck(inputSchema: Readonly<Record<string, unknown>>
       ok: false,
       errors: errors.map(e => `${e.instancePath || '(input)'} ${e.message ?? 'is invalid'}`).join('; '),
     }
+  }
+}
+
+const OPTIONS = {
+  allErrors: true,
+  strict: false,
+  validateSchema: false,
+  validateFormats: false,
+  logger: false,
+} as const
+
+function compile(schema: object): ValidateFunction {
+  try {
+    return new Ajv2020(OPTIONS).compile(schema)
+  } catch {
+    // Many servers still write a tuple as older drafts did, which the newest one refuses.
+    return new Ajv(OPTIONS).compile(schema)
   }
 }
 
