@@ -30,6 +30,7 @@ export class HtmlNode {
   /** Its place in the order of the page. Two nodes with the same place are the same element. */
   readonly position: number
   readonly #parts: PageParts
+  #attrs: ReadonlyMap<string, string> | undefined
 
   constructor(parts: PageParts, position: number) {
     this.#parts = parts
@@ -45,15 +46,8 @@ export class HtmlNode {
   /** By names in small letters. One without a value has the empty text; of two with one name the later counts. */
   get attrs(): ReadonlyMap<string, string> {
     const { html, begins } = this.#parts
-    const begin = begins[this.position]
-    if (!begin) return NO_ATTRS
-    const attrs = new Map<string, string>()
-    ATTRIBUTE.lastIndex = begin
-    for (let found = ATTRIBUTE.exec(html); found; found = ATTRIBUTE.exec(html)) {
-      const [, name = '', quoted, singleQuoted, bare] = found
-      attrs.set(name.toLowerCase(), decodeEntities(quoted ?? singleQuoted ?? bare ?? ''))
-    }
-    return attrs
+    this.#attrs ??= readAttributes(html, begins[this.position] ?? 0)
+    return this.#attrs
   }
 
   get parent(): HtmlNode | undefined {
@@ -114,6 +108,17 @@ export function lineOf(node: HtmlNode): string {
 
 export function hasClass(node: HtmlNode, name: string): boolean {
   return (node.attrs.get('class') ?? '').split(/\s+/).includes(name)
+}
+
+function readAttributes(html: string, begin: number): ReadonlyMap<string, string> {
+  if (!begin) return NO_ATTRS
+  const attrs = new Map<string, string>()
+  ATTRIBUTE.lastIndex = begin
+  for (let found = ATTRIBUTE.exec(html); found; found = ATTRIBUTE.exec(html)) {
+    const [, name = '', quoted, singleQuoted, bare] = found
+    attrs.set(name.toLowerCase(), decodeEntities(quoted ?? singleQuoted ?? bare ?? ''))
+  }
+  return attrs
 }
 
 function addTextOf(node: HtmlNode, text: TextBuilder): void {
