@@ -177,7 +177,10 @@ function hasText(block: Json): boolean {
 
 function refusalOf({ stop_details }: BetaMessage): ModelRefusal {
   const details = isRecord(stop_details) ? stop_details : {}
-  return { category: textIn(details, 'category') || null, explanation: textIn(details, 'explanation') || null }
+  return {
+    category: textIn(details, 'category') || null,
+    explanation: textIn(details, 'explanation') || null,
+  }
 }
 
 /** A copy without what the client library adds to its own records. */

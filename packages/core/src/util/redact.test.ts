@@ -16,6 +16,7 @@ it('finds secrets by their shape and keeps what stands around them', () => {
     [`AIza${long(34)}- AIza${long(36)}`, `[REDACTED] AIza${long(36)}`],
     [`id-${jwt} a.b.${jwt}`, 'id-[REDACTED] a.b.[REDACTED]'],
     [`a ${key} b ${key} c`, 'a [REDACTED] b [REDACTED] c'],
+    [`${key} ${key.slice(0, 90)}… the rest`, '[REDACTED] [REDACTED]… the rest'],
     [`Authorization: bEARER  ${long(20)}==`, 'Authorization: bEARER [REDACTED]'],
     ['DB_PASSWORD=hunter22 next', 'DB_PASSWORD=[REDACTED] next'],
     [`{"password": "hunter22", 'api-key':'abcdef'}`, `{"password": [REDACTED], 'api-key':[REDACTED]}`],

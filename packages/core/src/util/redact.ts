@@ -93,6 +93,9 @@ function pattern(name: string, hint: string, find: RegExp, replacement = MARK): 
 const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
 const KEY_END = /-----END [A-Z0-9 ]*PRIVATE KEY-----/g
 
+/** Of a file or an output that was read in part. */
+const CUT_OFF_KEY = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----(?:(?:\s|\\[nr])+[A-Za-z0-9+/=]{20,})+/g
+
 /** One expression for the whole block would search the text's rest again for every begin line without an end. */
 function redactPrivateKeys(text: string): string {
   let redacted = ''
@@ -101,7 +104,7 @@ function redactPrivateKeys(text: string): string {
     KEY_BEGIN.lastIndex = kept
     const begin = KEY_BEGIN.exec(text)
     KEY_END.lastIndex = KEY_BEGIN.lastIndex
-    if (!begin || !KEY_END.test(text)) return redacted + text.slice(kept)
+    if (!begin || !KEY_END.test(text)) return redacted + text.slice(kept).replace(CUT_OFF_KEY, MARK)
     redacted += text.slice(kept, begin.index) + MARK
     kept = KEY_END.lastIndex
   }
