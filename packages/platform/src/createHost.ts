@@ -46,9 +46,14 @@ export function createHost({ application, browser, env }: Collaborators): Host {
     setWindowsIdentity() {},
     async claimSingle() {
       const claimed = await claimInstance(dataDir, () => listeners.emit('second', undefined))
-      // The browser takes longer to start than everything else, so it begins first.
-      if (claimed) browser.start()
-      return claimed !== null
+      if (!claimed) return false
+      try {
+        // It takes longer to start than everything else, so it begins first.
+        browser.start()
+      } catch {
+        // `ready` says why.
+      }
+      return true
     },
     onSecondStart: listener => listeners.on('second', listener),
     async ready() {

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { setTimeout } from 'node:timers/promises'
 import type { Off } from '../platform.ts'
 import { Connection, GoneError } from './Connection.ts'
 import { openAppWindow } from './openAppWindow.ts'
@@ -45,6 +46,8 @@ interface Wanted {
   readonly failed: (error: Error) => void
 }
 
+const MAX_STARTS = 5
+
 /** What every window starts with; the main window then needs no second size. */
 const FIRST_SIZE = '1200,800'
 
@@ -67,9 +70,12 @@ export class Browser {
     return this.#version
   }
 
+  /** Throws when there is no browser to start, or no desktop. */
   start(): Running {
     if (this.#running) return this.#running
     const { program, profile, env } = this.#options
+    if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY)
+      throw new Error('Velmora needs a desktop to show its window on. Start it from one.')
     const folder = profile()
     prepareProfile(folder)
     const child = spawn(
@@ -108,28 +114,32 @@ export class Browser {
     return running
   }
 
-  async close(): Promise<void> {
-    const running = this.#running
-    if (!running) return
-    const ended = new Promise(resolve => running.process.once('exit', resolve))
-    // The end of its pipe ends the browser, too.
-    await running.connection.send('Browser.close', {}).catch(() => undefined)
-    await ended
-  }
-
   /**
    * Opens a window without browser controls, one at a time; resolves when its page is attached to the owner.
    */
   async open(url: string, owner: PageOwner): Promise<void> {
-    const { connection } = this.start()
+    await this.#untilRunning()
     const { program, profile, env } = this.#options
-    // It has to run before it can take a second start's place.
-    await connection.send('Browser.getVersion', {})
     await new Promise<void>((resolve, reject) => {
       this.#wanted = { url, owner, opened: resolve, failed: reject }
       const browser = { program: program(), profile: profile(), switches: this.#switches(), env }
       openAppWindow(url, browser).catch(reject)
     })
+  }
+
+  /** The browser of a Velmora that has just ended may still hold the profile; a new one ends at once then. */
+  async #untilRunning(): Promise<void> {
+    for (let tries = 1; ; tries++) {
+      const { connection } = this.start()
+      try {
+        await connection.send('Browser.getVersion', {})
+        return
+      } catch {
+        if (tries === MAX_STARTS)
+          throw new Error(`The browser ${this.#options.program()} ends as soon as it starts.`)
+        await setTimeout(500)
+      }
+    }
   }
 
   /** A page that nobody asked for, such as a browser window from a dropped file, is closed at once. */
