@@ -13,7 +13,7 @@ import { createTask } from './createTask.ts'
 import { childrenOf } from './family.ts'
 import { housekeeping } from './housekeeping.ts'
 import type { TaskDetail, TaskInput } from './inputs.ts'
-import { abortRun, pauseNow, requeueWaiting } from './lifecycle.ts'
+import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'
 import type { TaskEngineOptions } from './options.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
@@ -70,7 +70,7 @@ export class TaskEngine {
     clearInterval(this.#housekeepingTimer)
     const message = 'Velmora was closed while this task was running.'
     for (const taskId of engine.running.keys()) {
-      abortRun(engine, taskId, { kind: 'pause', reason: 'app_restarted', message })
+      abortRunner(engine, taskId, { kind: 'pause', reason: 'app_restarted', message })
     }
     await this.#runsEnd(SHUTDOWN_WAIT_MS)
   }

@@ -1,6 +1,6 @@
 import { messageOf } from '../util/messageOf.ts'
 import type { EngineContext } from './context.ts'
-import { abortRun, pauseNow } from './lifecycle.ts'
+import { abortRunner, pauseNow } from './lifecycle.ts'
 import { ACTIVE_STATES } from './states.ts'
 
 export const AUTOMATION_SETTING = 'automation.enabled'
@@ -44,7 +44,7 @@ export function stopAll(engine: EngineContext, reason: string): void {
     }
   })
   for (const taskId of engine.running.keys()) {
-    abortRun(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
+    abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
   }
   engine.emit({ type: 'automation.changed', enabled: false, reason })
   if (failures.length > 0) {

@@ -120,7 +120,7 @@ export function collectDelegation(engine: EngineContext, call: ToolCall): 'done'
 }
 
 /** The request of a delegated task, in the words that its agent reads. */
-export function briefFor(delegating: Agent, { goal, expectedOutput, inputs }: DelegateControl): string {
+function briefFor(delegating: Agent, { goal, expectedOutput, inputs }: DelegateControl): string {
   return [
     `You are working on part of a larger task, delegated to you by ${delegating.name}.`,
     `Goal: ${goal}`,
@@ -133,7 +133,7 @@ export function briefFor(delegating: Agent, { goal, expectedOutput, inputs }: De
     .join('\n\n')
 }
 
-export function reportOf(child: Task, agentName: string, costUsd: number): string {
+function reportOf(child: Task, agentName: string, costUsd: number): string {
   const { state, title, result, error, stateReason } = child
   const reason = stateReason ? ` — ${stateReason}` : ''
   return [

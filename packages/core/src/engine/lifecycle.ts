@@ -22,7 +22,7 @@ export function pauseNow(engine: EngineContext, taskId: string, reason: PauseRea
     paused = transition(engine, task, 'paused', { pauseReason: reason, stateReason: message })
   } finally {
     // The work stops even when the pause could not be stored.
-    abortRun(engine, taskId, { kind: 'pause', reason, message })
+    abortRunner(engine, taskId, { kind: 'pause', reason, message })
   }
   releaseLocks(engine, taskId)
   return paused
@@ -32,7 +32,7 @@ export function pauseNow(engine: EngineContext, taskId: string, reason: PauseRea
  * Stops a task's run, if it has one. What the abort means is applied when the run has ended: the first pause
  * counts, and a cancel beats every pause.
  */
-export function abortRun(engine: EngineContext, taskId: string, intent: AbortIntent): void {
+export function abortRunner(engine: EngineContext, taskId: string, intent: AbortIntent): void {
   const run = engine.running.get(taskId)
   if (!run) return
   if (!run.abortIntent || intent.kind === 'cancel') run.abortIntent = intent

@@ -4,7 +4,7 @@ import { endingText } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
 import { childrenOf, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'
-import { abortRun, pauseNow, releaseLocks } from './lifecycle.ts'
+import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'
 import { hasEnded } from './states.ts'
 import { resumeNote } from './taskTexts.ts'
 import { transition } from './transition.ts'
@@ -70,7 +70,7 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
     })
   } finally {
     // The work stops even when the cancel could not be stored.
-    abortRun(engine, taskId, { kind: 'cancel', message })
+    abortRunner(engine, taskId, { kind: 'cancel', message })
   }
   releaseLocks(engine, taskId)
   for (const child of childrenOf(engine, taskId)) cancelTask(engine, child.id)
