@@ -1,18 +1,16 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, symlinkSync } from 'node:fs'
+import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { fileURLToPath } from 'node:url'
 import { SqliteStore } from '@velmora/core'
-import { buildMain } from '../../scripts/buildMain.mjs'
 import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
+import { buildApp } from '../../test/support/buildApp.ts'
 import { startDesktop } from '../../test/support/desktop.ts'
 import { removeFolder } from '../../test/support/removeFolder.ts'
 import { fillTasks } from './testing/fillTasks.ts'
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
 const TASKS = 10_000
 const RUNS = 7
 
@@ -22,11 +20,8 @@ export default async function bench(
 ) {
   const desktop = await startDesktop()
   const data = mkdtempSync(join(tmpdir(), 'velmora-start-'))
-  mkdirSync(join(root, '.setup'), { recursive: true })
-  const build = mkdtempSync(join(root, '.setup/bench-'))
+  const app = await buildApp('src/main/testing/timedStart.ts')
   try {
-    for (const part of ['renderer', 'bridge']) symlinkSync(join(root, 'dist', part), join(build, part))
-    await buildMain(join(root, 'src/main/testing/timedStart.ts'), join(build, 'main'))
     const userData = join(data, 'velmora')
     await prepareData(userData)
     const env = { ...desktop.env, VELMORA_USER_DATA: userData }
@@ -36,7 +31,7 @@ export default async function bench(
     // The first run of each makes its profile and doesn't count.
     for (let run = 0; run <= RUNS; run++) {
       const empty = await timeBareBrowser('chromium', join(data, 'browser'), env)
-      const start = await timeStart(join(build, 'main/main.js'), env)
+      const start = await timeStart(app.program, env)
       if (run > 0) {
         bare.push(empty)
         starts.push(start)
@@ -56,7 +51,7 @@ export default async function bench(
     })
   } finally {
     await desktop.stop()
-    await Promise.all([build, data].map(removeFolder))
+    await Promise.all([app.remove(), removeFolder(data)])
   }
 }
 

@@ -10,8 +10,11 @@ export interface ServedTurn extends Omit<ScriptedTurn, 'costUsd'> {
   readonly error?: { readonly status: number; readonly message: string }
 }
 
-/** A turn may cite the call ids that the tool results of its request name, oldest first. */
-export type ServedScript = readonly (ServedTurn | ((callIds: readonly string[]) => ServedTurn))[]
+/** A turn may cite the call ids that the tool results of its request name, oldest first, and may take its time. */
+export type ServedScript = readonly (
+  | ServedTurn
+  | ((callIds: readonly string[]) => ServedTurn | Promise<ServedTurn>)
+)[]
 
 export type Body = Readonly<Record<string, unknown>>
 
@@ -60,7 +63,7 @@ export async function startTurnServer(service: Service, script: ServedScript): P
     requests.push(body)
     const entry = script[step]
     if (!entry) throw new Refusal(400, `The script has no turn for step ${step}.`)
-    const turn = typeof entry === 'function' ? entry(citedCallIds(body)) : entry
+    const turn = typeof entry === 'function' ? await entry(citedCallIds(body)) : entry
     if (turn.delayMs) await setTimeout(turn.delayMs, undefined, { ref: false })
     // A request that was given up doesn't use up its turn.
     if (response.destroyed) return

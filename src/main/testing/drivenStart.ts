@@ -1,0 +1,45 @@
+import { messageOf } from '@velmora/core'
+import { createPlatform, type Page, type Platform } from '@velmora/platform'
+import { launch } from '../launch.ts'
+
+/** A script for the application's page, sent by the process that started it. */
+export interface PageOrder {
+  readonly id: number
+  readonly script: string
+}
+
+export interface PageAnswer {
+  readonly id: number
+  readonly value?: unknown
+  readonly error?: string
+}
+
+/** The whole application, as `main.ts` starts it, with a page that the parent process can look at and use. */
+const system = createPlatform()
+let page: Page | undefined
+const platform: Platform = {
+  ...system,
+  createWindow(options) {
+    const window = system.createWindow(options)
+    if (options.frame === 'overlay') page = window.page
+    return window
+  },
+}
+
+process.on('message', async ({ id, script }: PageOrder) => {
+  const answer = (rest: Omit<PageAnswer, 'id'>) => process.send?.({ id, ...rest } satisfies PageAnswer)
+  try {
+    if (!page) throw new Error('There is no window yet.')
+    answer({ value: await page.run(script) })
+  } catch (error) {
+    answer({ error: messageOf(error) })
+  }
+})
+
+/** Where a stand-in for Anthropic's service answers; the real one is never asked. */
+const service = process.env.VELMORA_TEST_ANTHROPIC ?? 'http://127.0.0.1:9'
+const { fetch } = globalThis
+globalThis.fetch = (input, init) =>
+  fetch(typeof input === 'string' ? input.replace('https://api.anthropic.com', service) : input, init)
+
+await launch(platform)

@@ -1,0 +1,71 @@
+import { join } from 'node:path'
+import { test as base } from 'vitest'
+import { startAnthropicServer } from '../../packages/core/src/agent/testing/anthropicServer.ts'
+import type { ServedScript } from '../../packages/core/src/agent/testing/turnServer.ts'
+import type { JsonRecord } from '../../packages/core/src/types/json.ts'
+import { buildApp } from '../support/buildApp.ts'
+import { startDesktop } from '../support/desktop.ts'
+import { PersonAtApp } from '../support/PersonAtApp.ts'
+import { startShell } from '../support/shell.ts'
+
+interface Start {
+  /** What the model answers, turn by turn. */
+  readonly model: ServedScript
+  /** Who sits down at the application. */
+  readonly user: 'new' | 'without a model' | 'with a key'
+}
+
+/** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
+export const test = base
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the needed fixtures from the pattern.
+  .extend('program', { scope: 'file' }, async ({}, { onCleanup }) => {
+    const { program, remove } = await buildApp('src/main/testing/drivenStart.ts')
+    onCleanup(remove)
+    return program
+  })
+  // biome-ignore lint/correctness/noEmptyPattern: as above.
+  .extend('desktop', async ({}, { onCleanup }) => {
+    const desktop = await startDesktop({ screen: '1240x860x24' })
+    onCleanup(() => desktop.stop())
+    return desktop
+  })
+  .extend('shell', async ({ desktop }, { onCleanup }) => {
+    const shell = await startShell(desktop)
+    onCleanup(() => shell.stop())
+    return shell
+  })
+  .extend('start', ({ program, desktop }, { onCleanup }) => async ({ model, user }: Start) => {
+    const service = await startAnthropicServer(model)
+    const person = new PersonAtApp(program, desktop, {
+      VELMORA_USER_DATA: join(desktop.home, 'data'),
+      VELMORA_TEST_ANTHROPIC: service.origin,
+      VELMORA_TEST_KEYCHECK: 'ok',
+      ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
+      ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+    })
+    onCleanup(async () => {
+      await person.quits()
+      await service.close()
+    })
+    await person.goesToWindow()
+    return { person, service }
+  })
+
+/** A turn in which the model calls a tool. */
+export function call(name: string, input: JsonRecord) {
+  return { toolCalls: [{ name, input }] }
+}
+
+/** The model's last turn, with what it cites for each criterion. */
+export function finish(summary: string, evidence: readonly JsonRecord[] = []) {
+  return call('task_complete', { outcome: 'done', summary, evidence: [...evidence] })
+}
+
+/** Something that a turn of the model waits for. */
+export function gate() {
+  let open = () => {}
+  const opened = new Promise<void>(resolve => {
+    open = resolve
+  })
+  return { open, opened }
+}

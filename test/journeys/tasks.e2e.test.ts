@@ -1,0 +1,157 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
+import { startKeyring } from '../support/keyring.ts'
+import { call, finish, gate, test } from './journey.ts'
+
+const WAIT = { timeout: 20_000, interval: 50 }
+
+test('a task asks what it must, does what it may, and shows what its result rests on', async ({
+  desktop,
+  shell,
+  start,
+}) => {
+  const folder = fillDownloads(desktop.home, 'invoice.pdf', 'invoice (1).pdf', 'tickets.pdf')
+  const away = gate()
+  const resumed = gate()
+  const list = call('files_list', { path: folder })
+  const question = 'Where should the pictures go?'
+  const { person, service } = await start({
+    user: 'with a key',
+    model: [
+      () => away.opened.then(() => list),
+      call('files_delete', { path: join(folder, 'invoice (1).pdf') }),
+      call('files_delete', { path: join(folder, 'tickets.pdf') }),
+      call('task_ask_user', { question, options: ['Pictures', 'Leave them'] }),
+      () => resumed.opened.then(() => list),
+      callIds =>
+        finish('Downloads is tidy.', [
+          { criterion: 'No invoice twice', call_ids: callIds.slice(1, 2), explanation: 'One was deleted.' },
+          { criterion: 'Nothing else gone', call_ids: callIds.slice(-1), explanation: 'The rest is listed.' },
+        ]),
+      finish('The tickets.'),
+    ],
+  })
+  await person.sees('What should Velmora do?')
+  await person.types('Tidy up my Downloads\n')
+  await person.sees('Tidy up my Downloads', 'Planning')
+
+  await person.minimisesWindow()
+  away.open()
+  const first = `List the folder ${folder}`
+  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ body: first }]), WAIT)
+  await vi.waitFor(async () => expect(await shell.trayTip()).toBe('Velmora — Needs you 1'), WAIT)
+  shell.notifications[0]?.click()
+  await person.sees('Activity', first)
+  await person.press('Approve and always allow')
+
+  await person.sees('Activity', 'Delete the file')
+  await person.press('Tidy up my Downloads')
+  await person.sees('Approved by you.', 'Needs your approval', 'invoice (1).pdf')
+  await person.press('Approve once')
+  await person.sees('Needs your approval', `Delete the file ${join(folder, 'tickets.pdf')}`)
+  await person.press('Reject…')
+  await person.types('I still need them\n')
+  await person.sees('Rejected by you: “I still need them”', question)
+  await person.press('Leave them')
+  await person.sees('You answered: Leave them', 'Working')
+  expect(readdirSync(folder)).toEqual(['invoice.pdf', 'tickets.pdf'])
+
+  await person.press('Pause')
+  await person.sees('Paused by you.')
+  resumed.open()
+  await person.press('Resume')
+  await person.sees(
+    'Verified',
+    'No invoice twice',
+    'One was deleted.',
+    'Nothing else gone',
+    'The rest is listed.',
+  )
+
+  await person.types('Which file is the smallest?\n', 'Reply')
+  await person.sees('Downloads is tidy.', 'Which file is the smallest?', 'The tickets.')
+  expect(JSON.stringify(service.requests.at(-1)?.messages)).toContain('Velmora: Downloads is tidy.')
+  expect(service.refusals).toEqual([])
+})
+
+test('without a model a task says what to do, and goes on when that is done', async ({ desktop, start }) => {
+  await startKeyring(desktop)
+  const { person, service } = await start({ user: 'without a model', model: [finish('On a Tuesday.')] })
+  await person.sees('What should Velmora do?', 'No model is running on this computer.')
+  await person.types('When was the meeting?\n')
+  await person.sees(
+    'Paused',
+    'Start one in Models, or use your own Anthropic key (Settings → Account and AI).',
+  )
+
+  await person.press('Settings')
+  await person.press('Account and AI')
+  await person.press('Your own Anthropic key')
+  await person.types(`${service.key}\n`, 'Anthropic API key')
+  await person.sees('Key set')
+  await person.press('When was the meeting? — Paused')
+  await person.press('Resume')
+  await person.sees('Completed', 'On a Tuesday.')
+})
+
+test('everything stops at one key press, and nothing goes on unasked', async ({ shell, start }) => {
+  const stopped = gate()
+  const last = () => stopped.opened.then(() => finish('Done.'))
+  const { person, service } = await start({
+    user: 'with a key',
+    model: [{ ...call('wait', { seconds: 0.1 }), text: 'I begin with the oldest.' }, last, last],
+  })
+  await person.sees('What should Velmora do?')
+  await person.types('Sort the photos\n')
+  await person.sees('Running', 'I begin with the oldest.', 'Working')
+  await person.keys('ctrl+n')
+  await person.sees('What should Velmora do?')
+  await person.types('Rename the scans\n')
+  await person.sees('Rename the scans', 'Waiting to start')
+
+  await person.keys('ctrl+alt+Escape')
+  await person.sees('Automation is off', 'Paused')
+  const title = 'Velmora stopped all automation'
+  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ title }]), WAIT)
+  stopped.open()
+
+  await person.press('Turn on')
+  await person.keys('ctrl+2')
+  await person.sees('Paused', 'Rename the scans', 'Paused', 'Sort the photos')
+  expect(service.requests).toHaveLength(2)
+  await person.press('Resume')
+  await person.press('Resume')
+  await person.sees('Nothing is running.')
+})
+
+test('the first start leads to a task that reads a folder', async ({ desktop, start }) => {
+  await startKeyring(desktop)
+  const folder = fillDownloads(desktop.home, 'tickets.pdf')
+  const { person, service } = await start({
+    user: 'new',
+    model: [call('files_list', { path: folder }), finish('Your **tickets**.')],
+  })
+  await person.press('Get started')
+  await person.press('Use your own Anthropic key instead')
+  await person.types(`${service.key}\n`, 'Anthropic API key')
+  await person.sees('Connected. Claude is ready.')
+  await person.press('Continue')
+  await person.sees('How much may it do on its own?')
+  await person.press('Continue')
+  await person.sees('Closing is not quitting')
+  await person.press('Continue')
+  await person.types('What is in my Downloads?', 'Your first task')
+  await person.press('Run')
+  await person.sees('Needs your approval', `List the folder ${folder}`)
+  await person.press('Approve once')
+  await person.sees('Completed', 'Your tickets.')
+  expect(JSON.stringify(service.requests.at(-1)?.messages)).toContain('tickets.pdf')
+})
+
+function fillDownloads(home: string, ...names: readonly string[]): string {
+  const folder = join(home, 'Downloads')
+  mkdirSync(folder)
+  for (const name of names) writeFileSync(join(folder, name), name)
+  return folder
+}

@@ -1,0 +1,132 @@
+import { type ChildProcess, execFile, fork } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { expect, vi } from 'vitest'
+import type { PageAnswer, PageOrder } from '../../src/main/testing/drivenStart.ts'
+import type { Desktop } from './desktop.ts'
+
+const WAIT = { timeout: 20_000, interval: 50 }
+
+/** Somebody who uses the real application: they read what its window shows, press what can be pressed, and type. */
+export class PersonAtApp {
+  readonly #application: ChildProcess
+  readonly #desktop: Desktop
+  readonly #answers = new Map<number, (answer: PageAnswer) => void>()
+  #orders = 0
+  #pictures = 0
+
+  constructor(program: string, desktop: Desktop, env: NodeJS.ProcessEnv) {
+    this.#desktop = desktop
+    this.#application = fork(program, {
+      env: { ...desktop.env, ...env },
+      execArgv: [],
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    })
+    this.#application.on('message', (answer: PageAnswer) => {
+      this.#answers.get(answer.id)?.(answer)
+      this.#answers.delete(answer.id)
+    })
+  }
+
+  /** Waits until the page shows all of these texts, in this order. */
+  async sees(...texts: readonly string[]): Promise<void> {
+    const inOrder = new RegExp(texts.map(text => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('[^]*'))
+    await vi.waitFor(async () => expect(await this.#inPage(PAGE_TEXT)).toMatch(inOrder), WAIT)
+    await this.#savePicture()
+  }
+
+  /** Waits until a control of this name can be pressed, and presses it. */
+  async press(name: string): Promise<void> {
+    await vi.waitFor(() => this.#inPage(`(${PRESS})(${JSON.stringify(name)})`), WAIT)
+  }
+
+  /** Types into the field of this name, or into whatever has the focus. */
+  async types(text: string, field?: string): Promise<void> {
+    if (field) await this.press(field)
+    await this.#xdotool('type', text)
+  }
+
+  async keys(...keys: readonly string[]): Promise<void> {
+    await this.#xdotool('key', '--delay', '50', ...keys)
+  }
+
+  /** Brings the application's window to the front as soon as it is there. */
+  async goesToWindow(): Promise<void> {
+    await this.#xdotool('windowactivate', '--sync', await this.#window())
+    // What is typed earlier is lost.
+    await this.#hasFocus(true)
+  }
+
+  async minimisesWindow(): Promise<void> {
+    await this.#xdotool('windowminimize', '--sync', await this.#window())
+    await this.#hasFocus(false)
+  }
+
+  /** Ends the application as the end of the session does. */
+  async quits(): Promise<void> {
+    const { exitCode, signalCode } = this.#application
+    if (exitCode !== null || signalCode !== null) return
+    const ended = once(this.#application, 'exit')
+    this.#application.kill('SIGTERM')
+    await ended
+  }
+
+  /** Saves the screen into the folder that VELMORA_PICTURES names; without it, does nothing. */
+  async #savePicture(): Promise<void> {
+    const folder = process.env.VELMORA_PICTURES
+    if (!folder) return
+    mkdirSync(folder, { recursive: true })
+    await this.#inPage(SETTLED)
+    const journey = expect.getState().currentTestName?.replace(/\W+/g, '-')
+    const file = join(folder, `${journey}-${String(++this.#pictures).padStart(2, '0')}.png`)
+    await promisify(execFile)('import', ['-window', 'root', file], { env: this.#desktop.env })
+  }
+
+  async #hasFocus(focused: boolean): Promise<void> {
+    await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(focused), WAIT)
+  }
+
+  #window(): Promise<string> {
+    return this.#xdotool('search', '--sync', '--onlyvisible', '--name', 'Velmora$')
+  }
+
+  async #xdotool(...args: readonly string[]): Promise<string> {
+    const { stdout } = await promisify(execFile)('xdotool', args, { env: this.#desktop.env })
+    return stdout.trim()
+  }
+
+  async #inPage(script: string): Promise<unknown> {
+    const id = ++this.#orders
+    const answered = new Promise<PageAnswer>(resolve => this.#answers.set(id, resolve))
+    this.#application.send({ id, script } satisfies PageOrder)
+    const { value, error } = await answered
+    if (error !== undefined) throw new Error(error)
+    return value
+  }
+}
+
+/** Without the rail, which repeats much of it. */
+const PAGE_TEXT = `document.querySelector('main, .gate')?.innerText ?? ''`
+
+const PRESS = `name => {
+  const nameOf = control =>
+    (control.ariaLabel ?? (control.labels?.[0] ?? control).innerText).replace(/\\s+/g, ' ').trim()
+  const controls = [...document.querySelectorAll('button, a, summary, input, textarea')]
+  const control = controls.find(each => nameOf(each) === name)
+  if (!control) throw new Error('Nothing is called "' + name + '".')
+  if (control.disabled) throw new Error('"' + name + '" is disabled.')
+  control.scrollIntoView({ block: 'nearest' })
+  const { x, y, width, height } = control.getBoundingClientRect()
+  const top = document.elementFromPoint(x + width / 2, y + height / 2)
+  if (!control.contains(top)) throw new Error('Something covers "' + name + '".')
+  control.focus()
+  control.click()
+}`
+
+/** Everything that moves has arrived. */
+const SETTLED = `Promise.all(document.getAnimations()
+  .filter(({ effect }) => effect.getComputedTiming().endTime < Infinity)
+  .map(({ finished }) => finished.catch(() => {})))
+  .then(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))`
