@@ -57,16 +57,6 @@ declare module 'x11' {
       values: { readonly eventMask?: number; readonly overrideRedirect?: 0 | 1 },
     ): void
     ConfigureWindow(window: number, values: { readonly x: number; readonly y: number }): void
-    GetImage(
-      format: 2,
-      window: number,
-      x: number,
-      y: number,
-      width: number,
-      height: number,
-      planes: number,
-      reply: XReply<XProperty>,
-    ): void
     GetGeometry(window: number, reply: XReply<XGeometry>): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
