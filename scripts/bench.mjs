@@ -7,7 +7,9 @@ import { prepare, root } from './setup.mjs'
 prepare({ forTests: true })
 const only = process.argv[2] ?? ''
 const files = ['packages', 'src', 'ui', 'test']
-  .flatMap(folder => readdirSync(join(root, folder), { recursive: true }).map(name => join(root, folder, name)))
+  .flatMap(folder =>
+    readdirSync(join(root, folder), { recursive: true }).map(name => join(root, folder, name)),
+  )
   .filter(file => file.endsWith('.bench.ts') && !file.includes('node_modules') && file.includes(only))
 
 const vite = await createServer({
@@ -21,7 +23,9 @@ const vite = await createServer({
 for (const file of files) {
   console.log(relative(root, file))
   const { default: bench } = await vite.ssrLoadModule(file)
-  await bench(({ name, value, against }) => console.log(`  ${name.padEnd(58)} ${value.padStart(14)}   ${against}`))
+  await bench(({ name, value, against }) =>
+    console.log(`  ${name.padEnd(58)} ${value.padStart(14)}   ${against}`),
+  )
 }
 await vite.close()
 process.exit(0)
