@@ -75,7 +75,7 @@ function longTexts(root: HtmlNode): { readonly node: HtmlNode; readonly length: 
     let begin = Number.POSITIVE_INFINITY
     let end = 0
     if (RAW.has(node.tag)) return [begin, end]
-    for (const child of node.children) {
+    for (const child of node.eachChild()) {
       const [first, last] = typeof child === 'string' ? measureText(decodeEntities(child)) : measure(child)
       begin = Math.min(begin, first)
       end = Math.max(end, last)

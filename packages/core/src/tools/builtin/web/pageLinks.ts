@@ -38,7 +38,7 @@ export function pageLinks(html: string, url: string): PageLink[] {
     const address = href ? resolver.resolve(href) : undefined
     const link = address && !found.has(address) ? { begin: length, end: length } : undefined
     if (address && link) found.set(address, link)
-    for (const child of node.children) {
+    for (const child of node.eachChild()) {
       if (typeof child === 'string') addText(decodeEntities(child))
       else read(child)
     }

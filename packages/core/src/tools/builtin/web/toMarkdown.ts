@@ -66,7 +66,7 @@ class MarkdownWriter {
   /** Each run of text between the blocks in an element is a block too. All but the last are added. */
   #lastRunOf(node: HtmlNode): string {
     let run = new InlineText()
-    for (const child of node.children) {
+    for (const child of node.eachChild()) {
       if (typeof child === 'string' || !BLOCK_TAGS.has(child.tag)) {
         this.#addInline(child, run)
       } else {
@@ -81,7 +81,7 @@ class MarkdownWriter {
   #listOf(list: HtmlNode, isNumbered: boolean): string {
     const items = new TextBuilder('\n')
     let number = 1
-    for (const child of list.children) {
+    for (const child of list.eachChild()) {
       if (typeof child === 'string' || child.tag !== 'li' || writesNothing(child)) continue
       const text = onOneLine(this.#inlineText(child))
       if (text) items.add(`${isNumbered ? `${number++}.` : '-'} ${text}`)
@@ -109,7 +109,7 @@ class MarkdownWriter {
 
   #cellsOf(row: HtmlNode): string[] {
     const cells: string[] = []
-    for (const child of row.children) {
+    for (const child of row.eachChild()) {
       if (typeof child === 'string' || (child.tag !== 'td' && child.tag !== 'th')) continue
       const text = writesNothing(child) ? '' : this.#inlineText(child)
       cells.push(onOneLine(text).replaceAll('|', '\\|'))
@@ -124,7 +124,7 @@ class MarkdownWriter {
   }
 
   #addChildren(node: HtmlNode, text: InlineText): void {
-    for (const child of node.children) this.#addInline(child, text)
+    for (const child of node.eachChild()) this.#addInline(child, text)
   }
 
   /** A block that stands inside a line is added at once, and so comes before the line. */

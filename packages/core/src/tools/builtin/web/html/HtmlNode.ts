@@ -55,8 +55,20 @@ export class HtmlNode {
   }
 
   /** Elements, and texts as they are written, with their entities. */
-  get children(): Iterable<HtmlNode | string> {
-    return this.#children()
+  get children(): readonly (HtmlNode | string)[] {
+    return [...this.eachChild()]
+  }
+
+  /** The children one by one, for readers of whole pages: an element may have millions. */
+  *eachChild(): Generator<HtmlNode | string> {
+    const { html, kinds, begins, ends } = this.#parts
+    const end = ends[this.position] ?? 0
+    let part = this.position + 1
+    while (part < end) {
+      const isText = kinds[part] === TEXT
+      yield isText ? html.slice(begins[part], ends[part]) : new HtmlNode(this.#parts, part)
+      part = isText ? part + 1 : (ends[part] ?? end)
+    }
   }
 
   /** Visits the elements below this one in the page's order. A visit that gives false leaves out what is in its element. */
@@ -80,17 +92,6 @@ export class HtmlNode {
       if (test(element)) return element
     }
     return undefined
-  }
-
-  *#children(): Generator<HtmlNode | string> {
-    const { html, kinds, begins, ends } = this.#parts
-    const end = ends[this.position] ?? 0
-    let part = this.position + 1
-    while (part < end) {
-      const isText = kinds[part] === TEXT
-      yield isText ? html.slice(begins[part], ends[part]) : new HtmlNode(this.#parts, part)
-      part = isText ? part + 1 : (ends[part] ?? end)
-    }
   }
 }
 
@@ -123,7 +124,7 @@ function readAttributes(html: string, begin: number): ReadonlyMap<string, string
 
 function addTextOf(node: HtmlNode, text: TextBuilder): void {
   if (RAW.has(node.tag)) return
-  for (const child of node.children) {
+  for (const child of node.eachChild()) {
     if (typeof child === 'string') text.add(decodeEntities(child))
     else addTextOf(child, text)
   }

@@ -5,7 +5,7 @@ import { parseHtml } from './parseHtml.ts'
 
 /** The tree as text: every element as its name and, in brackets, what it holds. */
 function outline(node: HtmlNode): string {
-  const parts = Array.from(node.children, child => (typeof child === 'string' ? child : outline(child)))
+  const parts = node.children.map(child => (typeof child === 'string' ? child : outline(child)))
   return `${node.tag}[${parts.join(' ')}]`
 }
 
