@@ -63,8 +63,10 @@ export function createHost({ application, browser, env }: Collaborators): Host {
     exit: code => process.exit(code),
     locale() {
       const app = Intl.DateTimeFormat().resolvedOptions().locale
-      const system = (env.LC_ALL || env.LC_MESSAGES || env.LANG)?.replace(/\..*/, '').replace('_', '-')
-      return { app, ...(system && { system }) }
+      // Like "de_DE.UTF-8"; "C" and "POSIX" name no language.
+      const [, language, region] =
+        /^([a-z]{2,3})(_[A-Z]+)?\b/.exec(env.LC_ALL || env.LC_MESSAGES || env.LANG || '') ?? []
+      return { app, ...(language && { system: language + (region ?? '').replace('_', '-') }) }
     },
     // The browser's windows have no menu of ours.
     setAppMenu() {},

@@ -44,6 +44,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #opening = false
   #destroyed = false
   #measuring = false
+  #focused = false
   #shown = false
   #placed = false
   #bounds: Rect
@@ -117,8 +118,9 @@ export class BrowserWindow implements AppWindow, PageOwner {
   destroy(): void {
     if (this.#destroyed) return
     this.#destroyed = true
+    // A window that is just opening closes once it is there.
     if (this.#target) this.#target.close()
-    else this.#listeners.emit('closed', undefined)
+    else if (!this.#opening) this.#listeners.emit('closed', undefined)
   }
 
   destroyed(): boolean {
@@ -134,7 +136,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   focused(): boolean {
-    return this.#shown && this.page.state().focused
+    return this.#shown && this.#focused
   }
 
   bounds(): Rect {
@@ -194,6 +196,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#xWindow = null
     this.#steps = Promise.resolve()
     this.#measuring = false
+    this.#focused = false
     this.page.detach(browserLives)
     if (!browserLives && !this.#destroyed) return
     this.#destroyed = true
@@ -204,6 +207,9 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#opening = true
     try {
       this.#xWindow = await this.surroundings.opener.open(webAddress, this)
+    } catch (error) {
+      this.page.detach(true)
+      throw error
     } finally {
       this.#opening = false
     }
@@ -251,7 +257,8 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   #notice(dark: boolean, focused: boolean): void {
     this.surroundings.theme.saw(dark)
-    if (focused) this.#listeners.emit('focus', undefined)
+    if (focused && !this.#focused) this.#listeners.emit('focus', undefined)
+    this.#focused = focused
     if (this.#measuring) return
     this.#measuring = true
     this.step(async target => {

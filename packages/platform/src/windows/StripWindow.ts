@@ -25,6 +25,11 @@ export class StripWindow extends BrowserWindow {
     this.#follow()
   }
 
+  override ended(browserLives: boolean): void {
+    clearInterval(this.#watch)
+    super.ended(browserLives)
+  }
+
   protected override async appear(target: Target, xWindow: XWindow | null): Promise<void> {
     await xWindow?.passClicks(this.#passClicks)
     await this.place(target)

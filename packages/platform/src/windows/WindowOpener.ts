@@ -19,11 +19,10 @@ export class WindowOpener {
 
   /** Resolves to the window on the X11 display, or to null where there is none. */
   open(webAddress: string, owner: PageOwner): Promise<XWindow | null> {
-    const opening = this.#last.then(async () => {
-      const caught = await this.#xWindows.catchNext(new URL(webAddress).hostname)
-      await this.#browser.open(webAddress, owner)
-      return caught()
-    })
+    const { hostname } = new URL(webAddress)
+    const opening = this.#last.then(() =>
+      this.#xWindows.catch(hostname, () => this.#browser.open(webAddress, owner)),
+    )
     this.#last = opening.catch(() => undefined)
     return opening
   }

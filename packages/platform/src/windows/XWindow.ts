@@ -40,7 +40,7 @@ export class XWindow {
   constructor(server: XServer, id: number) {
     this.#server = server
     this.#id = id
-    server.client.ChangeWindowAttributes(id, { overrideRedirect: 1 })
+    server.client.ChangeWindowAttributes(id, { overrideRedirect: 1, eventMask: 0 })
     this.#moveAside()
   }
 

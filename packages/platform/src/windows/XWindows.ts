@@ -1,10 +1,11 @@
+import { setTimeout } from 'node:timers/promises'
 import type { XEvent, XProperty, XServer } from 'x11'
 import { ask, type Display } from '../system/display.ts'
 import { XWindow } from './XWindow.ts'
 
 const SUBSTRUCTURE_NOTIFY = 0x80000
 const PROPERTY_CHANGE = 0x400000
-const CATCH_TIMEOUT_MS = 5000
+const NEWS_TIMEOUT_MS = 5000
 
 /** Takes hold of the browser's windows on an X11 display before they appear there. */
 export class XWindows {
@@ -19,52 +20,54 @@ export class XWindows {
   }
 
   /**
-   * The next window that the browser makes for a page of this host, put aside where nobody sees it. Null where
-   * there is no such display. The function must be called before the browser is asked for the window.
+   * Runs what makes the browser open a window for a page of this host, and gives that window, put aside where nobody
+   * sees it. Null where there is no such display.
    */
-  async catchNext(host: string): Promise<() => Promise<XWindow | null>> {
+  async catch(host: string, open: () => Promise<void>): Promise<XWindow | null> {
     const server = await this.#display.connect()
-    if (!server) return async () => null
+    if (!server) {
+      await open()
+      return null
+    }
     const { client, screen } = server
-    const caught = new Promise<number | null>(resolve => {
-      const candidates = new Set<number>()
+    const candidates = new Set<number>()
+    let hear = (_event: XEvent): void => {}
+    const caught = new Promise<XWindow>(resolve => {
       const look = async (window: number): Promise<void> => {
-        const name = await readProperty(server, window, 'WM_CLASS').catch(() => Buffer.alloc(0))
-        if (name.toString().includes(host)) finish(window)
+        const name = await readClass(server, window)
+        if (name.includes(host) && candidates.delete(window)) resolve(new XWindow(server, window))
       }
-      const hear = (event: XEvent): void => {
+      hear = event => {
         if (event.name === 'CreateNotify' && !event.overrideRedirect) {
           candidates.add(event.wid)
           client.ChangeWindowAttributes(event.wid, { eventMask: PROPERTY_CHANGE })
           void look(event.wid)
         }
-        if (
-          event.name === 'PropertyNotify' &&
-          candidates.has(event.wid) &&
-          event.atom === client.atoms.WM_CLASS
-        )
-          void look(event.wid)
+        if (event.name === 'PropertyNotify' && event.atom === client.atoms.WM_CLASS) void look(event.wid)
       }
-      const finish = (window: number | null): void => {
-        clearTimeout(timer)
-        client.off('event', hear)
-        client.ChangeWindowAttributes(screen[0].root, { eventMask: 0 })
-        for (const candidate of candidates) client.ChangeWindowAttributes(candidate, { eventMask: 0 })
-        resolve(window)
-      }
-      const timer = setTimeout(finish, CATCH_TIMEOUT_MS, null)
-      client.on('event', hear)
-      client.ChangeWindowAttributes(screen[0].root, { eventMask: SUBSTRUCTURE_NOTIFY })
     })
-    // Put aside at once, whenever the caller comes to ask.
-    const window = caught.then(id => (id === null ? null : new XWindow(server, id)))
-    return () => window
+    client.on('event', hear)
+    client.ChangeWindowAttributes(screen[0].root, { eventMask: SUBSTRUCTURE_NOTIFY })
+    try {
+      await open()
+      // Its page is there, so the window has been made; only the news of it may be late.
+      return await Promise.race([caught, setTimeout(NEWS_TIMEOUT_MS, null, { ref: false })])
+    } finally {
+      client.off('event', hear)
+      for (const watched of [screen[0].root, ...candidates])
+        client.ChangeWindowAttributes(watched, { eventMask: 0 })
+    }
   }
 }
 
-export async function readProperty({ client }: XServer, window: number, name: string): Promise<Buffer> {
-  const atom = await ask<number>(reply => client.InternAtom(false, name, reply))
-  const anyType = 0
-  const { data } = await ask<XProperty>(reply => client.GetProperty(0, window, atom, anyType, 0, 1024, reply))
-  return data
+/** By what programs are known to the desktop; the browser puts the page's host in it. */
+async function readClass({ client }: XServer, window: number): Promise<string> {
+  const read = ask<XProperty>(reply =>
+    client.GetProperty(0, window, client.atoms.WM_CLASS ?? 0, 0, 0, 256, reply),
+  )
+  // Some windows live only for a moment.
+  return read.then(
+    ({ data }) => data.toString(),
+    () => '',
+  )
 }
