@@ -110,13 +110,22 @@ export function paint(size: number, layers: readonly Layer[], samples = 4): Uint
   // The colours are multiplied by their alpha until the end, as "over" needs it.
   const blended = new Float64Array(size * size * 4)
   for (const { shape, colour } of layers) {
-    const [left, top] = shape.from.map(edge => Math.max(0, Math.floor(edge))) as [number, number]
-    const [right, bottom] = shape.to.map(edge => Math.min(size, Math.ceil(edge))) as [number, number]
+    const [left, right] = pixelsOf(shape, 0, size)
+    const [top, bottom] = pixelsOf(shape, 1, size)
     for (let y = top; y < bottom; y++) {
-      for (let x = left; x < right; x++) {
-        const alpha = (coverage(shape, x, y, samples) * colour[3]) / 255
-        if (alpha > 0) blend(blended, (y * size + x) * 4, colour, alpha)
+      /** Blends single pixels in from one side until one is wholly covered; gives where that lies. */
+      const inward = (start: number, end: number, step: 1 | -1): number => {
+        for (let x = start; x !== end; x += step) {
+          const share = coverage(shape, x, y, samples)
+          if (share === 1) return x
+          blend(blended, y * size + x, 1, colour, share)
+        }
+        return end
       }
+      // A convex shape covers all that lies between two covered pixels.
+      const from = inward(left, right, 1)
+      const to = from < right ? inward(right - 1, from, -1) : from - 1
+      blend(blended, y * size + from, to - from + 1, colour, 1)
     }
   }
   return toBytes(blended)
@@ -167,18 +176,13 @@ function dotLayers({ unit, dot, offset }: Placement, colourOf: (site: Site) => C
   })
 }
 
+/** The first pixel that a shape may touch on an axis, and the one after the last. */
+function pixelsOf({ from, to }: Shape, axis: 0 | 1, size: number): [number, number] {
+  return [Math.max(0, Math.floor(from[axis])), Math.min(size, Math.ceil(to[axis]))]
+}
+
 /** The share of a pixel that a shape covers. */
 function coverage(shape: Shape, x: number, y: number, samples: number): number {
-  const first = 0.5 / samples
-  const last = 1 - first
-  // Most pixels lie inside: a convex shape that covers the corners covers all between them.
-  if (
-    shape.covers(x + first, y + first) &&
-    shape.covers(x + last, y + first) &&
-    shape.covers(x + first, y + last) &&
-    shape.covers(x + last, y + last)
-  )
-    return 1
   let hits = 0
   for (let row = 0; row < samples; row++) {
     for (let column = 0; column < samples; column++) {
@@ -188,22 +192,25 @@ function coverage(shape: Shape, x: number, y: number, samples: number): number {
   return hits / samples ** 2
 }
 
-function blend(pixels: Float64Array, at: number, [red, green, blue]: Colour, alpha: number): void {
-  const over = (channel: number, value: number) => {
-    pixels[at + channel] = (value / 255) * alpha + (pixels[at + channel] ?? 0) * (1 - alpha)
+/** Lays a colour over some pixels of a row, of which the given share is covered. */
+function blend(pixels: Float64Array, first: number, count: number, colour: Colour, share: number): void {
+  const alpha = (share * colour[3]) / 255
+  for (let at = first * 4; at < (first + count) * 4; at += 4) {
+    for (let channel = 0; channel < 4; channel++) {
+      const value = channel < 3 ? (colour[channel] ?? 0) : 1
+      pixels[at + channel] = value * alpha + (pixels[at + channel] ?? 0) * (1 - alpha)
+    }
   }
-  over(0, red)
-  over(1, green)
-  over(2, blue)
-  over(3, 255)
 }
 
 function toBytes(blended: Float64Array): Uint8Array {
   const bytes = new Uint8Array(blended.length)
-  for (let at = 0; at < bytes.length; at++) {
-    const alpha = blended[at | 3] ?? 0
-    const value = blended[at] ?? 0
-    if (alpha > 0) bytes[at] = Math.round((at % 4 === 3 ? alpha : value / alpha) * 255)
+  for (let at = 0; at < bytes.length; at += 4) {
+    const alpha = blended[at + 3] ?? 0
+    if (alpha === 0) continue
+    for (let channel = at; channel < at + 3; channel++)
+      bytes[channel] = Math.round((blended[channel] ?? 0) / alpha)
+    bytes[at + 3] = Math.round(alpha * 255)
   }
   return bytes
 }
