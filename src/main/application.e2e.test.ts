@@ -96,13 +96,17 @@ test('a new user comes from the first start to a finished task with the keyboard
   const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
   const [window = ''] = await shows([expect.any(String)])
   xdotool('windowactivate', '--sync', window)
+  const store = await SqliteStore.open(join(userData, 'velmora.db'))
+  const isStored = (name: string, value: unknown) =>
+    vi.waitFor(() => expect(store.getSetting(name)).toBe(value), WAIT)
+  // The welcome's own first request: from now on it hears keys.
+  await isStored('desktop.onboardingCompleted', false)
 
   // Get started, open the own key's form, and go to its field.
   press('Return', 'Tab', 'Return', 'Tab')
   const key = 'sk-ant-api03-abcdefghijklmnop'
   xdotool('type', `${key}\n`)
-  const store = await SqliteStore.open(join(userData, 'velmora.db'))
-  await vi.waitFor(() => expect(store.getSetting('ai.source')).toBe('byok'), WAIT)
+  await isStored('ai.source', 'byok')
   expect(readFileSync(join(userData, 'secrets.json'), 'utf8')).not.toContain(key)
 
   // Three times on, then past the model and the examples to the field.
@@ -110,7 +114,7 @@ test('a new user comes from the first start to a finished task with the keyboard
   xdotool('type', '[test-steps:2:50]')
   press('Tab', 'Return')
   await vi.waitFor(() => expect(store.listTasks({})).toMatchObject([{ state: 'completed' }]), WAIT)
-  xdotool('search', '--onlyvisible', '--name', '^Task')
+  await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Task'), WAIT)
   store.close()
   child.kill('SIGTERM')
   expect(await ended).toBe(0)

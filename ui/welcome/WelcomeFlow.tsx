@@ -1,6 +1,7 @@
 import '../styles/welcome.css'
 import { useEffect, useState } from 'react'
 import { pressedIn, useUnclaimedKeys } from '../app/keys.ts'
+import { singlePress } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { useSettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { DefaultsStep } from './DefaultsStep.tsx'
@@ -46,7 +47,7 @@ export function WelcomeFlow() {
     if (event.key === 'Enter' && !takesEnter(pressedIn(event))) stepAction()?.click()
   })
   return (
-    <main className="welcome">
+    <main className="welcome" {...singlePress}>
       <WelcomeBar current={current} busy={finish.busy} onBack={goBack} />
       {step === 'welcome' && <IntroStep onNext={goOn} />}
       {step === 'model' && <ModelStep {...{ ownKey, error }} onNext={goOn} />}
