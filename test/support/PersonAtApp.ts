@@ -89,7 +89,8 @@ export class PersonAtApp {
   }
 
   #window(): Promise<string> {
-    return this.#xdotool('search', '--sync', '--onlyvisible', '--name', 'Velmora$')
+    // It fails while there is no such window, and when another one closes just then.
+    return vi.waitFor(() => this.#xdotool('search', '--onlyvisible', '--name', 'Velmora$'), WAIT)
   }
 
   async #xdotool(...args: readonly string[]): Promise<string> {
