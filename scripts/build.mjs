@@ -3,7 +3,10 @@ import { renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildMain } from './buildMain.mjs'
-import { root } from './setup.mjs'
+import { newestSource, root, stamp } from './setup.mjs'
+
+// Taken first: what changes during the build is not in it.
+const sources = newestSource()
 
 /** Built beside the old one and put in its place when complete: somebody may be running that. */
 const dist = join(root, `.setup/build-${process.pid}`)
@@ -11,7 +14,12 @@ const dist = join(root, `.setup/build-${process.pid}`)
 const pages = build({
   configFile: join(root, 'ui/vite.config.ts'),
   logLevel: 'warn',
-  build: { outDir: join(dist, 'renderer'), emptyOutDir: true },
+  build: {
+    outDir: join(dist, 'renderer'),
+    emptyOutDir: true,
+    // A slow computer is no fault of the build.
+    rollupOptions: { checks: { pluginTimings: false } },
+  },
 })
 
 /** A bridge is one plain script that runs before the page's own. */
@@ -35,3 +43,4 @@ const bridges = ['page', 'indicator'].map(name =>
 await Promise.all([pages, ...bridges, buildMain(join(root, 'src/main/main.ts'), join(dist, 'main'))])
 rmSync(join(root, 'dist'), { recursive: true, force: true })
 renameSync(dist, join(root, 'dist'))
+stamp('build', sources)

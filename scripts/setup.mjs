@@ -33,7 +33,6 @@ export function prepare({ forTests = false } = {}) {
   if (!buildCurrent()) {
     say('Building Velmora.')
     run(process.execPath, [join(root, 'scripts/build.mjs')])
-    stamp('build', newestSource())
   }
 }
 
@@ -90,7 +89,7 @@ function buildCurrent() {
 }
 
 /** The newest change of anything that goes into the build. */
-function newestSource() {
+export function newestSource() {
   let newest = 0
   const look = path => {
     const status = statSync(path)
@@ -116,7 +115,7 @@ function stamped(name) {
   return existsSync(file) ? readFileSync(file, 'utf8') : ''
 }
 
-function stamp(name, value) {
+export function stamp(name, value) {
   mkdirSync(join(root, '.setup'), { recursive: true })
   writeFileSync(join(root, '.setup', name), value)
 }

@@ -33,7 +33,8 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
 
   host.onSecondStart(() => desktop?.showWindow())
   host.onQuitRequest(request => {
-    if (!desktop || desktop.isQuitting()) return
+    if (!desktop) return
+    // A request that nobody cancels ends the process at once, also in the middle of an orderly quit.
     request.cancel()
     void desktop.quit(0)
   })

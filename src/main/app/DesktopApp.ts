@@ -165,7 +165,7 @@ export class DesktopApp {
   }
 
   showWindow(): void {
-    this.#window.show()
+    if (!this.isQuitting()) this.#window.show()
   }
 
   navigate(target: Route): void {
