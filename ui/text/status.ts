@@ -1,10 +1,11 @@
-import type {
-  ActionClass,
-  PolicyDecision,
-  ProviderState,
-  TaskState,
-  ToolCallState,
-  Verification,
+import {
+  type ActionClass,
+  type PolicyDecision,
+  type ProviderState,
+  type TaskState,
+  TERMINAL_TASK_STATES,
+  type ToolCallState,
+  type Verification,
 } from '@velmora/core/types'
 
 /** What a lamp's colour says: at work, waits for the user, ended well, inactive, failed. */
@@ -94,7 +95,6 @@ export const OPEN_TASK_STATES: readonly TaskState[] = [
   'waiting_for_resource',
   'paused',
 ]
-export const FINISHED_TASK_STATES: readonly TaskState[] = ['completed', 'failed', 'cancelled']
 export const RESUMABLE_TASK_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
 export const BUSY_TASK_STATES: readonly TaskState[] = ['queued', 'planning', 'running']
 
@@ -106,7 +106,7 @@ export const providerStateLabel = (state: ProviderState): StatusInfo => PROVIDER
 export const actionClassWord = (actionClass: ActionClass): string => ACTION_CLASS_WORDS[actionClass]
 
 export const isOpenTask = (state: TaskState): boolean => OPEN_TASK_STATES.includes(state)
-export const isFinishedTask = (state: TaskState): boolean => FINISHED_TASK_STATES.includes(state)
+export const isFinishedTask = (state: TaskState): boolean => TERMINAL_TASK_STATES.includes(state)
 
 export function decisionText({ effect, reason }: Pick<PolicyDecision, 'effect' | 'reason'>): string {
   const verdict = effect === 'allow' ? 'Allowed' : effect === 'ask' ? 'Asked you first' : 'Denied'

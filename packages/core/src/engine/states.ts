@@ -1,4 +1,4 @@
-import type { TaskState } from '../types/task.ts'
+import { type TaskState, TERMINAL_TASK_STATES } from '../types/task.ts'
 
 /** Which states a task may move to from where it is. */
 export const TRANSITIONS: Readonly<Record<TaskState, readonly TaskState[]>> = {
@@ -51,7 +51,7 @@ export function canMove(from: TaskState, to: TaskState): boolean {
 }
 
 export function hasEnded(state: TaskState): boolean {
-  return TRANSITIONS[state].length === 0
+  return TERMINAL_TASK_STATES.includes(state)
 }
 
 /** Whether the task is at work in a run of its own. */
