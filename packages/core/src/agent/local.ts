@@ -1,5 +1,5 @@
-import type { Agent } from 'undici'
 import { isRecord, type JsonRecord } from '../types/json.ts'
+import { fetchWith } from '../util/fetchWith.ts'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
 import type {
@@ -127,10 +127,4 @@ export class OpenAICompatibleProvider implements ModelProvider {
 }
 
 /** The platform's own client gives up after five minutes, while a slow model is still answering. */
-const patientFetch: HttpFetch = async (url, init) => {
-  // Large, and not needed for the program to start.
-  const { Agent, fetch } = await import('undici')
-  patientAgent ??= new Agent({ headersTimeout: 0, bodyTimeout: 0 })
-  return fetch(url, { ...init, dispatcher: patientAgent })
-}
-let patientAgent: Agent | undefined
+const patientFetch: HttpFetch = fetchWith({ headersTimeout: 0, bodyTimeout: 0 })

@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns'
 import type { LookupFunction } from 'node:net'
-import { Agent, fetch } from 'undici'
+import { fetchWith } from '../../../util/fetchWith.ts'
 import { isPrivateAddress, LOCAL_REFUSAL } from './address.ts'
 
 /** As much of `fetch` as reading pages needs. */
@@ -27,7 +27,7 @@ export interface WebAnswer {
  */
 export const publicFetch: WebFetch = async (url, init) => {
   try {
-    return await fetch(url, { ...init, dispatcher: publicHosts })
+    return await fetchPublic(url, init)
   } catch (error) {
     throw reasonOf(error)
   }
@@ -44,7 +44,7 @@ const lookUpPublic: LookupFunction = (host, options, answer) => {
   })
 }
 
-const publicHosts = new Agent({ connect: { lookup: lookUpPublic } })
+const fetchPublic = fetchWith({ connect: { lookup: lookUpPublic } })
 
 /** The client only says that it failed; the reason is inside, for a host with many addresses one for each. */
 function reasonOf(error: unknown): unknown {
