@@ -1,3 +1,5 @@
+// Read before the tests begin: the provider reads this large library at its first step only.
+import '@anthropic-ai/sdk'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AnthropicProvider, mapStopReason } from './anthropic.ts'
 import type { ModelRequest, TranscriptMessage } from './contract.ts'
