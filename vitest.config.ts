@@ -9,6 +9,8 @@ export default defineConfig({
           name: 'unit',
           include: ['{packages,src,ui}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
+          // A busy computer may need seconds to load a large library.
+          testTimeout: 30_000,
         },
       },
       {
