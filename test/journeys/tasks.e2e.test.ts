@@ -97,10 +97,12 @@ test('without a model a task says what to do, and goes on when that is done', as
 
 test('everything stops at one key press, and nothing goes on unasked', async ({ shell, start }) => {
   const stopped = gate()
-  const last = () => stopped.opened.then(() => finish('Done.'))
   const { person, service } = await start({
     user: 'with a key',
-    model: [{ ...call('wait', { seconds: 0.1 }), text: 'I begin with the oldest.' }, last, last],
+    model: [
+      { ...call('wait', { seconds: 0.1 }), text: 'I begin with the oldest.' },
+      () => stopped.opened.then(() => finish('Done.')),
+    ],
   })
   await person.sees('What should Velmora do?')
   await person.types('Sort the photos\n')
@@ -120,9 +122,12 @@ test('everything stops at one key press, and nothing goes on unasked', async ({ 
   await person.keys('ctrl+2')
   await person.sees('Paused', 'Rename the scans', 'Paused', 'Sort the photos')
   expect(service.requests).toHaveLength(2)
-  await person.press('Resume')
+  await person.press('Cancel')
+  await person.press('Yes, cancel')
   await person.press('Resume')
   await person.sees('Nothing is running.')
+  await person.press('Done')
+  await person.sees('Sort the photos', 'Cancelled', 'Rename the scans')
 })
 
 test('the first start leads to a task that reads a folder', async ({ desktop, start }) => {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, symlinkSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildMain } from '../../scripts/buildMain.mjs'
@@ -17,7 +17,8 @@ export async function buildApp(entry: string): Promise<BuiltApp> {
   // Within reach of the installed packages.
   mkdirSync(join(root, '.setup'), { recursive: true })
   const folder = mkdtempSync(join(root, '.setup/app-'))
-  for (const part of ['renderer', 'bridge']) symlinkSync(join(root, 'dist', part), join(folder, part))
+  for (const part of ['renderer', 'bridge'])
+    cpSync(join(root, 'dist', part), join(folder, part), { recursive: true })
   await buildMain(join(root, entry), join(folder, 'main'))
   return { program: join(folder, 'main/main.js'), remove: () => removeFolder(folder) }
 }

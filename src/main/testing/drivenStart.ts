@@ -36,6 +36,9 @@ process.on('message', async ({ id, script }: PageOrder) => {
   }
 })
 
+// Nobody else would end it.
+process.on('disconnect', () => process.kill(process.pid, 'SIGTERM'))
+
 /** Where a stand-in for Anthropic's service answers; the real one is never asked. */
 const service = process.env.VELMORA_TEST_ANTHROPIC ?? 'http://127.0.0.1:9'
 const { fetch } = globalThis
