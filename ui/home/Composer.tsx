@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import type { Go } from '../app/routes.ts'
-import { Icon } from '../kit/index.ts'
+import { Icon, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
@@ -33,7 +33,7 @@ export function Composer(props: ComposerProps) {
   const toggle = useRef<HTMLButtonElement>(null)
   // Here, since a model goes on loading when the options are closed.
   const model = useModelSwitch(attempt)
-  useLayoutEffect(() => field.current?.focus(), [field])
+  useLayoutEffect(() => takeFocus(field.current), [field])
 
   const disabled = submitting || text.trim() === ''
   const submit = (event: FormEvent) => {

@@ -14,6 +14,7 @@ import {
   type VelmoraBridge,
 } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
+import { thrownMessage } from '../text/format.ts'
 import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
 type Navigate = (route: Route) => void
@@ -66,7 +67,7 @@ export class AppStore {
     try {
       await this.#load(bridge)
     } catch (error) {
-      this.set({ loadError: error instanceof Error ? error.message : String(error) })
+      this.set({ loadError: thrownMessage(error) })
     }
   }
 

@@ -67,6 +67,7 @@ export const PerfDock = memo((props: PerfDockProps) => {
       {on ? (
         <IconButton
           icon="stop"
+          size={14}
           className="stop-all"
           label="Stop all"
           title={`Stop all (${shortcut})`}
@@ -76,6 +77,7 @@ export const PerfDock = memo((props: PerfDockProps) => {
       ) : (
         <IconButton
           icon="play"
+          size={14}
           className="stop-all"
           label="Turn automation on"
           title="Automation is off — turn it on"

@@ -27,7 +27,7 @@ export function RailNav({ view, snapshot, activity, collapsed, go, onNewTask }: 
       aria-current={current === key ? 'page' : undefined}
       onClick={onOpen}
     >
-      <Icon name={icon} />
+      <Icon name={icon} size={17} />
       <span className="grow rail-label">{label}</span>
       {aside}
     </button>

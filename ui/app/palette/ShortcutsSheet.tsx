@@ -1,10 +1,10 @@
-import { KeyCombo, ModalDialog } from '../../kit/index.ts'
+import { ModalDialog } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
-import { SHORTCUTS } from './shortcuts.ts'
+import { ShortcutTable } from './ShortcutTable.tsx'
 
 export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
-  const stop = stopShortcutText(useAppStore().settings)
+  const { settings } = useAppStore()
   return (
     <ModalDialog label="Keyboard shortcuts" className="shortcuts-sheet" onClose={onClose}>
       <header>
@@ -14,23 +14,7 @@ export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
           Close <kbd>Esc</kbd>
         </button>
       </header>
-      <dl>
-        <Shortcut keys={stop.split('+')} text="Stop all automation — works everywhere on the computer" />
-        {SHORTCUTS.map(shortcut => (
-          <Shortcut key={shortcut.text} {...shortcut} />
-        ))}
-      </dl>
+      <ShortcutTable stop={stopShortcutText(settings).split('+')} />
     </ModalDialog>
-  )
-}
-
-function Shortcut({ keys, text }: { readonly keys: readonly string[]; readonly text: string }) {
-  return (
-    <div>
-      <dt>
-        <KeyCombo keys={keys} />
-      </dt>
-      <dd>{text}</dd>
-    </div>
   )
 }

@@ -1,6 +1,5 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
-import { SHORTCUTS } from '../../app/palette/shortcuts.ts'
-import { KeyCombo } from '../../kit/index.ts'
+import { ShortcutTable } from '../../app/palette/ShortcutTable.tsx'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 import { StopShortcutSetting } from './StopShortcutSetting.tsx'
@@ -20,20 +19,5 @@ export function ShortcutSettings({ settings }: { readonly settings: SettingsView
         <ShortcutTable />
       </SettingsSection>
     </SettingsPanel>
-  )
-}
-
-function ShortcutTable() {
-  return (
-    <dl className="shortcut-table">
-      {SHORTCUTS.map(({ keys, text }) => (
-        <div key={text}>
-          <dt>
-            <KeyCombo keys={keys} />
-          </dt>
-          <dd>{text}</dd>
-        </div>
-      ))}
-    </dl>
   )
 }
