@@ -92,6 +92,7 @@ test('a closed window comes back with the second start, and the end of the sessi
 
 test('a new user comes from the first start to a finished task with the keyboard alone', async () => {
   const userData = join(folder, 'new')
+  await shows([])
   const { child, ended } = start('new', { env: { VELMORA_TEST_KEYCHECK: 'ok' } })
   const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
   const [window = ''] = await shows([expect.any(String)])
