@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import { type Block, parseBlocks } from './blocks.ts'
+import { renderInline } from './inline.tsx'
 
 /** Draws a fenced block. `info` is what stands behind the opening fence. */
 export type CodeBlockRenderer = (info: string, code: string, key: string) => ReactNode
@@ -76,31 +77,4 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
     case 'paragraph':
       return <p key={key}>{renderInline(block.text)}</p>
   }
-}
-
-const INLINE =
-  /`(?<code>[^`]+)`|\*\*(?<strong>[^*]+)\*\*|__(?<strong2>[^_]+)__|\*(?<em>[^*\s][^*]*)\*|_(?<em2>[^_\s][^_]*)_|\[(?<link>[^\]]+)\]\((?<address>[^)\s]+)\)/g
-
-export function renderInline(text: string): readonly ReactNode[] {
-  const pieces: ReactNode[] = []
-  let end = 0
-  for (const match of text.matchAll(INLINE)) {
-    if (match.index > end) pieces.push(text.slice(end, match.index))
-    pieces.push(renderMatch(match.groups ?? {}, match.index))
-    end = match.index + match[0].length
-  }
-  if (end < text.length) pieces.push(text.slice(end))
-  return pieces
-}
-
-function renderMatch(found: Readonly<Record<string, string | undefined>>, key: number): ReactNode {
-  const { code, strong = found.strong2, em = found.em2, link, address } = found
-  if (code) return <code key={key}>{code}</code>
-  if (strong) return <strong key={key}>{strong}</strong>
-  if (em) return <em key={key}>{em}</em>
-  return (
-    <span key={key} className="markdown-link" title={address}>
-      {link}
-    </span>
-  )
 }

@@ -42,6 +42,7 @@ test.each([
     '[a](https://b.example) [c](d e)',
     '<span class="markdown-link" title="https://b.example">a</span> [c](d e)',
   ],
+  ['[] [a [b](c)', '[] <span class="markdown-link" title="c">a [b</span>'],
   ['<b>&amp;</b>', '&lt;b&gt;&amp;amp;&lt;/b&gt;'],
 ])('inline: %s', (text, html) => {
   expect(markup(text)).toBe(`<p>${html}</p>`)
@@ -51,4 +52,9 @@ test('a page can draw fenced blocks itself', () => {
   const codeBlock = vi.fn(() => null)
   renderToStaticMarkup(<Markdown text={'a\n``` ts src/a.ts \nb\n'} codeBlock={codeBlock} />)
   expect(codeBlock).toHaveBeenCalledWith('ts src/a.ts', 'b\n', '1')
+})
+
+test('brackets that never close do not hold up the page', () => {
+  for (const text of ['['.repeat(500_000), '[a](b'.repeat(100_000)])
+    expect(markup(text)).toBe(`<p>${text}</p>`)
 })
