@@ -5,11 +5,18 @@ import { messageOf } from '../messageOf.ts'
 export interface Display {
   /** Null when there is no such display here; that is logged once. */
   connect(): Promise<XServer | null>
+  /** Resolves when a display that was there goes away, as it does when the user's session ends. */
+  readonly lost: Promise<void>
   close(): Promise<void>
 }
 
 export function createDisplay(address: string | undefined, warn: (text: string) => void): Display {
   let connection: Promise<XServer | null> | null = null
+  let closing = false
+  let lose = (): void => {}
+  const lost = new Promise<void>(resolve => {
+    lose = resolve
+  })
 
   const open = async (): Promise<XServer | null> => {
     if (!address) return null
@@ -21,6 +28,7 @@ export function createDisplay(address: string | undefined, warn: (text: string) 
         )
         // A display that goes away must not end the program.
         client.on('error', reject)
+        client.on('end', () => !closing && lose())
       })
     } catch (error) {
       warn(`the display ${address} cannot be used: ${messageOf(error)}`)
@@ -29,11 +37,13 @@ export function createDisplay(address: string | undefined, warn: (text: string) 
   }
 
   return {
+    lost,
     connect() {
       connection ??= open()
       return connection
     },
     async close() {
+      closing = true
       const server = await connection
       server?.client.terminate()
       connection = Promise.resolve(null)

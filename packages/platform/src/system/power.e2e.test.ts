@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { type BusConnection, createBus } from './bus.ts'
+import { createDisplay } from './display.ts'
 import { createPower } from './power.ts'
 
 const LOGIN = 'org.freedesktop.login1'
@@ -22,6 +23,7 @@ test('follows the lock, the sleep and the end of the session', async () => {
   const power = createPower({
     sessionBus: ours,
     systemBus: ours,
+    display: createDisplay(desktop.display, text => heard.push(text)),
     sessionId: '7',
     warn: text => heard.push(text),
   })
@@ -64,6 +66,23 @@ test('follows the lock, the sleep and the end of the session', async () => {
   await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'))
   expect(heard).toHaveLength(5)
   for (const bus of [ours, services, stranger]) await bus.close()
+})
+
+test('takes a lost display for the end of the session', async () => {
+  const other = await startDesktop()
+  const display = createDisplay(other.display, () => undefined)
+  const noBus = createBus('session', undefined, () => undefined)
+  const power = createPower({
+    sessionBus: noBus,
+    systemBus: noBus,
+    display,
+    sessionId: undefined,
+    warn: () => undefined,
+  })
+  const ended = new Promise<void>(resolve => power.on('session-end', resolve))
+  await display.connect()
+  await other.stop()
+  await ended
 })
 
 /** The system's login service, as far as one session can tell; it also speaks for the screen saver. */

@@ -1,6 +1,7 @@
 import { messageOf } from '../messageOf.ts'
 import type { Power, PowerEvent } from '../platform.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
+import type { Display } from './display.ts'
 
 const LOGIN = 'org.freedesktop.login1'
 const MANAGER: BusObject = { name: LOGIN, path: '/org/freedesktop/login1', interface: `${LOGIN}.Manager` }
@@ -13,13 +14,14 @@ const SCREEN_SAVER: BusObject = {
 interface Collaborators {
   readonly sessionBus: Bus
   readonly systemBus: Bus
+  readonly display: Pick<Display, 'lost'>
   /** The id of the login session, when the environment tells it. */
   readonly sessionId: string | undefined
   readonly warn: (text: string) => void
 }
 
 /** Lock, sleep and end of the login session, followed from the first listener on. */
-export function createPower({ sessionBus, systemBus, sessionId, warn }: Collaborators): Power {
+export function createPower({ sessionBus, systemBus, display, sessionId, warn }: Collaborators): Power {
   const listeners = new Map<PowerEvent, Set<() => void>>()
   let following = false
   let locked = false
@@ -56,6 +58,7 @@ export function createPower({ sessionBus, systemBus, sessionId, warn }: Collabor
 
   const follow = (): void => {
     following = true
+    void display.lost.then(() => tell('session-end'))
     for (const work of [followSystem(), followScreenSaver()])
       work.catch(error =>
         warn(`not every lock and sleep of the computer will be noticed: ${messageOf(error)}`),
