@@ -80,6 +80,9 @@ export class DesktopApp {
       isQuitting,
       onClose: (request, window) => leaving.onWindowClose(request, window),
       onPainted: () => this.#showBadge(this.#status.now()),
+      onFailed: error => {
+        if (!options.smoke) void dialogs.errorBox('Velmora could not open its window', messageOf(error))
+      },
     })
     this.#notifier = new Notifier({
       notices,

@@ -3,6 +3,7 @@ import { FakeWindow } from '../testing/FakeWindow.ts'
 import { MainWindow } from './MainWindow.ts'
 
 const log = { info: () => {}, warn: () => {}, error: () => {} }
+const onFailed = vi.fn()
 let made: FakeWindow[]
 
 beforeEach(() => {
@@ -23,6 +24,7 @@ function mainWindow() {
     isQuitting: () => false,
     onClose: () => {},
     onPainted: () => {},
+    onFailed,
   })
   return main
 }
@@ -58,6 +60,14 @@ test('a crashed page comes back by itself once a minute, and whenever the user o
   expect(window?.loaded).toHaveLength(3)
   vi.advanceTimersByTime(60_000)
   expect(crash()).toBe(4)
+})
+
+test('the user is told when there can be no window', async () => {
+  const main = mainWindow()
+  const window = main.ensure(true)
+  vi.spyOn(window, 'load').mockRejectedValue(new Error('The browser ends as soon as it starts.'))
+  main.reload()
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledOnce())
 })
 
 test('a window that is gone is made anew; it shows with its first picture', () => {

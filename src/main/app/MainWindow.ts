@@ -15,6 +15,8 @@ interface Collaborators {
   readonly isQuitting: () => boolean
   readonly onClose: (request: Cancellable, window: AppWindow) => void
   readonly onPainted: () => void
+  /** The user has no window then, and has to be told another way. */
+  readonly onFailed: (error: unknown) => void
 }
 
 /** The one main window, made anew whenever it is needed and gone, and what its page is told. */
@@ -49,14 +51,14 @@ export class MainWindow {
     this.#window = window
     this.#listening = false
     this.#follow(window, show)
-    this.#load(window)
+    void this.#load(window)
     return window
   }
 
   /** Brings the window in front of the user. */
   show(): void {
     const window = this.ensure(true)
-    if (this.#pageGone) this.#load(window)
+    if (this.#pageGone) void this.#load(window)
     if (window.minimised()) window.restore()
     window.show(true)
     window.focus()
@@ -64,7 +66,7 @@ export class MainWindow {
 
   reload(): void {
     const window = this.get()
-    if (window) this.#load(window)
+    if (window) void this.#load(window)
   }
 
   /** Moves the page to a place now, or as soon as it listens. */
@@ -125,8 +127,15 @@ export class MainWindow {
     this.reload()
   }
 
-  #load(window: AppWindow): void {
+  async #load(window: AppWindow): Promise<void> {
+    const { address, log, isQuitting, onFailed } = this.#with
     this.#pageGone = false
-    window.load(this.#with.address()).catch(error => this.#with.log.error('window failed to load', error))
+    try {
+      await window.load(address())
+    } catch (error) {
+      log.error('window failed to load', error)
+      // A page that crashed or was closed meanwhile is no failure of the window.
+      if (!isQuitting() && !this.#pageGone && !window.destroyed()) onFailed(error)
+    }
   }
 }
