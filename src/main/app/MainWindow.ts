@@ -84,6 +84,8 @@ export class MainWindow {
   subscribed(): Route | null {
     const target = this.#waitingTarget
     this.#listening = true
+    // The user can also reload a crashed page.
+    this.#pageGone = false
     this.#waitingTarget = null
     return target
   }

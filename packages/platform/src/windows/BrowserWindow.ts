@@ -58,11 +58,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     const { home, channels } = surroundings
     this.page = new BrowserPage({ ...options, home, channels })
     this.page.on('closing', closing => {
-      this.#listeners.emit('close', {
-        cancel: () => {
-          closing.allow = false
-        },
-      })
+      closing.allow = this.#mayClose()
     })
     this.page.on('state', ({ dark, focused }) => this.#notice(dark, focused))
   }
@@ -198,9 +194,20 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#measuring = false
     this.#focused = false
     this.page.detach(browserLives)
-    if (!browserLives && !this.#destroyed) return
+    // The browser closes the window of a crashed page without asking. It opens again when it is wanted.
+    if (!this.#destroyed && (!browserLives || !this.#mayClose())) return
     this.#destroyed = true
     this.#listeners.emit('closed', undefined)
+  }
+
+  #mayClose(): boolean {
+    let allow = true
+    this.#listeners.emit('close', {
+      cancel: () => {
+        allow = false
+      },
+    })
+    return allow
   }
 
   async #open(webAddress: string): Promise<void> {

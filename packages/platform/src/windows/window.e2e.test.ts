@@ -260,4 +260,13 @@ test('a page that crashed and a browser that ended are reported, and load again'
     expect(await run('document.title')).toBe('Tested')
   }
   await until(() => window.focused())
+
+  // The browser closes the window of a crashed page without asking it.
+  const keep = vi.fn(request => request.cancel())
+  window.on('close', keep)
+  kill('type=renderer')
+  xdotool('key', 'alt+F4')
+  await until(() => expect(keep).toHaveBeenCalled())
+  await window.load('app://velmora/index.html')
+  await until(() => window.focused())
 })
