@@ -30,7 +30,7 @@ export class DialogHome implements PageHome {
     const file = url.startsWith(DIALOG_ADDRESS) && this.#files[new URL(url).pathname]
     if (!file) return null
     const policy =
-      "default-src 'none'; style-src 'self'; font-src 'self'; base-uri 'none'; form-action 'none'"
+      "default-src 'none'; style-src 'self'; font-src 'self'; img-src 'self'; base-uri 'none'; form-action 'none'"
     const headers = { 'Content-Type': file.type, 'Content-Security-Policy': policy }
     return Promise.resolve({ status: 200, headers, body: file.body })
   }

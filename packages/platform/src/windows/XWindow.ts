@@ -109,7 +109,8 @@ export class XWindow {
     const smallest = resizable ? minimum : [width, height]
     const hints = [flags, 0, 0, width, height, ...smallest, width, height, 0, 0, 0, 0, 0, 0, 0, 0, 0]
     client.ChangeProperty(REPLACE, this.#id, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints)
-    if (!resizable)
+    // Window managers lay dialogs over the window that they belong to.
+    if (!resizable || over)
       await this.#set('_NET_WM_WINDOW_TYPE', ATOM, [await this.#atom('_NET_WM_WINDOW_TYPE_DIALOG')])
     if (!over) return
     client.ChangeProperty(REPLACE, this.#id, WM_TRANSIENT_FOR, WINDOW, 32, [over.#id])
