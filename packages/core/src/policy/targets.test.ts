@@ -44,6 +44,13 @@ it('knows hosts, however the address is written', () => {
   expect(hostOf('localhost:3000/a')).toBe('localhost')
   expect(hostOf('https://bücher.example')).toBe('xn--bcher-kva.example')
   expect([hostOf(''), hostOf('https://')]).toEqual([undefined, undefined])
+  for (const address of [
+    'https:/evil.example/a',
+    'http:evil.example',
+    'https:\\\\evil.example',
+    'https:\t//evil.example',
+  ])
+    expect(hostOf(address), address).toBe(new URL(address).hostname)
   expect(canonicalUrl('HTTPS://User:pw@Shop.Example:8443/A?b#c')).toBe('https://shop.example:8443/A?b#c')
   expect(canonicalUrl('HTTPS://Shop.Example:443/A')).toBe('https://shop.example/A')
 })

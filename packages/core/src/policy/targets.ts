@@ -133,6 +133,11 @@ function matchWildcards(value: string, pattern: string, fitsOne: (character: str
 
 function parseUrl(text: string): URL | undefined {
   const address = text.trim()
-  const absolute = address.includes('://') ? address : `https://${address}`
+  const absolute = address.includes('://') || isWebAddress(address) ? address : `https://${address}`
   return URL.canParse(absolute) ? new URL(absolute) : undefined
+}
+
+/** "https:/shop.example" is one too; in "localhost:3000" a host stands before the colon. */
+function isWebAddress(text: string): boolean {
+  return URL.canParse(text) && /^https?:$/.test(new URL(text).protocol)
 }

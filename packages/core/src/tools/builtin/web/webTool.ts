@@ -48,9 +48,13 @@ export function webTool({ run, required, properties, action, ...given }: Given):
 
 export const URL_SCHEMA = { type: 'string', minLength: 4, maxLength: 2_000 }
 
-/** The action of a tool that reads the page at the address in its input. */
+/**
+ * The action of a tool that reads the page at the address in its input. The user judges the address as it is asked
+ * for: written in other letters or with line breaks inside, one host can look like another.
+ */
 export function pageAction(what: string, input: ToolInput): Pick<ActionDraft, 'summary' | 'targets'> {
-  const url = textIn(input, 'url')
+  const given = textIn(input, 'url')
+  const url = URL.canParse(given) ? new URL(given).href : given
   return { summary: `${what} ${hostName(url)}`, targets: [{ kind: 'url', value: url }] }
 }
 
