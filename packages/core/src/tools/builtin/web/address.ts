@@ -18,7 +18,8 @@ export function isPrivateAddress(ip: string): boolean {
   if (version === 4) return isPrivateIPv4(ip.split('.').map(Number))
   if (version === 0 || !URL.canParse(`http://[${ip}]`)) return true
   const text = new URL(`http://[${ip}]`).hostname.slice(1, -1)
-  const [, high, low] = /^::ffff:([\da-f]+):([\da-f]+)$/.exec(text) ?? []
+  // An IPv4 address, plain or as networks that speak only IPv6 translate it.
+  const [, high, low] = /^(?:::ffff:|64:ff9b::)([\da-f]+):([\da-f]+)$/.exec(text) ?? []
   if (high && low) {
     const [first, second] = [Number.parseInt(high, 16), Number.parseInt(low, 16)]
     return isPrivateIPv4([first >> 8, first & 255, second >> 8, second & 255])

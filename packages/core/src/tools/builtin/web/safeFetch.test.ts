@@ -28,9 +28,16 @@ afterEach(() => void vi.useRealTimers())
 
 test('private addresses', () => {
   const addresses = `10.0.0.1 172.31.255.255 100.64.0.1 169.254.169.254 192.168.1.1 127.0.0.1 0.0.0.0 224.0.0.1
-    ::1 :: fe80::1 fe80::1%eth0 FD00::1 ff02::1 ::ffff:127.0.0.1 ::ffff:7f00:1 0:0:0:0:0:ffff:0a00:0001 somewhere`
+    ::1 :: fe80::1 fe80::1%eth0 FD00::1 ff02::1 ::ffff:127.0.0.1 ::ffff:7f00:1 0:0:0:0:0:ffff:0a00:0001 64:ff9b::7f00:1 somewhere`
   expect(addresses.split(/\s+/).filter(address => !isPrivateAddress(address))).toEqual([])
-  const others = ['172.32.0.1', '100.128.0.1', '8.8.8.8', '2606:4700::1111', '::ffff:8.8.8.8']
+  const others = [
+    '172.32.0.1',
+    '100.128.0.1',
+    '8.8.8.8',
+    '2606:4700::1111',
+    '::ffff:8.8.8.8',
+    '64:ff9b::808:808',
+  ]
   expect(others.filter(isPrivateAddress)).toEqual([])
 })
 
