@@ -22,6 +22,8 @@ declare module 'x11' {
 
   export interface XScreen {
     readonly root: number
+    readonly pixel_width: number
+    readonly pixel_height: number
   }
 
   export interface XClient {

@@ -206,6 +206,8 @@ export class Browser {
       `--window-size=${FIRST_SIZE}`,
       `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
       '--no-proxy-server',
+      // No page's policy holds for calls from one computer to another, which need no host name either.
+      '--webrtc-ip-handling-policy=disable_non_proxied_udp',
       '--no-first-run',
       '--disable-extensions',
       '--disable-sync',

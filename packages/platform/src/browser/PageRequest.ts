@@ -5,6 +5,9 @@ import type { HttpHeader, PausedRequest } from './protocol.ts'
 /** Without leave to open windows or to download, a page can do neither, whatever the user clicks. */
 const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals'
 
+/** What a page could ask the user for by a question of the browser's own. The browser refuses all other permissions. */
+const DEVICES = 'display-capture=(), usb=(), hid=(), serial=(), bluetooth=()'
+
 /** A request of a page that waits until somebody answers it, lets it pass or refuses it. */
 export class PageRequest {
   readonly url: string
@@ -30,7 +33,7 @@ export class PageRequest {
     const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
     this.#finish('Fetch.fulfillRequest', {
       responseCode: status,
-      responseHeaders: this.isDocument ? [...responseHeaders, policy(SANDBOX)] : responseHeaders,
+      responseHeaders: this.isDocument ? [...responseHeaders, ...policies(SANDBOX)] : responseHeaders,
       body: Buffer.from(body).toString('base64'),
     })
   }
@@ -49,7 +52,7 @@ export class PageRequest {
       this.#finish('Fetch.continueResponse', {
         responseCode: responseStatusCode,
         // The page's sockets pass no request filter, so its policy has to keep them at home.
-        responseHeaders: [...responseHeaders, policy(`${SANDBOX}; connect-src 'self'`)],
+        responseHeaders: [...responseHeaders, ...policies(`${SANDBOX}; connect-src 'self'`)],
       })
     return true
   }
@@ -70,6 +73,9 @@ export class PageRequest {
   }
 }
 
-function policy(value: string): HttpHeader {
-  return { name: 'Content-Security-Policy', value }
+function policies(content: string): readonly HttpHeader[] {
+  return [
+    { name: 'Content-Security-Policy', value: content },
+    { name: 'Permissions-Policy', value: DEVICES },
+  ]
 }

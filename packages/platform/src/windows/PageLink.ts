@@ -6,6 +6,7 @@ import type { Sender } from '../platform.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import { createCodec } from './codec.ts'
 import { type FromPage, MEETING_POINT, type ToPage } from './pageScript.ts'
+import { readMessage } from './readMessage.ts'
 
 /** What the page says that is for no channel. */
 export type PageNews = Exclude<FromPage, readonly ['greeting' | 'request' | 'send', ...unknown[]]>
@@ -19,7 +20,7 @@ interface Options {
   readonly onGreeting: () => void
 }
 
-const { encode, decode } = createCodec()
+const { encode } = createCodec()
 
 /** The messages between a page and this process. */
 export class PageLink {
@@ -67,7 +68,8 @@ export class PageLink {
 
   #hear(target: Target, { payload, executionContextId }: Events['Runtime.bindingCalled']): void {
     const { page, address, channels, onNews } = this.#options
-    const message = decode(payload) as FromPage
+    const message = readMessage(payload)
+    if (!message) return
     const context = this.#contexts.get(executionContextId)
     const top = context?.frame === target.id
     const frame = context ? { address: top ? address() : context.origin, top } : null

@@ -25,6 +25,9 @@ const WM_TRANSIENT_FOR = 68
 const TO_WINDOW_MANAGER = 0x180000
 const OUTSIDE_TASKBAR = ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
 
+/** On a small screen a window may get smaller than its minimum: frame and panels need room, too. */
+const MOST_OF_SCREEN = 0.8
+
 /** Far from every screen, where windows wait for their first picture. */
 const ASIDE = -20_000
 
@@ -99,14 +102,18 @@ export class XWindow {
   }
 
   async #describe({ resizable, minimum, over, placed }: XLook): Promise<void> {
-    const { client } = this.#server
+    const { client, screen } = this.#server
     client.ChangeProperty(REPLACE, this.#id, WM_CLASS, STRING, 8, 'velmora\0Velmora\0')
     const { width, height } = await ask<{ width: number; height: number }>(reply =>
       client.GetGeometry(this.#id, reply),
     )
     const [hasPlace, hasSize, hasMinimum, hasMaximum] = [1 << 2, 1 << 3, 1 << 4, 1 << 5]
     const flags = (placed ? hasPlace : 0) | hasSize | hasMinimum | (resizable ? 0 : hasMaximum)
-    const smallest = resizable ? minimum : [width, height]
+    const [minWidth, minHeight] = minimum
+    const { pixel_width, pixel_height } = screen[0]
+    const smallest = resizable
+      ? [Math.min(minWidth, MOST_OF_SCREEN * pixel_width), Math.min(minHeight, MOST_OF_SCREEN * pixel_height)]
+      : [width, height]
     const hints = [flags, 0, 0, width, height, ...smallest, width, height, 0, 0, 0, 0, 0, 0, 0, 0, 0]
     client.ChangeProperty(REPLACE, this.#id, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints)
     // Window managers lay dialogs over the window that they belong to.

@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -111,8 +113,36 @@ test('a page can leave neither by itself nor by a click, and nothing leaves it',
   expect(request).toHaveBeenCalledWith('https://example.com/data')
   expect(await blocked('navigator.clipboard.writeText("x")')).toBe(true)
   expect(await run('Notification.requestPermission()')).toBe('denied')
+  expect(await blocked('navigator.mediaDevices.getDisplayMedia()')).toBe(true)
   expect(await run('globalThis.mark')).toBe(1)
   expect(shownWindows()).toHaveLength(1)
+})
+
+test('a page can call no other computer', async () => {
+  const called = vi.fn()
+  const other = createSocket('udp4').on('message', called).bind(0, '127.0.0.1')
+  await once(other, 'listening')
+  await run(`(async () => {
+    const call = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${other.address().port}' }] })
+    call.createDataChannel('')
+    await call.setLocalDescription()
+    while (call.iceGatheringState !== 'complete') await new Promise(resolve => setTimeout(resolve, 20))
+  })()`)
+  other.close()
+  expect(called).not.toHaveBeenCalled()
+})
+
+test('a page that sends nonsense stops nobody else', async () => {
+  for (const text of ['{', 'null', '["state"]', '["send","event",1]'])
+    expect(
+      await run(`{
+        const { stringify } = JSON
+        JSON.stringify = () => ${JSON.stringify(text)}
+        bridge.send('event', [])
+        JSON.stringify = stringify
+        'sent'
+      }`),
+    ).toBe('sent')
 })
 
 test('a frame inside the page gets no bridge', async () => {
