@@ -4,6 +4,7 @@ import {
   DEFAULT_AGENT_ID,
   defaultRedactor,
   type ModelProvider,
+  messageOf,
   SqliteStore,
   TaskEngine,
   ToolRegistry,
@@ -96,9 +97,16 @@ export async function createServices(
 }
 
 async function openStore(file: string): Promise<SqliteStore> {
-  const store = await SqliteStore.open(file)
-  if (!store.getAgent(DEFAULT_AGENT_ID)) {
-    store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  try {
+    const store = await SqliteStore.open(file)
+    if (!store.getAgent(DEFAULT_AGENT_ID)) {
+      store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+    }
+    return store
+  } catch (error) {
+    throw new Error(
+      `The database ${file} cannot be used: ${messageOf(error)}. Check that you may write to its folder and that the disk has room. If the file is damaged, move it away: Velmora then begins with a new one.`,
+      { cause: error },
+    )
   }
-  return store
 }
