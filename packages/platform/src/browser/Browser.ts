@@ -206,7 +206,7 @@ export class Browser {
       `--window-size=${FIRST_SIZE}`,
       `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
       '--no-proxy-server',
-      // No page's policy holds for calls from one computer to another, which need no host name either.
+      // Calls to other computers obey neither a page's policy nor the rule for host names.
       '--webrtc-ip-handling-policy=disable_non_proxied_udp',
       '--no-first-run',
       '--disable-extensions',
