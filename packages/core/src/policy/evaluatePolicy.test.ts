@@ -6,7 +6,7 @@ import type { Grants, PolicyRule } from './rules.ts'
 
 const grants: Grants = { tools: ['files_*'], apps: [], directories: ['/work'], domains: [], scope: 'open' }
 
-function action(actionClass: ActionClass, path = '/work/a'): Action {
+function action(actionClass: ActionClass, path = '/papers/a'): Action {
   return sampleAction({ tool: 'files_do', class: actionClass, targets: [{ kind: 'path', value: path }] })
 }
 
@@ -34,7 +34,7 @@ const exact = (actionClass: ActionClass) =>
     agentIds: ['operator'],
     tools: ['files_do'],
     classes: [actionClass],
-    targets: [{ kind: 'path', pattern: '/work/a' }],
+    targets: [{ kind: 'path', pattern: '/papers/a' }],
   })
 
 it('lets the first layer that has something to say decide', () => {
