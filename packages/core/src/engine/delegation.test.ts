@@ -9,7 +9,7 @@ const boss = specialist('boss', {
   grants: {
     tools: ['agents_*', 'task_*', 'read'],
     apps: [],
-    directories: ['/work'],
+    directories: ['/papers'],
     domains: [],
     scope: 'strict',
   },

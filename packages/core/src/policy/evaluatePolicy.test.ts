@@ -4,7 +4,7 @@ import type { Action, ActionClass } from '../types/action.ts'
 import { evaluatePolicy, type PolicyInput } from './evaluatePolicy.ts'
 import type { Grants, PolicyRule } from './rules.ts'
 
-const grants: Grants = { tools: ['files_*'], apps: [], directories: ['/work'], domains: [], scope: 'open' }
+const grants: Grants = { tools: ['files_*'], apps: [], directories: ['/papers'], domains: [], scope: 'open' }
 
 function action(actionClass: ActionClass, path = '/papers/a'): Action {
   return sampleAction({ tool: 'files_do', class: actionClass, targets: [{ kind: 'path', value: path }] })
@@ -87,7 +87,7 @@ it('applies a rule only when all of its conditions hold', () => {
     [
       {
         targets: [
-          { kind: 'path', pattern: '/work/**' },
+          { kind: 'path', pattern: '/papers/**' },
           { kind: 'app', pattern: '*' },
         ],
       },

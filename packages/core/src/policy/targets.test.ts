@@ -69,8 +69,8 @@ it('lets a "*." pattern cover only what lies below the domain', () => {
 
 it('matches what an action touches with the patterns of rules', () => {
   const cases: [NodeJS.Platform, TargetKind, string, TargetKind, string, boolean][] = [
-    ['linux', 'path', '/work/a.PDF', 'path', '*.pdf', true],
-    ['linux', 'path', '/work', 'path', '/work/**', true],
+    ['linux', 'path', '/papers/a.PDF', 'path', '*.pdf', true],
+    ['linux', 'path', '/papers', 'path', '/papers/**', true],
     ['linux', 'path', '/etc/passwd', 'path', '/**', true],
     ['win32', 'path', 'C:\\Windows', 'path', 'C:\\**', true],
     ['win32', 'path', 'D:\\a', 'path', 'C:\\**', false],

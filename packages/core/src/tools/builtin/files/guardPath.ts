@@ -50,8 +50,8 @@ function refused(reason: string): GuardResult {
 }
 
 /**
- * Grants take a backslash for a separator on every system, but outside Windows "/work\notes" is a file beside
- * "/work": the system's own rules have to agree.
+ * Grants take a backslash for a separator on every system, but outside Windows "/papers\notes" is a file beside
+ * "/papers": the system's own rules have to agree.
  */
 function liesWithin(path: string, entries: readonly string[]): boolean {
   const { relative, sep } = systemPath()

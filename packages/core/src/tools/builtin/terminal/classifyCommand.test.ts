@@ -22,7 +22,7 @@ it.each([
 
 it('names the program, the folder and the whole command', () => {
   const long = 'x'.repeat(200)
-  expect(classifyTerminal({ program: 'Node.exe', args: ['a b', long], cwd: '/work/../b' })).toEqual({
+  expect(classifyTerminal({ program: 'Node.exe', args: ['a b', long], cwd: '/papers/../b' })).toEqual({
     class: 'execute',
     summary: `Run "Node.exe a b ${'x'.repeat(147)}…" in /b`,
     targets: [
