@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { Target } from '../browser/Browser.ts'
 import { BrowserWindow } from './BrowserWindow.ts'
 import type { XWindow } from './XWindow.ts'
@@ -32,8 +33,9 @@ export class StripWindow extends BrowserWindow {
 
   protected override async appear(target: Target, xWindow: XWindow | null): Promise<void> {
     await xWindow?.passClicks(this.#passClicks)
-    await this.place(target)
     await xWindow?.appearAbove()
+    await untilAwake(target)
+    await this.place(target)
     this.#follow()
   }
 
@@ -63,5 +65,14 @@ export class StripWindow extends BrowserWindow {
     // Once outside is enough.
     if (inside || this.#inside) await target.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
     this.#inside = inside
+  }
+}
+
+/** The browser moves no window that it still takes for minimised. */
+async function untilAwake(target: Target): Promise<void> {
+  for (let looks = 0; looks < 100; looks++) {
+    const { bounds } = await target.send('Browser.getWindowForTarget', {})
+    if (bounds.windowState !== 'minimized') return
+    await setTimeout(10)
   }
 }

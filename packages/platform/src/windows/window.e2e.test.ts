@@ -272,6 +272,14 @@ test('a strip lies above other windows, takes no focus, and hears the pointer wh
   expect(window.focused()).toBe(true)
   strip.hide()
   await until(async () => !(await visible()))
+
+  strip.clicksPassThrough(true, true)
+  strip.show(false)
+  over.mockClear()
+  await until(() => {
+    xdotool('mousemove', '650', '600', 'mousemove', '650', '320')
+    expect(over).toHaveBeenCalled()
+  })
   strip.destroy()
 })
 
