@@ -20,7 +20,6 @@ let readScreens: () => Promise<readonly Screen[]>
 
 beforeEach(() => {
   onStop.mockClear()
-  strip = new FakeWindow()
   page = new Map()
   readScreens = async () => [SCREEN]
   const listen: Channels['answer'] = (name, handler) => {
@@ -29,7 +28,10 @@ beforeEach(() => {
   }
   indicator = new ControlIndicator({
     platform: {
-      createWindow: () => strip,
+      createWindow() {
+        strip = new FakeWindow()
+        return strip
+      },
       channels: { answer: listen, listen },
       screens: () => readScreens(),
       host: { installed: true },
@@ -73,6 +75,18 @@ test('a task that gives the mouse back at once never shows the strip', async () 
   indicator.hide()
   await shown
   expect(strip.state).toBe('hidden')
+})
+
+test('a strip that crashed comes back while the task has the mouse', async () => {
+  vi.useFakeTimers()
+  await indicator.show(STATE)
+  const crashed = strip
+  crashed.emit('gone', 'crashed')
+  crashed.emit('closed')
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  expect(crashed.state).toBe('destroyed')
+  expect(strip.state).toBe('shown')
 })
 
 test.each([

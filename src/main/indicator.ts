@@ -9,6 +9,7 @@ const WIDTH = 600
 const HEIGHT = 46
 const TOP_GAP = 10
 const SIDE_GAP = 16
+const RETURN_AFTER_MS = 1000
 
 export interface IndicatorSnapshot {
   readonly visible: boolean
@@ -88,8 +89,8 @@ export class ControlIndicator {
         visible: window.visible(),
         title: this.#state?.title ?? null,
         bounds: window.bounds(),
-        focusable: false,
-        alwaysOnTop: true,
+        focusable: window.focusable(),
+        alwaysOnTop: window.alwaysOnTop(),
         clickThrough: this.#clickThrough,
       }) ??
       null
@@ -103,6 +104,7 @@ export class ControlIndicator {
 
   destroy(): void {
     for (const release of this.#releases) release()
+    this.#state = null
     this.#window?.destroy()
     this.#window = undefined
   }
@@ -128,9 +130,13 @@ export class ControlIndicator {
       this.#loaded = true
       if (this.#state) window.page.push(INDICATOR_CHANNELS.state, this.#state)
     })
+    window.page.on('gone', () => window.destroy())
     window.on('closed', () => {
+      if (this.#window !== window) return
       this.#window = undefined
       this.#loaded = false
+      // While a task has the mouse, the user must be able to see and stop it.
+      setTimeout(() => this.#state && this.show(this.#state), RETURN_AFTER_MS).unref()
     })
     window.load(appUrl('indicator.html')).catch(error => log.error('indicator page failed to load', error))
     return window

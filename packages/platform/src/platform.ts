@@ -147,6 +147,10 @@ export interface AppWindow {
   visible(): boolean
   minimised(): boolean
   focused(): boolean
+  /** Whether it can take the focus at all. */
+  focusable(): boolean
+  /** Whether it stays above the windows of other programs. */
+  alwaysOnTop(): boolean
   bounds(): Rect
   setBounds(bounds: Rect): void
   setContentSize(width: number, height: number): void

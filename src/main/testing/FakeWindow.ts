@@ -79,6 +79,8 @@ export class FakeWindow implements AppWindow {
   visible = () => this.state === 'shown'
   minimised = () => this.state === 'minimised'
   focused = () => this.state === 'shown'
+  focusable = () => true
+  alwaysOnTop = () => false
   focus = () => {}
   setContentSize = () => {}
   setBackground = () => {}

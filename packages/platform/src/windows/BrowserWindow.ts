@@ -135,6 +135,14 @@ export class BrowserWindow implements AppWindow, PageOwner {
     return this.#shown && this.#focused
   }
 
+  focusable(): boolean {
+    return true
+  }
+
+  alwaysOnTop(): boolean {
+    return false
+  }
+
   bounds(): Rect {
     return this.#bounds
   }

@@ -19,6 +19,14 @@ export class StripWindow extends BrowserWindow {
     return super.load(url)
   }
 
+  override focusable(): boolean {
+    return false
+  }
+
+  override alwaysOnTop(): boolean {
+    return true
+  }
+
   override clicksPassThrough(on: boolean, forwardMoves: boolean): void {
     this.#passClicks = on
     this.#forwardMoves = forwardMoves
