@@ -65,7 +65,11 @@ interface PageScope {
 }
 
 interface PageEvents {
-  addEventListener(type: string, listener: (event: PageEvent) => void, capture?: boolean): void
+  addEventListener(
+    type: string,
+    listener: (event: PageEvent) => void,
+    options?: boolean | { readonly passive: boolean },
+  ): void
   removeEventListener(type: string, listener: (event: PageEvent) => void): void
 }
 
@@ -160,6 +164,9 @@ function meetLayer(
     page.addEventListener(type, event => {
       if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
     })
+
+  // The browser's own zoom is none that the layer could set back.
+  page.addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false })
 
   // The browser's menu is of use for text only.
   page.addEventListener('contextmenu', event => {

@@ -216,6 +216,10 @@ test('zooming scales the page and leaves its window', async () => {
   await until(async () => expect(await size()).toEqual([Math.round(width / 1.44), Math.round(height / 1.44)]))
   window.page.setZoom(0)
   await until(async () => expect(await size()).toEqual([width, height]))
+  const [x, y] = (await run('[screenX + 100, screenY + 100]')) as [number, number]
+  await run('addEventListener("wheel", event => { globalThis.turned = event.defaultPrevented })')
+  xdotool('mousemove', String(x), String(y), 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl')
+  await until(() => run('globalThis.turned'))
 })
 
 test('a mark is drawn into the icon of the window', async () => {
