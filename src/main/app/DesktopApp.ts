@@ -1,4 +1,4 @@
-import { type EngineEvent, messageOf } from '@velmora/core'
+import { type EngineEvent, messageOf, TASK_STATES, TERMINAL_TASK_STATES } from '@velmora/core'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import type { Route } from '../../shared/route.ts'
 import { shortcutLabel } from '../../shared/shortcut.ts'
@@ -17,6 +17,7 @@ import type { ServicePart } from '../services/ServicePart.ts'
 import { SettingsService } from '../settings.ts'
 import { StopShortcut } from '../shortcut.ts'
 import { type HostStatus, TrayController } from '../tray.ts'
+import { taskView } from '../views.ts'
 import { createMainWindow } from '../window.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
@@ -27,6 +28,8 @@ import { ProviderWatch } from './ProviderWatch.ts'
 import { pageMethods } from './pageMethods.ts'
 import { StatusDisplay } from './StatusDisplay.ts'
 
+/** Tasks that have ended never change their state again. */
+const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
 const MAX_SEEDED_TASKS = 500
 
 export interface DesktopOptions {
@@ -155,10 +158,14 @@ export class DesktopApp {
       watchPower(power, engine, log),
       power.on('session-end', () => void this.quit(0)),
     )
-    this.#notifier.seed(store.listTasks({ limit: MAX_SEEDED_TASKS }))
+    this.#notifier.seed(store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
     this.#tray.create(this.#status.now())
     this.#providers.start()
-    if (!hidden || smoke) this.#window.ensure(!smoke)
+    if (!hidden || smoke) {
+      this.#window.ensure(!smoke)
+      // The page's first question. Answered once while the browser still starts, it takes a tenth of the time then.
+      store.listTasks({ parentId: null, limit: 300 }).map(taskView)
+    }
     for (const part of this.#parts) void this.#startPart(part)
     void this.#startServices()
   }
