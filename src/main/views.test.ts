@@ -1,7 +1,7 @@
 import { defaultRedactor } from '@velmora/core'
 import { afterEach, expect, test } from 'vitest'
-import { sampleCall, sampleTask } from '../../packages/core/src/testing/records.ts'
-import { taskView, toolCallView } from './views.ts'
+import { sampleAction, sampleCall, sampleTask } from '../../packages/core/src/testing/records.ts'
+import { approvalView, taskView, toolCallView } from './views.ts'
 
 const SECRET = 'swordfish-42'
 const call = (given: Parameters<typeof sampleCall>[1]) => sampleCall('call_1', given)
@@ -13,6 +13,27 @@ test('a task leaves without what only the model needs', () => {
   expect(view).toMatchObject({ id: 'task_1', title: 'Post' })
   for (const dropped of ['systemPrompt', 'toolSpecs', 'pendingNotes'])
     expect(view).not.toHaveProperty(dropped)
+})
+
+test('an approval says what it is about and what it allows from then on', () => {
+  const path = { kind: 'path', value: '/a\u202Etxt.exe' } as const
+  const url = { kind: 'url', value: 'https://\u0430pple.example/news' } as const
+  const { action, grantTargets } = approvalView({
+    id: 'apr_1',
+    taskId: 'task_1',
+    toolCallId: 'tc_1',
+    action: sampleAction({ targets: [path, url] }),
+    preview: '',
+    grantTargets: [path, url],
+    state: 'pending',
+    requestedAt: '',
+    expiresAt: '',
+    decidedAt: null,
+    decidedBy: null,
+    note: null,
+  })
+  expect(action.targets).toEqual([{ kind: 'path', value: '/a\\u202Etxt.exe' }, url])
+  expect(grantTargets.map(({ value }) => value)).toEqual(['/a\\u202Etxt.exe', 'xn--pple-43d.example'])
 })
 
 test('a long result is cut after 6000 units', () => {

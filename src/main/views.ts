@@ -1,4 +1,13 @@
-import { type Approval, defaultRedactor, type Task, type TaskDetail, type ToolCall } from '@velmora/core'
+import {
+  type Approval,
+  defaultRedactor,
+  hostOf,
+  plainTarget,
+  type Target,
+  type Task,
+  type TaskDetail,
+  type ToolCall,
+} from '@velmora/core'
 import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../shared/bridge/index.ts'
 
 /**
@@ -20,7 +29,18 @@ export function toolCallView(call: ToolCall): ToolCallView {
 }
 
 export function approvalView(approval: Approval): ApprovalView {
-  return defaultRedactor.redactValue(approval)
+  const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval)
+  return {
+    ...others,
+    action: { ...action, targets: action.targets.map(plainTarget) },
+    grantTargets: grantTargets.map(grantedTarget).map(plainTarget),
+  }
+}
+
+/** Who approves the first use of an address lets the task use the whole site. */
+function grantedTarget(target: Target): Target {
+  const host = target.kind === 'url' ? hostOf(target.value) : undefined
+  return host === undefined ? target : { kind: 'domain', value: host }
 }
 
 /** The events were redacted when the engine recorded them. */

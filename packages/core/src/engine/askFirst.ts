@@ -3,6 +3,7 @@ import { targetsOutsideGrants } from '../policy/grants.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { ToolCall } from '../types/toolCall.ts'
+import { plainTarget } from '../util/plainText.ts'
 import type { Redactor } from '../util/redact.ts'
 import { rejected } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
@@ -10,6 +11,7 @@ import { settleCall } from './finishCall.ts'
 import { ancestorFirstUse } from './grants.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { suspend } from './lifecycle.ts'
+import { showWhereLinksLead } from './linkedPaths.ts'
 
 const MAX_PREVIEW_VALUE_CHARS = 2_000
 
@@ -53,6 +55,8 @@ function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCa
     reason: decision.reason,
   })
   engine.emit({ type: 'approval.updated', approval })
+  // The request stands without it.
+  showWhereLinksLead(engine, approval).catch(() => {})
 }
 
 /** What approving a first use adds to the grants. */
@@ -81,7 +85,9 @@ export function previewFor(
   decision: PolicyDecision,
   twin?: ToolCall,
 ): string {
-  const lines = action.targets.map(({ kind, value }) => `${kind}: ${shownValue(redactor, value)}`)
+  const lines = action.targets
+    .map(({ kind, value }) => plainTarget({ kind, value: shownValue(redactor, value) }))
+    .map(({ kind, value }) => `${kind}: ${value}`)
   const note =
     'Note: an earlier attempt at this exact action was interrupted and may already have happened. Approve only if you have checked that it did not.'
   return [

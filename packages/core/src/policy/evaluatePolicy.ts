@@ -1,5 +1,6 @@
 import { type ActionClass, ALWAYS_ASK_CLASSES, NEVER_PREAUTHORISED_CLASSES } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
+import { plainLine } from '../util/plainText.ts'
 import { targetsOutsideGrants } from './grants.ts'
 import { isExactWorkflowRule, type RuleContext, ruleApplies } from './ruleApplies.ts'
 import type { Grants, PolicyDecision, PolicyEffect, PolicyLayer, PolicyRule } from './rules.ts'
@@ -35,7 +36,7 @@ export function evaluatePolicy(input: PolicyInput): PolicyDecision {
     return decide('deny', 'grant', `The tool "${action.tool}" is not granted to this agent.`)
   }
   const outside = targetsOutsideGrants(action.targets, grants)
-    .map(({ kind, value }) => `${kind} "${value}"`)
+    .map(({ kind, value }) => `${kind} "${plainLine(value)}"`)
     .join(', ')
   if (outside && grants.scope === 'strict') {
     return decide('deny', 'grant', `This agent is not allowed to use ${outside}.`)

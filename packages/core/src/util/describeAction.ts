@@ -1,6 +1,7 @@
 import type { ClassifyContext, ToolDescriptor, ToolInput } from '../tools/contract.ts'
 import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
 import { digestOf } from './canonicalJson.ts'
+import { plainLine } from './plainText.ts'
 
 /**
  * Classifies one tool call. The digest covers the tool, the class, the targets and the input, and nothing that
@@ -12,6 +13,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
   const payloadDigest = digestOf(input)
   return {
     ...draft,
+    summary: plainLine(draft.summary),
     tool: tool.name,
     targets,
     payloadDigest,

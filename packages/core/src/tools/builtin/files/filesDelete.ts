@@ -1,4 +1,5 @@
 import { lstat, unlink } from 'node:fs/promises'
+import { plainLine } from '../../../util/plainText.ts'
 import type { ToolResult } from '../../contract.ts'
 import { refusal } from '../refusal.ts'
 import { ifPresent } from './disk.ts'
@@ -53,7 +54,7 @@ interface Deletion {
 function outcome(text: string, { path, deleted, absent }: Deletion, detail: string): ToolResult {
   return {
     ok: true,
-    content: [{ type: 'text', text }],
+    content: [{ type: 'text', text: plainLine(text) }],
     data: { path, deleted, absent },
     sideEffect: deleted ? 'applied' : 'none',
     untrusted: false,

@@ -5,6 +5,7 @@ import type { CallVerification } from '../../../types/toolCall.ts'
 import { textIn } from '../../../util/members.ts'
 import { messageOf } from '../../../util/messageOf.ts'
 import { systemPath } from '../../../util/operatingSystem.ts'
+import { plainLine } from '../../../util/plainText.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../refusal.ts'
 import { ifPresent, readPart } from './disk.ts'
@@ -69,7 +70,7 @@ export const filesWrite = fileTool({
     const bytes = Buffer.byteLength(content)
     return {
       ok: true,
-      content: [{ type: 'text', text: `${done} (${bytes} bytes).` }],
+      content: [{ type: 'text', text: plainLine(`${done} (${bytes} bytes).`) }],
       data: { path, mode, bytes },
       sideEffect: 'applied',
       untrusted: false,
