@@ -85,9 +85,7 @@ export function previewFor(
   decision: PolicyDecision,
   twin?: ToolCall,
 ): string {
-  const lines = action.targets
-    .map(({ kind, value }) => plainTarget({ kind, value: shownValue(redactor, value) }))
-    .map(({ kind, value }) => `${kind}: ${value}`)
+  const lines = action.targets.map(target => `${target.kind}: ${shownValue(redactor, target)}`)
   const note =
     'Note: an earlier attempt at this exact action was interrupted and may already have happened. Approve only if you have checked that it did not.'
   return [
@@ -99,8 +97,8 @@ export function previewFor(
 }
 
 /** Redacted before the cut, which could leave half a secret that nothing recognises, and again after it. */
-function shownValue(redactor: Redactor, value: string): string {
-  const clean = redactor.redact(value)
+function shownValue(redactor: Redactor, { kind, value }: Target): string {
+  const clean = plainTarget({ kind, value: redactor.redact(value) }).value
   if (clean.length <= MAX_PREVIEW_VALUE_CHARS) return clean
   return redactor.redact(`${clean.slice(0, MAX_PREVIEW_VALUE_CHARS)}…`)
 }

@@ -9,10 +9,17 @@ export function plainLine(text: string): string {
   return text.replace(DISGUISES, codeOf)
 }
 
-/** What an action touches, as the user can judge it. Only a text keeps its lines. */
+/** What an action touches, as the user can judge it: a text keeps its lines, but no long gap between them. */
 export function plainTarget({ kind, value }: Target): Target {
   if (kind !== 'text') return { kind, value: plainLine(value) }
-  return { kind, value: value.replace(DISGUISES, found => (/[\t\n\r]/.test(found) ? found : codeOf(found))) }
+  const text = value.replace(DISGUISES, found => (/[\t\n\r]/.test(found) ? found : codeOf(found)))
+  return { kind, value: text.replace(GAPS, gap => (isLong(gap) ? `\n…[${gap.length} blanks]…\n` : gap)) }
+}
+
+const GAPS = /[\s\u2800\u3164]{5,}/g
+
+function isLong(gap: string): boolean {
+  return gap.length > 100 || gap.split('\n').length > 5
 }
 
 const DISGUISES = /[\p{Cc}\p{Bidi_Control}\u2028\u2029]/gu
