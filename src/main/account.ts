@@ -7,7 +7,7 @@ import type { SecretStore } from './secrets.ts'
 const AI_SOURCE = 'ai.source'
 export const AI_SOURCES: readonly AiSource[] = ['local', 'byok']
 
-export interface AccountCollaborators {
+interface AccountCollaborators {
   readonly store: SqliteStore
   readonly secrets: SecretStore
   /** Runs after every change that the interface shows. */

@@ -12,7 +12,7 @@ interface Shape {
   covers(x: number, y: number): boolean
 }
 
-export interface Layer {
+interface Layer {
   readonly shape: Shape
   readonly colour: Colour
 }
@@ -152,7 +152,7 @@ export function segment(x1: number, y1: number, x2: number, y2: number, width: n
   }
 }
 
-export function roundedSquare(size: number, inset: number, radius: number): Shape {
+function roundedSquare(size: number, inset: number, radius: number): Shape {
   const [low, high] = [inset + radius, size - inset - radius]
   const beyond = (at: number) => Math.max(low - at, 0, at - high)
   return {

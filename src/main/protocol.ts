@@ -4,10 +4,10 @@ import { isPathWithin } from '@velmora/core'
 import type { Platform, SchemeAnswer, SchemeRequest } from '@velmora/platform'
 import type { Logger } from './log.ts'
 
-export const APP_SCHEME = 'app'
-export const APP_HOST = 'velmora'
+const APP_SCHEME = 'app'
+const APP_HOST = 'velmora'
 
-export const CONTENT_SECURITY_POLICY = [
+const CONTENT_SECURITY_POLICY = [
   "default-src 'none'",
   "script-src 'self'",
   "style-src 'self'",
@@ -73,7 +73,7 @@ export async function answerAppRequest(
 }
 
 /** The file inside the folder that an address names, or null when it names none that may be served. */
-export function resolveAppFile(root: string, url: string): string | null {
+function resolveAppFile(root: string, url: string): string | null {
   const path = isAppUrl(url) ? decodePath(new URL(url).pathname) : null
   const name = path?.replace(/^[/\\]+/, '')
   if (!name || name.includes('\0')) return null

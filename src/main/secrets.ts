@@ -3,13 +3,13 @@ import type { Redactor } from '@velmora/core'
 import { isRecord } from '@velmora/core/types'
 import type { Vault } from '@velmora/platform'
 
-export interface SecretStatus {
+interface SecretStatus {
   readonly set: boolean
   readonly hint: string | null
   readonly problem: string | null
 }
 
-export interface SecretStoreOptions {
+interface SecretStoreOptions {
   readonly file: string
   readonly vault: Vault
   readonly redactor: Redactor

@@ -35,7 +35,7 @@ const PLAIN_SETTINGS = [
   'backgroundNoticeMissed',
 ] as const satisfies readonly (DesktopSetting & keyof SettingsPatch)[]
 
-export interface SettingsCollaborators {
+interface SettingsCollaborators {
   readonly store: SqliteStore
   readonly engine: Pick<TaskEngine, 'isAutomationEnabled'>
   readonly shortcut: Pick<StopShortcut, 'status' | 'apply' | 'change'>

@@ -10,7 +10,7 @@ export interface HostStatus {
   readonly needsYou: number
 }
 
-export interface TrayActions {
+interface TrayActions {
   open(): void
   stopAll(): void
   resume(): void

@@ -51,7 +51,7 @@ export function whenSent<Result extends object>(
   return result
 }
 
-export interface TextRules {
+interface TextRules {
   readonly max: number
   readonly min?: number
   readonly trim?: boolean

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { AppPaths } from './paths.ts'
 
-export const TITLE_BAR_HEIGHT = 40
+const TITLE_BAR_HEIGHT = 40
 
 const COLOURS = {
   light: { background: '#ffffff', caption: { colour: '#ffffff', symbols: '#3b3b3a' } },

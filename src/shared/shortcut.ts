@@ -2,7 +2,7 @@
 
 export const DEFAULT_STOP_SHORTCUT = 'Control+Alt+Escape'
 
-export const MODIFIER_LABELS: ReadonlyMap<string, string> = new Map([
+const MODIFIER_LABELS: ReadonlyMap<string, string> = new Map([
   ['command', 'Cmd'],
   ['cmd', 'Cmd'],
   ['control', 'Ctrl'],
@@ -20,9 +20,9 @@ export const MODIFIER_LABELS: ReadonlyMap<string, string> = new Map([
 export const MODIFIERS: ReadonlySet<string> = new Set(MODIFIER_LABELS.keys())
 
 /** Modifiers that normal typing doesn't hold down. */
-export const STRONG_MODIFIERS: ReadonlySet<string> = new Set([...MODIFIERS].filter(word => word !== 'shift'))
+const STRONG_MODIFIERS: ReadonlySet<string> = new Set([...MODIFIERS].filter(word => word !== 'shift'))
 
-export const KEY_LABELS: ReadonlyMap<string, string> = new Map([
+const KEY_LABELS: ReadonlyMap<string, string> = new Map([
   ['escape', 'Esc'],
   ['esc', 'Esc'],
   ['return', 'Enter'],
@@ -36,7 +36,7 @@ export const KEY_LABELS: ReadonlyMap<string, string> = new Map([
   ['plus', '+'],
 ])
 
-export const NAMED_KEYS: ReadonlySet<string> = new Set(
+const NAMED_KEYS: ReadonlySet<string> = new Set(
   `plus space tab capslock numlock scrolllock backspace delete insert return enter up down left right home end
   pageup pagedown escape esc printscreen num0 num1 num2 num3 num4 num5 num6 num7 num8 num9 numdec numadd numsub
   nummult numdiv`.split(/\s+/),
@@ -75,7 +75,7 @@ export function shortcutProblem(accelerator: string): string | null {
 }
 
 /** Whether this can end a shortcut: a letter, a digit, F1 to F24, a named key or a punctuation mark. */
-export function isKey(token: string): boolean {
+function isKey(token: string): boolean {
   const word = token.toLowerCase()
   return (
     /^([a-z0-9]|f([1-9]|1[0-9]|2[0-4]))$/.test(word) ||

@@ -2,8 +2,8 @@
 export const EARLIER_HEADER = '[Earlier in this conversation]'
 
 /** A marker that selects behaviour of the scripted test model inside a task's text. */
-export const TEST_MARKER = /\s*\[test-(?:steps:\d{1,3}:\d{1,6}|script:[\w-]+={0,2})\]/
-export const UNFINISHED_TEST_MARKER = /\s*\[test-(?:steps|script)[^\]]*$/
+const TEST_MARKER = /\s*\[test-(?:steps:\d{1,3}:\d{1,6}|script:[\w-]+={0,2})\]/
+const UNFINISHED_TEST_MARKER = /\s*\[test-(?:steps|script)[^\]]*$/
 
 /** A task's title or request as people see it: without the earlier conversation and without test markers. */
 export function cleanTitle(text: string): string {

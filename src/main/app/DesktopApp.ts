@@ -32,7 +32,7 @@ import { StatusDisplay } from './StatusDisplay.ts'
 const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
 const MAX_SEEDED_TASKS = 500
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** Started without a window, as at login. */
   readonly hidden: boolean
   readonly smoke: boolean

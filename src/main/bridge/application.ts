@@ -6,7 +6,7 @@ import type { Route } from '../../shared/route.ts'
 import type { Handlers } from './registerIpc.ts'
 import { CATEGORY_LABELS } from './toolGroups.ts'
 
-export interface ApplicationServices {
+interface ApplicationServices {
   readonly host: Host
   readonly engine: TaskEngine
   readonly registry: ToolRegistry

@@ -4,7 +4,7 @@ import { bool, entityId, InvalidInput, oneOf, optionalRecord, optionalStr, ruleI
 import { approvalView } from '../views.ts'
 import type { Handlers } from './registerIpc.ts'
 
-export interface ApprovalServices {
+interface ApprovalServices {
   readonly engine: TaskEngine
   readonly store: SqliteStore
 }

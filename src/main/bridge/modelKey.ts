@@ -11,7 +11,7 @@ export type ModelKeyMethods = Pick<
   'getApiKeyStatus' | 'setApiKey' | 'clearApiKey' | 'checkApiKey' | 'openExternal'
 >
 
-export interface ModelKeyServices {
+interface ModelKeyServices {
   readonly secrets: SecretStore
   readonly platform: {
     readonly desktop: Pick<Platform['desktop'], 'openAddress'>
@@ -43,7 +43,7 @@ export function modelKeyMethods(services: ModelKeyServices): Handlers<ModelKeyMe
   }
 }
 
-export function parseApiKey(value: unknown): string {
+function parseApiKey(value: unknown): string {
   return str(value, 'The key', {
     min: 8,
     max: 512,

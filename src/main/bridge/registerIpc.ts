@@ -19,7 +19,7 @@ export type Handlers<Methods> = {
 /** What one service adds to the bridge. */
 export type BridgeFamily = { readonly [Method in BridgeMethod]?: (...args: unknown[]) => unknown }
 
-export interface BridgeGate {
+interface BridgeGate {
   readonly channels: Pick<Channels, 'answer'>
   /** The id of the main window's page, while there is a window. */
   readonly mainPage: () => string | undefined
@@ -77,6 +77,6 @@ function refusal(error: string): IpcResult {
 }
 
 /** What the page may read of an error: no secrets, and not too long. */
-export function plainError(error: unknown): string {
+function plainError(error: unknown): string {
   return defaultRedactor.redact(messageOf(error)).slice(0, MAX_ERROR) || 'Something went wrong.'
 }

@@ -7,7 +7,7 @@ import { parseSettingsPatch } from '../settingsPatch.ts'
 import type { ModelKeyMethods } from './modelKey.ts'
 import type { Handlers } from './registerIpc.ts'
 
-export interface SettingsServices {
+interface SettingsServices {
   readonly settings: SettingsService
   readonly store: SqliteStore
   readonly userData: string

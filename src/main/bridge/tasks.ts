@@ -6,7 +6,7 @@ import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
 
-export interface TaskServices extends PreviewSources {
+interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
   readonly openQuestions: () => readonly OpenQuestion[]
   /** Fails when not everything could be stopped. */

@@ -5,7 +5,7 @@ import type { IndicatorRendering, IndicatorSnapshot } from '../indicator.ts'
 import type { Services } from '../services/createServices.ts'
 import { pause, until } from '../waiting.ts'
 
-export const INDICATOR_PROBE_TITLE = 'Smoke check: the control indicator'
+const INDICATOR_PROBE_TITLE = 'Smoke check: the control indicator'
 
 export interface IndicatorRecord {
   readonly shown: boolean

@@ -19,7 +19,7 @@ const LOAD_TIMEOUT_MS = 30_000
 const PROVIDERS_TIMEOUT_MS = 90_000
 const ENGINE_TIMEOUT_MS = 20_000
 
-export interface SmokeInput {
+interface SmokeInput {
   /** Where the result goes. */
   readonly file: string
   readonly desktop: DesktopApp
@@ -30,7 +30,7 @@ export interface SmokeInput {
 }
 
 /** The result file. What was never reached is absent. */
-export interface SmokeResult {
+interface SmokeResult {
   ok: boolean
   rendererLoaded: boolean
   providers: readonly ProviderStatus[]

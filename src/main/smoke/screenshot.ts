@@ -55,7 +55,7 @@ async function act(window: AppWindow, env: NodeJS.ProcessEnv): Promise<void> {
   }
 }
 
-export function routeOf(view: string, taskId: string | undefined): Route | null {
+function routeOf(view: string, taskId: string | undefined): Route | null {
   if (view === 'task') return taskId ? { view: 'task', taskId } : null
   if (view.startsWith('task:')) return { view: 'task', taskId: view.slice('task:'.length) }
   if (view.startsWith('settings:')) return { view: 'settings', section: view.slice('settings:'.length) }

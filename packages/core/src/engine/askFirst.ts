@@ -79,11 +79,11 @@ function uncertainTwin(
 }
 
 /** The text that the user decides on. */
-export function previewFor(
+function previewFor(
   redactor: Redactor,
   action: Action,
   decision: PolicyDecision,
-  twin?: ToolCall,
+  twin: ToolCall | undefined,
 ): string {
   const lines = action.targets.map(target => `${target.kind}: ${shownValue(redactor, target)}`)
   const note =

@@ -7,16 +7,13 @@ import type { CompletionResult } from '../types/task.ts'
 const MAX_SUMMARY_CHARS = 4_000
 
 /** The result of a task whose model stopped without saying how it went. */
-export function resultWithoutCompletion(last: TranscriptMessage | undefined): CompletionResult {
-  const summary = (last && extractText(last)) || 'The agent stopped without reporting a result.'
+export function resultWithoutCompletion({ content }: TranscriptMessage): CompletionResult {
+  const said = textOf(content).slice(0, MAX_SUMMARY_CHARS)
+  const summary = said || 'The agent stopped without reporting a result.'
   return { summary, verification: 'unverified', evidence: [] }
 }
 
 /** What the model said in a stored message of either shape. */
-export function extractText({ content }: TranscriptMessage): string {
-  return textOf(content).slice(0, MAX_SUMMARY_CHARS)
-}
-
 function textOf(content: TranscriptMessage['content']): string {
   if (typeof content === 'string') return content
   if (isRecord(content)) return typeof content.content === 'string' ? stripThinking(content.content) : ''

@@ -17,7 +17,7 @@ import { recordResult } from './recordResult.ts'
  * What became of a call: `done` lets the run go on to the next one. With the others the run ends, because the task
  * waits or paused, the run was aborted, or the task has ended.
  */
-export type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
+type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
 
 /**
  * The first half of the road of a tool call: from the model's proposal to a call that runs now, which is given back

@@ -1,7 +1,7 @@
 import type { SqlValue } from './driver.ts'
 
 /** One condition of a query with the values of its question marks. */
-export interface Condition {
+interface Condition {
   readonly sql: string
   readonly values: readonly SqlValue[]
 }

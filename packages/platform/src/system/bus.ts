@@ -17,7 +17,7 @@ export interface BusObject {
 }
 
 /** What we put on the bus for others to read and call. */
-export interface ServedObject {
+interface ServedObject {
   readonly properties: Readonly<Record<string, { readonly type: string; readonly read: () => unknown }>>
   readonly methods: Readonly<
     Record<

@@ -12,7 +12,7 @@ import { readScreens } from './screens.ts'
 import { createTrayFacility } from './tray.ts'
 import { createVault } from './vault.ts'
 
-export interface SystemServices
+interface SystemServices
   extends Pick<
     Platform,
     'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login' | 'desktop' | 'fetchIn'

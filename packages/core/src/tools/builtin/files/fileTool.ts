@@ -5,7 +5,7 @@ import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../c
 import { recordSchema } from '../schema.ts'
 import { safeResolve } from './guardPath.ts'
 
-export interface FileTool {
+interface FileTool {
   readonly descriptor: ToolDescriptor
   /** What the tool does, as in "Could not read". */
   readonly verb: string

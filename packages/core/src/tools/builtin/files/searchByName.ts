@@ -17,13 +17,13 @@ const SKIP_DIRS = new Set([
 /** Reading several folders at once is several times faster than one after another. */
 const READ_AHEAD = 16
 
-export interface SearchLimits {
+interface SearchLimits {
   readonly matches: number
   readonly visits: number
   readonly signal: AbortSignal
 }
 
-export interface SearchOutcome {
+interface SearchOutcome {
   readonly matches: readonly { readonly path: string; readonly type: EntryType }[]
   /** The search ended at a limit, so there may be more. */
   readonly truncated: boolean

@@ -3,7 +3,7 @@ import { killTree } from '../../../util/killTree.ts'
 import { messageOf } from '../../../util/messageOf.ts'
 import { scrubEnv } from './scrubEnv.ts'
 
-export interface ProgramCall {
+interface ProgramCall {
   readonly file: string
   readonly args: readonly string[]
   readonly cwd: string
@@ -20,7 +20,7 @@ export type ProgramEnd =
   /** Without a code the program was ended from outside. */
   | { readonly kind: 'exited'; readonly code: number | null }
 
-export interface ProgramRun {
+interface ProgramRun {
   readonly end: ProgramEnd
   readonly stdout: string
   readonly stderr: string

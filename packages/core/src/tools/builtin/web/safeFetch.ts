@@ -3,11 +3,11 @@ import { checkUrl, type Resolve } from './address.ts'
 import { decodePage } from './decodePage.ts'
 import type { WebAnswer, WebFetch } from './webClient.ts'
 
-export const UA =
+const UA =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0 Safari/537.36 Velmora'
 export const MAX_BYTES = 5 * 1024 * 1024
-export const TIMEOUT_MS = 15_000
-export const MAX_REDIRECTS = 5
+const TIMEOUT_MS = 15_000
+const MAX_REDIRECTS = 5
 
 const HEADERS = {
   'user-agent': UA,

@@ -4,7 +4,7 @@ import { prettyJson } from './prettyJson.ts'
 import type { FetchedPage } from './safeFetch.ts'
 import { fetchPage, found, hostName, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
 
-export const DEFAULT_CHARS = 12_000
+const DEFAULT_CHARS = 12_000
 
 const NO_TEXT = '(No readable text on this page — it may need JavaScript; try the browser tool.)'
 

@@ -13,7 +13,7 @@ export interface WebAccess {
   readonly resolve: Resolve
 }
 
-export interface WebTool {
+interface WebTool {
   readonly descriptor: ToolDescriptor
   /** What it throws becomes the tool's error. */
   readonly run: (input: ToolInput, ctx: ToolContext, web: WebAccess) => Promise<ToolResult>
