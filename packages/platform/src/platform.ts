@@ -136,16 +136,14 @@ export interface PageHost {
 
 export interface AppWindow {
   load(url: string): Promise<void>
+  /** Brings a hidden or minimised window back as it was. */
   show(focus: boolean): void
   hide(): void
   /** Unlike a hidden window, a minimised one can be brought back from the taskbar. */
   minimise(): void
-  restore(): void
-  focus(): void
   destroy(): void
   destroyed(): boolean
   visible(): boolean
-  minimised(): boolean
   focused(): boolean
   /** Whether it can take the focus at all. */
   focusable(): boolean

@@ -59,9 +59,7 @@ export class MainWindow {
   show(): void {
     const window = this.ensure(true)
     if (this.#pageGone) void this.#load(window)
-    if (window.minimised()) window.restore()
     window.show(true)
-    window.focus()
   }
 
   reload(): void {

@@ -58,10 +58,6 @@ export class FakeWindow implements AppWindow {
     this.state = 'minimised'
   }
 
-  restore(): void {
-    this.state = 'shown'
-  }
-
   destroy(): void {
     this.state = 'destroyed'
   }
@@ -77,11 +73,9 @@ export class FakeWindow implements AppWindow {
   bounds = () => this.#bounds
   destroyed = () => this.state === 'destroyed'
   visible = () => this.state === 'shown'
-  minimised = () => this.state === 'minimised'
   focused = () => this.state === 'shown'
   focusable = () => true
   alwaysOnTop = () => false
-  focus = () => {}
   setContentSize = () => {}
   setBackground = () => {}
   setCaption = () => {}

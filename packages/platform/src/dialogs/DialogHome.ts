@@ -7,6 +7,7 @@ import { html, type Markup } from './markup.ts'
 
 /** No interface build can answer or imitate what comes from here: the interface's pages can't even reach it. */
 export const DIALOG_ADDRESS = 'https://velmora.dialog.invalid/'
+
 /** The one page of a window of the layer's own. */
 export class DialogHome implements PageHome {
   readonly #files: Readonly<Record<string, { readonly type: string; readonly body: Buffer }>>

@@ -1,5 +1,6 @@
 import { messageOf } from '../messageOf.ts'
 import type { Power, PowerEvent } from '../platform.ts'
+import { Listeners } from '../windows/Listeners.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 import type { Display } from './display.ts'
 
@@ -22,13 +23,11 @@ interface Collaborators {
 
 /** Lock, sleep and end of the login session, followed from the first listener on. */
 export function createPower({ sessionBus, systemBus, display, sessionId, warn }: Collaborators): Power {
-  const listeners = new Map<PowerEvent, Set<() => void>>()
+  const listeners = new Listeners<Record<PowerEvent, undefined>>()
   let following = false
   let locked = false
 
-  const tell = (event: PowerEvent): void => {
-    for (const listener of [...(listeners.get(event) ?? [])]) listener()
-  }
+  const tell = (event: PowerEvent): void => listeners.emit(event, undefined)
   /** Several services report the same lock. */
   const lock = (now: boolean): void => {
     if (now === locked) return
@@ -67,10 +66,9 @@ export function createPower({ sessionBus, systemBus, display, sessionId, warn }:
 
   return {
     on(event, listener) {
-      const those = listeners.get(event) ?? new Set()
-      listeners.set(event, those.add(listener))
+      const off = listeners.on(event, listener)
       if (!following) follow()
-      return () => those.delete(listener)
+      return off
     },
   }
 }

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { PageOwner, Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
@@ -100,15 +101,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   minimise(): void {
-    this.step(target => setBounds(target, { windowState: 'minimized' }))
-  }
-
-  restore(): void {
-    this.step(target => setBounds(target, { windowState: 'normal' }))
-  }
-
-  focus(): void {
-    this.step(target => this.#activate(target))
+    this.step(minimise)
   }
 
   destroy(): void {
@@ -125,10 +118,6 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   visible(): boolean {
     return this.#shown
-  }
-
-  minimised(): boolean {
-    return this.#shown && this.#target !== undefined && !this.page.state().visible
   }
 
   focused(): boolean {
@@ -237,25 +226,24 @@ export class BrowserWindow implements AppWindow, PageOwner {
   protected async appear(target: Target, xWindow: XWindow | null, focus: boolean): Promise<void> {
     if (this.#placed) await this.place(target)
     await xWindow?.appear(this.#look(), focus)
-    // Does nothing to a window that was never minimised.
-    await setBounds(target, { windowState: 'normal' })
-    if (focus) await this.#activate(target)
+    const { windowId, bounds } = await target.send('Browser.getWindowForTarget', {})
+    // Asked of another window, it would end that it is maximised.
+    if (bounds.windowState === 'minimized')
+      await target.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    if (!focus) return
+    await xWindow?.activate()
+    await target.send('Page.bringToFront', {})
   }
 
   /** Minimised, the page knows that nobody sees it, and rests. */
   protected async disappear(target: Target, xWindow: XWindow | null): Promise<void> {
-    await setBounds(target, { windowState: 'minimized' })
+    await minimise(target)
     await xWindow?.leaveTaskbar()
   }
 
   protected async place(target: Target): Promise<void> {
     const { x: left, y: top, width, height } = this.#bounds
     await setBounds(target, { left, top, width, height })
-  }
-
-  async #activate(target: Target): Promise<void> {
-    await this.#xWindow?.activate()
-    await target.send('Page.bringToFront', {})
   }
 
   #look(): XLook {
@@ -295,6 +283,20 @@ export class BrowserWindow implements AppWindow, PageOwner {
 async function setBounds(target: Target, bounds: WindowBounds): Promise<void> {
   const { windowId } = await target.send('Browser.getWindowForTarget', {})
   await target.send('Browser.setWindowBounds', { windowId, bounds })
+}
+
+async function minimise(target: Target): Promise<void> {
+  await setBounds(target, { windowState: 'minimized' })
+  await untilMinimised(target, true)
+}
+
+/** The window manager tells the browser a moment later, and until then the browser goes by the old state. */
+export async function untilMinimised(target: Target, minimised: boolean): Promise<void> {
+  for (let looks = 0; looks < 100; looks++) {
+    const { bounds } = await target.send('Browser.getWindowForTarget', {})
+    if ((bounds.windowState === 'minimized') === minimised) return
+    await setTimeout(10)
+  }
 }
 
 /** What shows where the page has painted nothing yet. */

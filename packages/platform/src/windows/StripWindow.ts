@@ -1,6 +1,5 @@
-import { setTimeout } from 'node:timers/promises'
 import type { Target } from '../browser/Browser.ts'
-import { BrowserWindow } from './BrowserWindow.ts'
+import { BrowserWindow, untilMinimised } from './BrowserWindow.ts'
 import type { XWindow } from './XWindow.ts'
 
 const LOOK_EVERY_MS = 80
@@ -42,7 +41,8 @@ export class StripWindow extends BrowserWindow {
   protected override async appear(target: Target, xWindow: XWindow | null): Promise<void> {
     await xWindow?.passClicks(this.#passClicks)
     await xWindow?.appearAbove()
-    await untilAwake(target)
+    // The browser moves no window that it takes for minimised.
+    await untilMinimised(target, false)
     await this.place(target)
     this.#follow()
   }
@@ -73,14 +73,5 @@ export class StripWindow extends BrowserWindow {
     // Once outside is enough.
     if (inside || this.#inside) await target.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y })
     this.#inside = inside
-  }
-}
-
-/** The browser moves no window that it still takes for minimised. */
-async function untilAwake(target: Target): Promise<void> {
-  for (let looks = 0; looks < 100; looks++) {
-    const { bounds } = await target.send('Browser.getWindowForTarget', {})
-    if (bounds.windowState !== 'minimized') return
-    await setTimeout(10)
   }
 }

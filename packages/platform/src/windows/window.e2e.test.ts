@@ -182,6 +182,23 @@ test('closing can be cancelled, and a hidden window comes back as it was', async
   window = await open()
 })
 
+test('a maximised window stays so when it is shown again', async () => {
+  const large = await open()
+  const width = () => large.page.run('outerWidth')
+  large.show(true)
+  await until(() => large.focused())
+  // From the window manager's menu.
+  xdotool('key', 'alt+space', 'x')
+  await until(async () => expect(await width()).toBe(1600))
+  for (const putAway of [() => {}, () => large.minimise(), () => large.hide()]) {
+    putAway()
+    large.show(true)
+    await until(() => large.focused())
+    expect(await width()).toBe(1600)
+  }
+  large.destroy()
+})
+
 test('shortcuts are the page’s and not the browser’s, and claimed keys come here', async () => {
   const claimed = vi.fn()
   window.page.claimKeys(['='], claimed)
