@@ -84,17 +84,15 @@ export class ControlIndicator {
 
   snapshot(): IndicatorSnapshot | null {
     const window = this.#window
-    return (
-      (window && {
-        visible: window.visible(),
-        title: this.#state?.title ?? null,
-        bounds: window.bounds(),
-        focusable: window.focusable(),
-        alwaysOnTop: window.alwaysOnTop(),
-        clickThrough: this.#clickThrough,
-      }) ??
-      null
-    )
+    if (!window) return null
+    return {
+      visible: window.visible(),
+      title: this.#state?.title ?? null,
+      bounds: window.bounds(),
+      focusable: window.focusable(),
+      alwaysOnTop: window.alwaysOnTop(),
+      clickThrough: this.#clickThrough,
+    }
   }
 
   async rendered(): Promise<IndicatorRendering | null> {

@@ -1,5 +1,13 @@
-import type { Task, TaskEvent, TaskState } from '@velmora/core'
-import { type Agent, type Approval, defaultRedactor, type EngineEvent, messageOf } from '@velmora/core'
+import {
+  type Agent,
+  type Approval,
+  defaultRedactor,
+  type EngineEvent,
+  messageOf,
+  type Task,
+  type TaskEvent,
+  type TaskState,
+} from '@velmora/core'
 import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../shared/bridge/index.ts'
 import type { Route } from '../shared/route.ts'

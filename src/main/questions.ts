@@ -1,14 +1,6 @@
-import {
-  defaultRedactor,
-  isRecord,
-  type SqliteStore,
-  type Task,
-  type TaskState,
-  type ToolCall,
-} from '@velmora/core'
-import type { OpenQuestion } from '../shared/bridge/index.ts'
+import { defaultRedactor, isRecord, type SqliteStore, type Task, type ToolCall } from '@velmora/core'
+import { type OpenQuestion, QUESTION_STATES } from '../shared/bridge/index.ts'
 
-const QUESTION_STATES: readonly TaskState[] = ['awaiting_clarification', 'paused']
 const MAX_TASKS = 200
 const MAX_OPTIONS = 6
 

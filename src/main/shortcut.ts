@@ -2,11 +2,12 @@ import { messageOf } from '@velmora/core'
 import type { Hotkey } from '@velmora/platform'
 import type { ShortcutStatus } from '../shared/bridge/index.ts'
 import { DEFAULT_STOP_SHORTCUT, shortcutLabel, shortcutProblem } from '../shared/shortcut.ts'
+import type { Logger } from './log.ts'
 
 interface Collaborators {
   readonly hotkey: Hotkey
   readonly onPress: () => void
-  readonly log: { info(text: string): void; warn(text: string): void }
+  readonly log: Pick<Logger, 'info' | 'warn'>
 }
 
 /** The global keyboard shortcut that stops all automation. */

@@ -14,6 +14,7 @@ import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../sh
  * The forms in which the engine's records reach the page: without what only the model needs, and with every
  * secret hidden, also one that became known after the record was stored.
  */
+
 const RESULT_TEXT_MAX = 6000
 
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {

@@ -1,8 +1,13 @@
-import type { SqliteStore, TaskEngine, ToolProvider, ToolRegistry } from '@velmora/core'
+import {
+  messageOf,
+  type SqliteStore,
+  type TaskEngine,
+  type ToolProvider,
+  type ToolRegistry,
+} from '@velmora/core'
 import type { Logger } from '../log.ts'
 import { within } from '../waiting.ts'
 import type { ServicePart } from './ServicePart.ts'
-import { redactedMessage } from './SupervisedProvider.ts'
 
 /** How long the engine waits for tools; a provider that takes longer joins when it is there. */
 const PROVIDER_START_GRACE_MS = 30_000
@@ -79,7 +84,7 @@ export class LifeCycle {
   async #stopProvider(provider: ToolProvider): Promise<void> {
     await attempt(
       () => within(provider.stop(), PROVIDER_STOP_TIMEOUT_MS),
-      error => this.#with.log.warn(`provider ${provider.id} stop failed: ${redactedMessage(error)}`),
+      error => this.#with.log.warn(`provider ${provider.id} stop failed: ${messageOf(error)}`),
     )
   }
 }
@@ -89,7 +94,7 @@ export async function stopParts(parts: readonly ServicePart[], log: Logger): Pro
   for (const part of parts.toReversed()) {
     await attempt(
       () => part.stop?.(),
-      error => log.warn(`${part.name} stop failed: ${redactedMessage(error)}`),
+      error => log.warn(`${part.name} stop failed: ${messageOf(error)}`),
     )
   }
 }

@@ -20,7 +20,6 @@ import { buildProviders } from './builtInProviders.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
 import type { ServicePart } from './ServicePart.ts'
-import { redactedMessage } from './SupervisedProvider.ts'
 
 /** The core of the application: everything that works without a window. */
 export interface Services {
@@ -67,7 +66,7 @@ export async function createServices(
     try {
       registry.addProvider(provider)
     } catch (error) {
-      log.warn(`provider ${provider.id} not registered: ${redactedMessage(error)}`)
+      log.warn(`provider ${provider.id} not registered: ${messageOf(error)}`)
     }
   }
   const models = new ModelChoice({
