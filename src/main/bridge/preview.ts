@@ -1,13 +1,12 @@
 import { hostname } from 'node:os'
 import {
   type Agent,
-  type ConnectionAccess,
+  connectionCapabilities,
   type ModelProvider,
   type SqliteStore,
   type TaskEngine,
   type ToolDescriptor,
   type ToolRegistry,
-  USABLE_STATUSES,
 } from '@velmora/core'
 import type { PageAutonomy, TaskPreview } from '../../shared/bridge/index.ts'
 import { shortcutLabel } from '../../shared/shortcut.ts'
@@ -70,17 +69,11 @@ function agentOf({ store, settings }: PreviewSources, id: unknown): Agent {
 }
 
 /** The tools that the agent's grants and its usable connections allow. */
-function toolsOf(
-  { store, registry }: PreviewSources,
-  { grants, accounts }: Agent,
-): readonly ToolDescriptor[] {
-  const fromConnections = accounts.flatMap(id => {
-    const connection = store.getConnection<ConnectionAccess>(id)
-    return connection && USABLE_STATUSES.includes(connection.status) ? connection.capabilities.tools : []
-  })
+function toolsOf({ store, registry }: PreviewSources, agent: Agent): readonly ToolDescriptor[] {
+  const sources = [agent.grants, ...connectionCapabilities(store, agent)]
   return registry
-    .forGrants({ tools: [...grants.tools, ...fromConnections] })
-    .filter(({ connectionId }) => connectionId === undefined || accounts.includes(connectionId))
+    .forGrants({ tools: sources.flatMap(source => source.tools) })
+    .filter(({ connectionId }) => connectionId === undefined || agent.accounts.includes(connectionId))
 }
 
 /** Sorted by category, with the tools that only steer the task last. */

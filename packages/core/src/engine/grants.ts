@@ -1,6 +1,7 @@
 import { intersectGrants, targetsOutsideGrants } from '../policy/grants.ts'
 import type { Grants } from '../policy/rules.ts'
 import { hostOf } from '../policy/targets.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { Target } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
@@ -17,7 +18,11 @@ import { chain, parentOf } from './family.ts'
 export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent): Grants {
   const { scope } = agent.grants
   const extensions = { tools: [], ...task.grantExtensions }
-  const sources = [agent.grants, ...capabilities(engine, agent), ...(scope === 'open' ? [extensions] : [])]
+  const sources = [
+    agent.grants,
+    ...connectionCapabilities(engine.store, agent),
+    ...(scope === 'open' ? [extensions] : []),
+  ]
   const own: Grants = {
     tools: sources.flatMap(source => source.tools),
     apps: sources.flatMap(source => source.apps),
@@ -107,9 +112,13 @@ function addGrantTarget(lists: GrantExtensions, { kind, value }: Target): GrantE
   }
 }
 
-function capabilities(engine: EngineContext, agent: Agent): ConnectionCapabilities[] {
-  return agent.accounts
-    .map(id => engine.store.getConnection<ConnectionAccess>(id))
+/** What an agent gains by the connections that it holds and that can be used now. */
+export function connectionCapabilities(
+  store: Pick<SqliteStore, 'getConnection'>,
+  { accounts }: Pick<Agent, 'accounts'>,
+): ConnectionCapabilities[] {
+  return accounts
+    .map(id => store.getConnection<ConnectionAccess>(id))
     .filter(connection => connection !== null)
     .filter(connection => USABLE_STATUSES.includes(connection.status))
     .map(connection => connection.capabilities)
