@@ -1,4 +1,4 @@
-import type { ToolCallState } from '../types/toolCall.ts'
+import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 
 /** How the engine itself ends a call: without running it, or without an answer from its tool. */
 export interface CallEnding {
@@ -16,6 +16,16 @@ export function header(callId: string, status: string): string {
 
 export function endingText(callId: string, ending: Pick<CallEnding, 'status' | 'body'>): string {
   return `${header(callId, ending.status)}\n${ending.body}`
+}
+
+/** What a call's record says once it has ended so. */
+export function endedCall(
+  callId: string,
+  ending: CallEnding,
+  endedAt: string,
+): Pick<ToolCall, 'state' | 'resultText' | 'error' | 'endedAt'> {
+  const { state, error } = ending
+  return { state, resultText: endingText(callId, ending), error, endedAt }
 }
 
 export function failed(reason: string, error = reason): CallEnding {

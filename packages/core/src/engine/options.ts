@@ -1,3 +1,5 @@
+import { DEFAULT_APPROVAL_TTL_MS } from '../approvals/ApprovalService.ts'
+import { DEFAULT_RESULT_MAX_CHARS } from '../tools/resultText.ts'
 import { DEFAULT_TASK_BUDGET, type TaskBudget } from '../types/task.ts'
 
 export interface TaskEngineOptions {
@@ -23,8 +25,8 @@ export const DEFAULT_OPTIONS: TaskEngineOptions = {
   maxTokensPerStep: 16_000,
   foregroundIdleReleaseMs: 60_000,
   nudgeLimit: 2,
-  approvalTtlMs: 24 * 60 * 60_000,
-  resultMaxChars: 24_000,
+  approvalTtlMs: DEFAULT_APPROVAL_TTL_MS,
+  resultMaxChars: DEFAULT_RESULT_MAX_CHARS,
   defaultBudget: DEFAULT_TASK_BUDGET,
   modelRetryLimit: 1,
   housekeepingIntervalMs: 5_000,

@@ -5,7 +5,7 @@ import type { ToolCall } from '../types/toolCall.ts'
 import { digestOf } from '../util/canonicalJson.ts'
 import { idempotencyKey } from '../util/describeAction.ts'
 import { newId } from '../util/ids.ts'
-import { endingText, TRUNCATED } from './callEndings.ts'
+import { endedCall, TRUNCATED } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
 
 /**
@@ -84,12 +84,7 @@ function insertCall(
     verification: null,
     startedAt: null,
     endedAt: null,
-    ...(truncated && {
-      state: TRUNCATED.state,
-      resultText: endingText(id, TRUNCATED),
-      error: TRUNCATED.error,
-      endedAt: engine.nowIso(),
-    }),
+    ...(truncated && endedCall(id, TRUNCATED, engine.nowIso())),
   }
   engine.store.insertToolCall(toolCall)
   engine.event(taskId, 'tool.proposed', { toolCallId: id, tool, input: toolCall.input })

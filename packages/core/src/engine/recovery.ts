@@ -1,4 +1,4 @@
-import { cutByRestart, endingText } from './callEndings.ts'
+import { cutByRestart, endedCall } from './callEndings.ts'
 import type { EngineContext } from './context.ts'
 import { queueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
@@ -32,9 +32,8 @@ function settleExecutingCalls(engine: EngineContext): ReadonlySet<string> {
   for (const call of engine.store.findToolCallsByState(['executing'])) {
     // The tools of connections are attached later, so what they do is not known here.
     const ending = cutByRestart(engine.registry.resolve(call.tool)?.tool.readOnly === true)
-    const { state, error } = ending
-    engine.updateCall(call.id, { state, error, endedAt, resultText: endingText(call.id, ending) })
-    if (state === 'uncertain') uncertain.add(call.taskId)
+    engine.updateCall(call.id, endedCall(call.id, ending, endedAt))
+    if (ending.state === 'uncertain') uncertain.add(call.taskId)
   }
   return uncertain
 }

@@ -1,5 +1,4 @@
 import type { ActionDraft } from '../../../types/action.ts'
-import type { Json } from '../../../types/json.ts'
 import { textIn } from '../../../util/members.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { recordSchema } from '../schema.ts'
@@ -50,9 +49,4 @@ export function pathOf(input: ToolInput): string {
 
 export function observation(summary: string): FileAction {
   return { class: 'observe', summary, consequential: false, reversible: true }
-}
-
-/** What was found on disk is outside text to the model. */
-export function found(text: string, data: Json): ToolResult {
-  return { ok: true, content: [{ type: 'text', text }], data, sideEffect: 'none', untrusted: true }
 }

@@ -1,9 +1,10 @@
 import type { Dirent } from 'node:fs'
 import { lstat, readdir, stat } from 'node:fs/promises'
 import { systemPath } from '../../../util/operatingSystem.ts'
+import { found } from '../found.ts'
 import { refusal } from '../refusal.ts'
 import { typeOf } from './disk.ts'
-import { fileTool, found, observation, PATH_SCHEMA } from './fileTool.ts'
+import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 
 const MAX_LIST_ENTRIES = 500
 

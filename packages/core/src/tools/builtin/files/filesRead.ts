@@ -1,8 +1,9 @@
 import { open, stat } from 'node:fs/promises'
 import { numberIn } from '../../../util/members.ts'
+import { found } from '../found.ts'
 import { refusal } from '../refusal.ts'
 import { readPart } from './disk.ts'
-import { fileTool, found, observation, PATH_SCHEMA } from './fileTool.ts'
+import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 
 const MAX_READ_BYTES = 1_048_576
 

@@ -1,8 +1,9 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { found } from '../found.ts'
 import { refusal } from '../refusal.ts'
 import { isFolder } from './disk.ts'
 import { globToFilenameRegExp } from './fileNamePattern.ts'
-import { fileTool, found, observation, PATH_SCHEMA } from './fileTool.ts'
+import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { searchByName } from './searchByName.ts'
 
 const DEFAULT_SEARCH_RESULTS = 200

@@ -1,6 +1,7 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { found } from '../found.ts'
 import { pageLinks } from './pageLinks.ts'
-import { fetchPage, found, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
+import { fetchPage, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
 
 const DEFAULT_LIMIT = 100
 

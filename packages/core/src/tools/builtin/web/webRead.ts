@@ -1,8 +1,9 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { found } from '../found.ts'
 import { pageToMarkdown } from './page.ts'
 import { prettyJson } from './prettyJson.ts'
 import type { FetchedPage } from './safeFetch.ts'
-import { fetchPage, found, hostName, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
+import { fetchPage, hostName, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
 
 const DEFAULT_CHARS = 12_000
 
@@ -38,7 +39,7 @@ export const webRead = webTool({
     if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
     lines.push('', body.slice(offset, next))
     if (left > 0) lines.push('', `[${left} more characters — call web_read with offset ${next} to continue]`)
-    return { ...found(lines.join('\n')), data: { url, title, length: body.length, offset, more: left > 0 } }
+    return found(lines.join('\n'), { url, title, length: body.length, offset, more: left > 0 })
   },
 })
 

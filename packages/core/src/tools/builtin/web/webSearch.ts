@@ -1,7 +1,8 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { found } from '../found.ts'
 import { safeFetch } from './safeFetch.ts'
 import { parseBing, parseDuckDuckGo, type WebSearchResult } from './searchResults.ts'
-import { found, type WebAccess, webTool } from './webTool.ts'
+import { type WebAccess, webTool } from './webTool.ts'
 
 const DEFAULT_LIMIT = 8
 const MAX_LIMIT = 20
@@ -26,7 +27,7 @@ export const webSearch = webTool({
     if (!all.length) return { ...found(`No results for "${query}".`), untrusted: false }
     const results = all.slice(0, limit).map(({ title, url, snippet }) => ({ title, url, snippet }))
     const text = [`Results for "${query}":`, ...results.map(describe)].join('\n')
-    return { ...found(text), data: { results } }
+    return found(text, { results })
   },
 })
 

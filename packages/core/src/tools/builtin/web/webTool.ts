@@ -75,8 +75,3 @@ export async function fetchPage(input: ToolInput, ctx: ToolContext, web: WebAcce
   if (page.status >= 400) throw new Error(`The page answered ${page.status}.`)
   return page
 }
-
-/** What was read on the web is outside text to the model. */
-export function found(text: string): ToolResult {
-  return { ok: true, content: [{ type: 'text', text }], sideEffect: 'none', untrusted: true }
-}
