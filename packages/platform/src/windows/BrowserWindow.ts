@@ -1,8 +1,7 @@
-import { setTimeout } from 'node:timers/promises'
 import type { PageOwner, Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
-import type { Colour, WindowBounds } from '../browser/protocol.ts'
+import type { Colour } from '../browser/protocol.ts'
 import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
 import { BrowserPage } from './BrowserPage.ts'
 import { badgeScript } from './badgeScript.ts'
@@ -11,6 +10,7 @@ import { Listeners } from './Listeners.ts'
 import type { PageHome } from './PageHome.ts'
 import type { SystemTheme } from './SystemTheme.ts'
 import type { WindowOpener } from './WindowOpener.ts'
+import { bringBack, minimise, setBounds } from './windowState.ts'
 import type { XLook, XWindow } from './XWindow.ts'
 
 interface WindowEvents {
@@ -226,10 +226,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   protected async appear(target: Target, xWindow: XWindow | null, focus: boolean): Promise<void> {
     if (this.#placed) await this.place(target)
     await xWindow?.appear(this.#look(), focus)
-    const { windowId, bounds } = await target.send('Browser.getWindowForTarget', {})
-    // Asked of another window, it would end that it is maximised.
-    if (bounds.windowState === 'minimized')
-      await target.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+    await bringBack(target)
     if (!focus) return
     await xWindow?.activate()
     await target.send('Page.bringToFront', {})
@@ -277,25 +274,6 @@ export class BrowserWindow implements AppWindow, PageOwner {
     const target = this.#target
     if (!target) return
     this.#steps = this.#steps.then(() => run(target, this.#xWindow)).catch(() => undefined)
-  }
-}
-
-async function setBounds(target: Target, bounds: WindowBounds): Promise<void> {
-  const { windowId } = await target.send('Browser.getWindowForTarget', {})
-  await target.send('Browser.setWindowBounds', { windowId, bounds })
-}
-
-async function minimise(target: Target): Promise<void> {
-  await setBounds(target, { windowState: 'minimized' })
-  await untilMinimised(target, true)
-}
-
-/** The window manager tells the browser a moment later, and until then the browser goes by the old state. */
-export async function untilMinimised(target: Target, minimised: boolean): Promise<void> {
-  for (let looks = 0; looks < 100; looks++) {
-    const { bounds } = await target.send('Browser.getWindowForTarget', {})
-    if ((bounds.windowState === 'minimized') === minimised) return
-    await setTimeout(10)
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Target } from '../browser/Browser.ts'
-import { BrowserWindow, untilMinimised } from './BrowserWindow.ts'
+import { BrowserWindow } from './BrowserWindow.ts'
+import { untilMinimised } from './windowState.ts'
 import type { XWindow } from './XWindow.ts'
 
 const LOOK_EVERY_MS = 80
