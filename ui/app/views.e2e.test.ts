@@ -1,24 +1,28 @@
 import { expect } from 'vitest'
 import { type Route, VIEWS } from '../../src/shared/route.ts'
-import { accessibilityFaults } from '../testing/axe.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import { INVOICES } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
+import { SETTINGS_SECTIONS, settingsRoute } from './palette/settingsSections.ts'
+import { documentTitle, routeKey } from './routes.ts'
 
-const ROUTES: readonly Route[] = VIEWS.map(view =>
-  view === 'task' ? { view, taskId: INVOICES.id } : { view },
+/** Every view and every section of the settings, some of which are both. */
+const PLACES = new Map(
+  [
+    ...VIEWS.map(view => (view === 'task' ? { view, taskId: INVOICES.id } : { view })),
+    ...SETTINGS_SECTIONS.map(({ id }) => settingsRoute(id)),
+  ].map((route: Route) => [routeKey(route), route]),
 )
 
-for (const scheme of ['light', 'dark'] as const) {
-  test(`Every view can be read and used by everybody, ${scheme}`, async ({ open }) => {
-    const app = await open({ scheme })
-    const faults: Record<string, readonly string[]> = {}
-    for (const route of ROUTES) {
-      await app.go(route)
-      await app.page.locator(`[data-view="${route.view}"] h1:visible`).first().waitFor()
-      const found = await accessibilityFaults(app.page)
-      if (found.length > 0) faults[route.view] = found
-      await app.picture(`${route.view}-${scheme}`)
-    }
-    expect(faults).toEqual({})
-  })
-}
+test('Every view can be read and used by everybody', async ({ open }) => {
+  const { page, go } = await open()
+  const loading = page.locator('.skeleton').or(page.getByText('Loading…'))
+  const faults: string[] = []
+  for (const route of PLACES.values()) {
+    await go(route)
+    await expect.poll(() => page.title()).toBe(documentTitle(route))
+    await expect.poll(() => loading.count()).toBe(0)
+    faults.push(...(await lookAt(page, [route.view, route.section].filter(Boolean).join('-'))))
+  }
+  expect(faults).toEqual([])
+})

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { expect } from 'vitest'
-import { accessibilityFaults } from '../testing/axe.ts'
-import { addressOf, type PageOptions, savePicture } from '../testing/browser.ts'
+import { addressOf, type PageOptions } from '../testing/browser.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import { buildPages } from '../testing/pages.ts'
 import { test as pageTest } from '../testing/test.ts'
 
@@ -88,8 +88,7 @@ test('nothing repeats when people ask for less motion', async ({ show }) => {
   expect(await page.evaluate(() => document.getAnimations().length)).toBe(0)
 })
 
-test.for(['light', 'dark'] as const)('everyone can read and use the %s widgets', async (scheme, { show }) => {
-  const page = await show({ scheme, width: 1600, height: 1900, reducedMotion: true })
-  await savePicture(page, `kit-${scheme}`)
-  expect(await accessibilityFaults(page)).toEqual([])
+test('everyone can read and use the widgets', async ({ show }) => {
+  const page = await show({ width: 1600, height: 1900, reducedMotion: true })
+  expect(await lookAt(page, 'kit')).toEqual([])
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
-import { accessibilityFaults } from '../testing/axe.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import { HEADLINES, minutesAgo, sampleEvent, sampleTask } from '../testing/samples.ts'
 import { said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
 import { test } from '../testing/test.ts'
@@ -12,26 +12,23 @@ const answerWith = (...details: readonly (TaskDetailView | undefined)[]) => ({
 })
 const pageOf = ({ task }: TaskDetailView) => ({ view: 'task' as const, taskId: task.id })
 
+/** Looked at with everything opened. */
 const FULLEST = ['working', 'partly', 'followUp', 'delegated']
 
 test('Every state of a task can be read and used by everybody', async ({ open }) => {
-  const app = await open({ answers: answerWith(...Object.values(TASK_STATES_SHOWN)) })
-  const faults: Record<string, readonly string[]> = {}
-  for (const colorScheme of ['light', 'dark'] as const) {
-    await app.page.emulateMedia({ colorScheme })
-    for (const [name, detail] of Object.entries(TASK_STATES_SHOWN)) {
-      await app.go(pageOf(detail))
-      await app.page.locator('.thread').waitFor()
-      await app.picture(`task-${name}-${colorScheme}`)
-      if (!FULLEST.includes(name)) continue
-      await app.page.getByRole('button', { name: 'Details' }).click()
-      await app.page.locator('.step > summary').first().click()
-      const found = await accessibilityFaults(app.page)
-      if (found.length > 0) faults[`${name}, ${colorScheme}`] = found
+  const { page, go } = await open({ answers: answerWith(...Object.values(TASK_STATES_SHOWN)) })
+  const faults: string[] = []
+  for (const [name, detail] of Object.entries(TASK_STATES_SHOWN)) {
+    await go(pageOf(detail))
+    await page.locator('.thread').waitFor()
+    if (FULLEST.includes(name)) {
+      await page.getByRole('button', { name: 'Details' }).click()
+      await page.locator('.step > summary').first().click()
     }
+    faults.push(...(await lookAt(page, `task-${name}`)))
   }
-  expect(faults).toEqual({})
-}, 120_000)
+  expect(faults).toEqual([])
+})
 
 const LONG = taskDetail(
   HEADLINES,

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { type AppEvent, BRIDGE_METHODS } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
-import { addressOf, type PageOptions, savePicture } from './browser.ts'
+import { addressOf, type PageOptions } from './browser.ts'
 import { sampleWorld } from './sampleWorld.ts'
 import { type Answers, ScriptedBridge } from './scriptedBridge.ts'
 
@@ -21,8 +21,6 @@ export interface TestApp {
   /** Sends an event of the main process and waits until the page has taken it in. */
   send(event: AppEvent): Promise<void>
   go(route: Route): Promise<void>
-  /** Saves a picture when pictures are asked for (`savePicture`). */
-  picture(name: string): Promise<void>
 }
 
 /** Opens the application's page with a scripted main process behind it. */
@@ -44,7 +42,6 @@ export async function openApp(page: Page, options: AppOptions): Promise<TestApp>
     bridge,
     send,
     go: target => send({ type: 'app.navigate', target }),
-    picture: name => savePicture(page, name),
   }
 }
 

@@ -31,7 +31,6 @@ function findBrowser(): string {
 }
 
 export interface PageOptions {
-  readonly scheme?: 'light' | 'dark'
   readonly width?: number
   readonly height?: number
   readonly reducedMotion?: boolean
@@ -53,7 +52,6 @@ export async function preparePage(
 ): Promise<ServedPage> {
   const context = await browser.newContext({
     viewport: { width: options.width ?? 1200, height: options.height ?? 800 },
-    colorScheme: options.scheme ?? 'light',
     reducedMotion: options.reducedMotion ? 'reduce' : 'no-preference',
     locale: 'en-GB',
     timezoneId: 'UTC',

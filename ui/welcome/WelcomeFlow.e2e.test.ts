@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus, ApiKeyStatus, SettingsView } from '../../src/shared/bridge/index.ts'
-import { accessibilityFaults } from '../testing/axe.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -129,28 +129,20 @@ test('a replay changes nothing, and Escape in it moves nothing behind it', async
   expect(bridge.callsOf('updateSettings')).toEqual([])
 })
 
-for (const scheme of ['light', 'dark'] as const) {
-  test(`every step can be read and used by everybody, ${scheme}`, async ({ open }) => {
-    const { page, picture } = await open({ scheme, answers: newComputer() })
-    const faults: Record<string, readonly string[]> = {}
-    const look = async (name: string) => {
-      // What has just appeared is still fading in.
-      await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
-      const found = await accessibilityFaults(page)
-      if (found.length > 0) faults[name] = found
-      await picture(`welcome-${name}-${scheme}`)
-    }
-    await look('intro')
+test('every step can be read and used by everybody', async ({ open }) => {
+  const { page } = await open({ answers: newComputer() })
+  const faults: string[] = []
+  const look = async (step: string) => faults.push(...(await lookAt(page, `welcome-${step}`)))
+  await look('intro')
+  await page.keyboard.press('Enter')
+  await openKeyForm(page)
+  await look('key')
+  await keyField(page).fill(KEY)
+  await page.keyboard.press('Enter')
+  await page.getByText('Connected. Claude is ready.').waitFor()
+  for (const step of ['connected', 'defaults', 'tray', 'first']) {
+    await look(step)
     await page.keyboard.press('Enter')
-    await openKeyForm(page)
-    await look('key')
-    await keyField(page).fill(KEY)
-    await page.keyboard.press('Enter')
-    await page.getByText('Connected. Claude is ready.').waitFor()
-    for (const name of ['connected', 'defaults', 'tray', 'first']) {
-      await look(name)
-      await page.keyboard.press('Enter')
-    }
-    expect(faults).toEqual({})
-  })
-}
+  }
+  expect(faults).toEqual([])
+})

@@ -1,6 +1,4 @@
 import { expect } from 'vitest'
-import { SETTINGS_SECTIONS, settingsRoute } from '../../app/palette/settingsSections.ts'
-import { accessibilityFaults } from '../../testing/axe.ts'
 import { OPERATOR, RULES } from '../../testing/permissions.ts'
 import { SETTINGS } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
@@ -191,19 +189,3 @@ test('The stop shortcut is the combination pressed, which does nothing else', as
   expect(await page.getByRole('dialog').count()).toBe(0)
   expect(bridge.callsOf('updateSettings')).toEqual([[{ stopShortcut: 'Control+K' }]])
 })
-
-test.for(['light', 'dark'] as const)(
-  'Everybody can read and use every section, %s',
-  async (scheme, { open }) => {
-    const app = await open({ scheme, route: at('general'), answers: { getApiKeyStatus: () => STORED_KEY } })
-    const faults: Record<string, readonly string[]> = {}
-    for (const { id, label } of SETTINGS_SECTIONS) {
-      await app.go(settingsRoute(id))
-      await app.page.getByRole('heading', { level: 1, name: label }).waitFor()
-      const found = await accessibilityFaults(app.page)
-      if (found.length > 0) faults[id] = found
-      await app.picture(`settings-${id}-${scheme}`)
-    }
-    expect(faults).toEqual({})
-  },
-)
