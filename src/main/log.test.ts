@@ -1,15 +1,15 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { defaultRedactor } from '@velmora/core'
 import { beforeEach, expect, test } from 'vitest'
+import { temporaryFolder } from '../../packages/core/src/testing/temporaryFolder.ts'
 import { createLogger } from './log.ts'
 
 let dir: string
 const read = (name = 'main.log') => readFileSync(join(dir, name), 'utf8')
 
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'velmora-log-'))
+  dir = temporaryFolder()
 })
 
 test('a line has its time, its level and no secret', () => {

@@ -1,6 +1,6 @@
-import { type Approval, createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
+import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { sampleAction, sampleTask } from '../../packages/core/src/testing/records.ts'
+import { sampleAction, sampleApproval, sampleTask } from '../../packages/core/src/testing/records.ts'
 import type { NotificationChoice } from '../shared/bridge/index.ts'
 import { clip, Notifier } from './notifications.ts'
 
@@ -47,20 +47,7 @@ function update(given: Partial<Task>): EngineEvent {
   return { type: 'task.updated', task: sampleTask('task', given) }
 }
 
-const approval: Approval = {
-  id: 'apr',
-  taskId: 'task',
-  toolCallId: 'call',
-  action: sampleAction({ summary: 'Delete  report.txt' }),
-  preview: '',
-  grantTargets: [],
-  state: 'pending',
-  requestedAt: '',
-  expiresAt: '',
-  decidedAt: null,
-  decidedBy: null,
-  note: null,
-}
+const approval = sampleApproval({ action: sampleAction({ summary: 'Delete  report.txt' }) })
 
 test('an approval is announced once, and opens where it waits', async () => {
   const pending: EngineEvent = { type: 'approval.updated', approval }

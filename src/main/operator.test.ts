@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, symlinkSync } from 'node:fs'
+import { mkdirSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { beforeEach, expect, test } from 'vitest'
+import { temporaryFolder } from '../../packages/core/src/testing/temporaryFolder.ts'
 import { changeOperatorGrants, operatorView } from './operator.ts'
 
 let store: SqliteStore
@@ -14,7 +15,7 @@ const change = (kind: string, op: string, value: unknown) =>
 beforeEach(async () => {
   store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
-  home = mkdtempSync(join(tmpdir(), 'velmora-home-'))
+  home = temporaryFolder()
   userData = join(home, 'data', 'velmora')
   for (const dir of [userData, join(home, 'Documents')]) mkdirSync(dir, { recursive: true })
 })

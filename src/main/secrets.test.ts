@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Redactor } from '@velmora/core'
 import type { Vault } from '@velmora/platform'
 import { beforeEach, expect, test } from 'vitest'
+import { temporaryFolder } from '../../packages/core/src/testing/temporaryFolder.ts'
 import { SecretStore } from './secrets.ts'
 
 const KEY = 'anthropic.apiKey'
@@ -22,7 +22,7 @@ const open = (changes: Partial<Vault> = {}, alwaysHidden: string[] = []) =>
   SecretStore.open({ file, redactor, alwaysHidden, vault: { ...vault, ...changes } })
 
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'velmora-secrets-'))
+  dir = temporaryFolder()
   file = join(dir, 'secrets.json')
   redactor = new Redactor()
 })

@@ -1,6 +1,11 @@
 import { defaultRedactor } from '@velmora/core'
 import { afterEach, expect, test } from 'vitest'
-import { sampleAction, sampleCall, sampleTask } from '../../packages/core/src/testing/records.ts'
+import {
+  sampleAction,
+  sampleApproval,
+  sampleCall,
+  sampleTask,
+} from '../../packages/core/src/testing/records.ts'
 import { approvalView, taskView, toolCallView } from './views.ts'
 
 const SECRET = 'swordfish-42'
@@ -18,20 +23,9 @@ test('a task leaves without what only the model needs', () => {
 test('an approval says what it is about and what it allows from then on', () => {
   const path = { kind: 'path', value: '/a\u202Etxt.exe' } as const
   const url = { kind: 'url', value: 'https://\u0430pple.example/news' } as const
-  const { action, grantTargets } = approvalView({
-    id: 'apr_1',
-    taskId: 'task_1',
-    toolCallId: 'tc_1',
-    action: sampleAction({ targets: [path, url] }),
-    preview: '',
-    grantTargets: [path, url],
-    state: 'pending',
-    requestedAt: '',
-    expiresAt: '',
-    decidedAt: null,
-    decidedBy: null,
-    note: null,
-  })
+  const { action, grantTargets } = approvalView(
+    sampleApproval({ action: sampleAction({ targets: [path, url] }), grantTargets: [path, url] }),
+  )
   expect(action.targets).toEqual([{ kind: 'path', value: '/a\\u202Etxt.exe' }, url])
   expect(grantTargets.map(({ value }) => value)).toEqual(['/a\\u202Etxt.exe', 'xn--pple-43d.example'])
 })

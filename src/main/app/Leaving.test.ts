@@ -1,7 +1,8 @@
-import { createDefaultOperatorAgent, newId, SqliteStore, TaskEngine, ToolRegistry } from '@velmora/core'
+import { createDefaultOperatorAgent, newId, SqliteStore } from '@velmora/core'
 import type { Question } from '@velmora/platform'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FakeWindow } from '../testing/FakeWindow.ts'
+import { idleEngine } from '../testing/idleEngine.ts'
 import { Leaving } from './Leaving.ts'
 
 const log = { info: () => {}, warn: () => {}, error: () => {} }
@@ -19,14 +20,7 @@ beforeEach(() => {
 async function leaving({ keepRunning = true, tray = true, working = 0 }) {
   const store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
-  const engine = new TaskEngine({
-    store,
-    registry: new ToolRegistry(),
-    modelFor: () => {
-      throw new Error('No task runs here.')
-    },
-    environment: () => ({ os: '', locale: '', displays: [] }),
-  })
+  const engine = idleEngine(store)
   for (let task = 0; task < working; task++)
     store.updateTask(engine.createTask({ intent: newId('tsk') }).id, { state: 'running' })
 

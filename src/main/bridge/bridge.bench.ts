@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ScriptedProvider, SqliteStore, TaskEngine, ToolRegistry } from '@velmora/core'
+import { ScriptedProvider, SqliteStore, ToolRegistry } from '@velmora/core'
 import type { Channels, Sender } from '@velmora/platform'
 import { operatorAgent } from '../operator.ts'
 import { fillTasks } from '../testing/fillTasks.ts'
+import { idleEngine } from '../testing/idleEngine.ts'
 import { registerIpc } from './registerIpc.ts'
 import { taskMethods } from './tasks.ts'
 
@@ -41,8 +42,7 @@ export default async function bench(
 function openBridge(store: SqliteStore): (method: string, ...args: unknown[]) => unknown {
   const registry = new ToolRegistry()
   const modelFor = () => new ScriptedProvider([])
-  const environment = () => ({ os: '', locale: '', displays: [] })
-  const engine = new TaskEngine({ store, registry, modelFor, environment })
+  const engine = idleEngine(store, registry)
   const settings = { operator: () => operatorAgent(store), stopShortcut: () => '' }
   const handlers = new Map<string, Parameters<Channels['answer']>[1]>()
   const answer: Channels['answer'] = (name, handler) => {

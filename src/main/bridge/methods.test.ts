@@ -1,5 +1,3 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import {
   type Approval,
@@ -8,16 +6,18 @@ import {
   Redactor,
   ScriptedProvider,
   SqliteStore,
-  TaskEngine,
+  type TaskEngine,
   TaskToolsProvider,
   ToolRegistry,
 } from '@velmora/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sampleAction } from '../../../packages/core/src/testing/records.ts'
+import { temporaryFolder } from '../../../packages/core/src/testing/temporaryFolder.ts'
 import { AccountManager } from '../account.ts'
 import { ANTHROPIC_KEY } from '../anthropicKey.ts'
 import { operatorAgent } from '../operator.ts'
 import { SecretStore } from '../secrets.ts'
+import { idleEngine } from '../testing/idleEngine.ts'
 import { accountMethods } from './account.ts'
 import { approvalMethods } from './approvals.ts'
 import { modelKeyMethods } from './modelKey.ts'
@@ -29,19 +29,13 @@ let engine: TaskEngine
 const registry = new ToolRegistry([new TaskToolsProvider()])
 const modelFor = () => new ScriptedProvider([])
 
-/** An engine that was never started: it keeps tasks, and runs none. */
 beforeEach(async () => {
   vi.stubEnv('ANTHROPIC_API_KEY', '')
   store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
-  engine = new TaskEngine({
-    store,
-    registry,
-    modelFor,
-    environment: () => ({ os: '', locale: '', displays: [] }),
-  })
+  engine = idleEngine(store, registry)
   secrets = await SecretStore.open({
-    file: join(mkdtempSync(join(tmpdir(), 'velmora-methods-')), 'secrets.json'),
+    file: join(temporaryFolder(), 'secrets.json'),
     redactor: new Redactor(),
     vault: {
       available: async () => true,

@@ -1,5 +1,6 @@
-import { SqliteStore, TaskEngine, type ToolProvider, ToolRegistry } from '@velmora/core'
+import { SqliteStore, type ToolProvider, ToolRegistry } from '@velmora/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { idleEngine } from '../testing/idleEngine.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import type { ServicePart } from './ServicePart.ts'
 import { unavailableProvider } from './SupervisedProvider.ts'
@@ -27,11 +28,7 @@ const service = (name: string, given: Partial<ServicePart> = {}): ServicePart =>
 async function lifeCycle(parts: readonly ServicePart[], provider: Partial<ToolProvider> = {}) {
   const store = await SqliteStore.open(':memory:')
   const registry = new ToolRegistry([{ ...unavailableProvider('slow', 'Slow', ''), ...provider }])
-  const modelFor = () => {
-    throw new Error('No task runs here.')
-  }
-  const environment = () => ({ os: '', locale: '', displays: [] })
-  const engine = new TaskEngine({ store, registry, modelFor, environment })
+  const engine = idleEngine(store, registry)
   return new LifeCycle({ log, store, registry, engine, parts })
 }
 

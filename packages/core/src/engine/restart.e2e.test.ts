@@ -1,13 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { temporaryFolder } from '../testing/temporaryFolder.ts'
 import { openLife } from './testing/lives.ts'
-
-const folder = mkdtempSync(join(tmpdir(), 'velmora-restart-'))
-afterEach(() => rmSync(folder, { recursive: true, force: true }))
 
 /** Runs one life of the program in a process of its own and kills that without warning. */
 async function live(life: 'firstLife' | 'secondLife', file: string): Promise<void> {
@@ -29,7 +25,7 @@ async function live(life: 'firstLife' | 'secondLife', file: string): Promise<voi
 }
 
 it('carries a task through a pause, an approval and two killed processes to its graded end', async () => {
-  const file = join(folder, 'velmora.db')
+  const file = join(temporaryFolder(), 'velmora.db')
   await live('firstLife', file)
   await live('secondLife', file)
 

@@ -1,18 +1,14 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
-import { afterAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { sampleCall, sampleTask } from '../testing/records.ts'
+import { temporaryFolder } from '../testing/temporaryFolder.ts'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
 import { SqliteStore } from './SqliteStore.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'store-'))
-afterAll(() => rmSync(folder, { recursive: true }))
-
-let files = 0
-const newFile = () => join(folder, `${++files}.db`)
+const newFile = () => join(temporaryFolder(), 'velmora.db')
 const newStore = () => SqliteStore.open(newFile())
 
 it('brings files of every age up to date and leaves newer ones alone', async () => {

@@ -1,4 +1,5 @@
 import type { Action } from '../types/action.ts'
+import type { Approval } from '../types/approval.ts'
 import { NO_USAGE, type Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 
@@ -74,6 +75,24 @@ export function sampleAction(given: Partial<Action> = {}): Action {
     needsForeground: false,
     payloadDigest: '',
     digest: 'digest',
+    ...given,
+  }
+}
+
+export function sampleApproval(given: Partial<Approval> = {}): Approval {
+  return {
+    id: 'apr',
+    taskId: 'task',
+    toolCallId: 'call',
+    action: sampleAction(),
+    preview: '',
+    grantTargets: [],
+    state: 'pending',
+    requestedAt: '',
+    expiresAt: '',
+    decidedAt: null,
+    decidedBy: null,
+    note: null,
     ...given,
   }
 }

@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/scripted.ts'
 import { SqliteStore } from '../../store/SqliteStore.ts'
@@ -29,8 +29,8 @@ export interface EngineOptions extends Partial<Omit<TaskEngineDeps, 'store' | 'r
 /** Starts an engine on a real database file. */
 export async function openEngine(options: EngineOptions) {
   const { script, scripts, model, tools, providers, agents, file, ...deps } = options
-  const folder = mkdtempSync(join(tmpdir(), 'velmora-engine-'))
-  const store = await SqliteStore.open(file ?? join(folder, 'velmora.db'))
+  const database = file ?? join(mkdtempSync(join(tmpdir(), 'velmora-engine-')), 'velmora.db')
+  const store = await SqliteStore.open(database)
   const models = new Map<string, ModelProvider>()
   const modelFor = ({ id }: Agent): ModelProvider => {
     const known = model ?? models.get(id)
@@ -54,7 +54,7 @@ export async function openEngine(options: EngineOptions) {
     async close() {
       await engine.shutdown()
       store.close()
-      rmSync(folder, { recursive: true, force: true })
+      if (!file) rmSync(dirname(database), { recursive: true, force: true })
     },
   }
 }
