@@ -2,9 +2,9 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Application } from './application.ts'
 import type { Browser } from './browser/Browser.ts'
+import { isCancelled, Listeners } from './Listeners.ts'
 import type { Cancellable, Host } from './platform.ts'
 import { claimInstance } from './singleInstance.ts'
-import { Listeners } from './windows/Listeners.ts'
 
 interface Collaborators {
   readonly application: Application
@@ -22,12 +22,7 @@ export function createHost({ application, browser, env }: Collaborators): Host {
 
   for (const signal of QUIT_SIGNALS) process.on(signal, requestQuit)
   function requestQuit(): void {
-    let cancelled = false
-    const cancel = (): void => {
-      cancelled = true
-    }
-    listeners.emit('quit', { cancel })
-    if (!cancelled) process.exit(0)
+    if (!isCancelled(request => listeners.emit('quit', request))) process.exit(0)
   }
 
   return {

@@ -1,6 +1,6 @@
+import { Listeners } from '../Listeners.ts'
 import { messageOf } from '../messageOf.ts'
 import type { Power, PowerEvent } from '../platform.ts'
-import { Listeners } from '../windows/Listeners.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 import type { Display } from './display.ts'
 

@@ -2,11 +2,11 @@ import type { PageOwner, Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
 import type { Colour } from '../browser/protocol.ts'
+import { isCancelled, Listeners } from '../Listeners.ts'
 import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
 import { BrowserPage } from './BrowserPage.ts'
 import { badgeScript } from './badgeScript.ts'
 import type { ChannelHub } from './ChannelHub.ts'
-import { Listeners } from './Listeners.ts'
 import type { PageHome } from './PageHome.ts'
 import type { SystemTheme } from './SystemTheme.ts'
 import type { WindowOpener } from './WindowOpener.ts'
@@ -198,13 +198,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   #mayClose(): boolean {
-    let allow = true
-    this.#listeners.emit('close', {
-      cancel: () => {
-        allow = false
-      },
-    })
-    return allow
+    return !isCancelled(request => this.#listeners.emit('close', request))
   }
 
   async #open(webAddress: string): Promise<void> {

@@ -1,5 +1,5 @@
+import { Listeners } from '../Listeners.ts'
 import type { Off, Theme } from '../platform.ts'
-import { Listeners } from './Listeners.ts'
 
 /** The desktop's light or dark theme, as its pages see it: nobody else can tell on every system. */
 export class SystemTheme implements Theme {

@@ -1,4 +1,4 @@
-import type { Off } from '../platform.ts'
+import type { Cancellable, Off } from './platform.ts'
 
 /** Who listens to which event; `Events` gives the value of each. */
 export class Listeners<Events> {
@@ -15,4 +15,15 @@ export class Listeners<Events> {
   emit<E extends keyof Events>(event: E, value: Events[E]): void {
     for (const listener of [...(this.#listeners.get(event) ?? [])]) listener(value as never)
   }
+}
+
+/** Whether somebody who is told of a request cancels it. */
+export function isCancelled(tell: (request: Cancellable) => void): boolean {
+  let cancelled = false
+  tell({
+    cancel() {
+      cancelled = true
+    },
+  })
+  return cancelled
 }
