@@ -75,7 +75,7 @@ function QuickStart(props: {
   const [kind, setKind] = useState<SampleKind>('python')
   const sample = apiSample(kind, baseUrl, model, apiKey)
   return (
-    <section className="card quick-start" aria-label="Quick start">
+    <section className="card" aria-label="Quick start">
       <h2 className="section-heading">Quick start</h2>
       <TabList label="Language" tabs={SAMPLE_KINDS} selected={kind} onSelect={setKind} panelId={PANEL_ID} />
       <div id={PANEL_ID} className="well" role="tabpanel" aria-labelledby={tabId(PANEL_ID, kind)}>

@@ -1,6 +1,6 @@
 import { type FormEvent, type KeyboardEvent, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
-import { takeFocus } from '../kit/index.ts'
+import { showWhole, takeFocus } from '../kit/index.ts'
 import { formatUntil, formatWhen } from '../text/index.ts'
 import { ApprovalTerms } from './ApprovalTerms.tsx'
 import { DecisionCard, TaskLink } from './DecisionCard.tsx'
@@ -135,9 +135,4 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
       </div>
     </form>
   )
-}
-
-/** The form is taller than the buttons whose place it takes. */
-function showWhole(form: HTMLElement | null): void {
-  form?.scrollIntoView({ block: 'nearest' })
 }

@@ -5,6 +5,7 @@ import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import {
+  canPauseTask,
   cleanTitle,
   formatBudget,
   formatCost,
@@ -61,7 +62,7 @@ export const TaskCard = memo(({ task, go }: TaskCardProps) => {
             Resume
           </button>
         )}
-        {state !== 'paused' && (
+        {canPauseTask(state) && (
           <button
             type="button"
             className="button small"

@@ -85,7 +85,8 @@ export function documentTitle(route: Route): string {
   return name ? `${name} — Velmora` : 'Velmora'
 }
 
-function pageName(route: Route): string {
+/** The name of what shows, without the application's. */
+export function pageName(route: Route): string {
   switch (route.view) {
     case 'now':
       return 'Now · Activity'

@@ -5,7 +5,7 @@ import { ActivityPage } from '../activity/ActivityPage.tsx'
 import { HomeScreen } from '../home/HomeScreen.tsx'
 import { SettingsPage } from '../manage/settings/SettingsPage.tsx'
 import { TaskPage } from '../task/TaskPage.tsx'
-import { documentTitle, type Go } from './routes.ts'
+import { type Go, pageName } from './routes.ts'
 
 export interface ScreenProps {
   readonly route: Route
@@ -34,14 +34,14 @@ export const Screen = memo(({ route, go, back }: ScreenProps) => {
     case 'task':
       return <TaskPage taskId={route.taskId ?? ''} go={go} back={back} />
     default:
-      return <Missing name={documentTitle(route)} />
+      return <Missing name={pageName(route)} />
   }
 })
 
 /** Keeps the code view's files, terminals and streams while another view shows. */
 export const CodeHost = memo(({ visible }: { readonly go: Go; readonly visible: boolean }) => (
   <div className="code-host" hidden={!visible}>
-    <Missing name={documentTitle({ view: 'code' })} />
+    <Missing name={pageName({ view: 'code' })} />
   </div>
 ))
 
@@ -49,7 +49,7 @@ export const CodeHost = memo(({ visible }: { readonly go: Go; readonly visible: 
 function Missing({ name }: { readonly name: string }) {
   return (
     <div className="empty">
-      <h1>{name.replace(' — Velmora', '')}</h1>
+      <h1>{name}</h1>
       <p>This page isn’t built yet.</p>
     </div>
   )

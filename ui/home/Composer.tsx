@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import type { Go } from '../app/routes.ts'
-import { Icon, takeFocus } from '../kit/index.ts'
+import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
@@ -40,11 +40,6 @@ export function Composer(props: ComposerProps) {
     event.preventDefault()
     onRun()
   }
-  const runOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    onRun()
-  }
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !showsOptions || event.defaultPrevented || event.nativeEvent.isComposing)
       return
@@ -70,7 +65,7 @@ export function Composer(props: ComposerProps) {
         spellCheck
         value={text}
         onChange={event => onText(event.target.value)}
-        onKeyDown={runOnEnter}
+        onKeyDown={sendOnEnter(onRun)}
       />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the room between the buttons belongs to the field */}
       <div className="composer-bar" onMouseDown={typeOn}>

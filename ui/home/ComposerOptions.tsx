@@ -1,7 +1,6 @@
-import type { ReactNode } from 'react'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
-import { MoneyInput, SegmentedControl, type SegmentOption, SettingRow } from '../kit/index.ts'
+import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { useModelChoices } from './useModelChoices.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
@@ -53,13 +52,12 @@ export function ComposerOptions({ options, switchingModel, onModel, onReset, go 
           label="Agent"
           hint="A specialist with its own permissions"
           control={
-            <Select label="Agent" value={agentId} onChoose={options.setAgent}>
-              {agents.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
+            <Select
+              label="Agent"
+              value={agentId}
+              options={agents.map(({ id, name }) => ({ value: id, label: name }))}
+              onChange={options.setAgent}
+            />
           }
         />
       )}
@@ -108,35 +106,12 @@ function ModelSelect({ disabled, onChoose, go }: ModelSelectProps) {
   // A model that was removed may still be the one last chosen.
   const known = choices.some(({ value }) => value === current)
   return (
-    <Select label="Model" value={known ? current : ''} disabled={disabled} onChoose={onChoose}>
-      {!known && <option value="">Choose a model</option>}
-      {choices.map(({ value, label }) => (
-        <option key={value} value={value}>
-          {label}
-        </option>
-      ))}
-    </Select>
-  )
-}
-
-interface SelectProps {
-  readonly label: string
-  readonly value: string
-  readonly disabled?: boolean
-  readonly onChoose: (value: string) => void
-  readonly children: ReactNode
-}
-
-function Select({ label, value, disabled, onChoose, children }: SelectProps) {
-  return (
-    <select
-      className="select"
-      aria-label={label}
-      value={value}
+    <Select
+      label="Model"
+      value={known ? current : ''}
+      options={known ? choices : [{ value: '', label: 'Choose a model' }, ...choices]}
       disabled={disabled}
-      onChange={event => onChoose(event.target.value)}
-    >
-      {children}
-    </select>
+      onChange={onChoose}
+    />
   )
 }

@@ -26,6 +26,7 @@ import {
   Notice,
   ProgressBar,
   SegmentedControl,
+  Select,
   SettingRow,
   Sparkline,
   StatusDot,
@@ -151,7 +152,13 @@ function Buttons() {
   )
 }
 
+const AGENTS = [
+  { value: 'velmora', label: 'Velmora' },
+  { value: 'research', label: 'Research assistant' },
+]
+
 function Fields() {
+  const [agent, setAgent] = useState('velmora')
   const [choice, setChoice] = useState('guided')
   const [autonomy, setAutonomy] = useState('guided')
   const [on, setOn] = useState(true)
@@ -176,13 +183,8 @@ function Fields() {
       </div>
       <textarea className="text-area" placeholder="What should it know?" aria-label="Instructions" />
       <div className="actions">
-        <select className="select" aria-label="Agent">
-          <option>Velmora</option>
-          <option>Research assistant</option>
-        </select>
-        <select className="select" aria-label="Effort" disabled>
-          <option>Medium</option>
-        </select>
+        <Select label="Agent" value={agent} options={AGENTS} onChange={setAgent} />
+        <Select label="Unused agent" value="velmora" options={AGENTS} onChange={setAgent} disabled />
         <MoneyInput label="Limit" value={limit} min={0.05} max={100} onChange={setLimit} />
       </div>
       <SegmentedControl

@@ -1,8 +1,8 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
-import { ErrorNote, IconButton } from '../kit/index.ts'
+import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { buildFollowUpIntent } from '../text/index.ts'
@@ -38,11 +38,6 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
       go({ view: 'task', taskId: created.id })
     })
   }
-  const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    send()
-  }
   return (
     <div className="reply-dock">
       <ErrorNote error={error} />
@@ -54,7 +49,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
           placeholder={working ? 'Velmora is working… you can write your next message' : 'Reply to Velmora'}
           value={text}
           onChange={event => setText(event.target.value)}
-          onKeyDown={sendOnEnter}
+          onKeyDown={sendOnEnter(send)}
         />
         <IconButton
           className="send"

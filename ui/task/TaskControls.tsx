@@ -1,20 +1,10 @@
-import type { TaskState } from '@velmora/core/types'
 import { useState } from 'react'
 import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
+import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
-
-const PAUSABLE_STATES: readonly TaskState[] = [
-  'queued',
-  'planning',
-  'running',
-  'awaiting_approval',
-  'awaiting_clarification',
-  'waiting_for_resource',
-]
 
 export interface TaskControlsProps {
   readonly detail: TaskDetailView
@@ -62,7 +52,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
             run={() => change(velmora.resumeTask)}
           />
         )}
-        {PAUSABLE_STATES.includes(state) && (
+        {canPauseTask(state) && (
           <ActionButton icon="pause" label="Pause" disabled={busy} run={() => change(velmora.pauseTask)} />
         )}
         {!isFinishedTask(state) && (

@@ -106,6 +106,7 @@ export const providerStateLabel = (state: ProviderState): StatusInfo => PROVIDER
 export const actionClassWord = (actionClass: ActionClass): string => ACTION_CLASS_WORDS[actionClass]
 
 export const isOpenTask = (state: TaskState): boolean => OPEN_TASK_STATES.includes(state)
+export const canPauseTask = (state: TaskState): boolean => isOpenTask(state) && state !== 'paused'
 export const isFinishedTask = (state: TaskState): boolean => TERMINAL_TASK_STATES.includes(state)
 
 export function decisionText({ effect, reason }: Pick<PolicyDecision, 'effect' | 'reason'>): string {

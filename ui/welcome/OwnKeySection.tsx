@@ -1,5 +1,5 @@
 import type { FormEvent, ToggleEvent } from 'react'
-import { LedStrip, StatusDot } from '../kit/index.ts'
+import { LedStrip, StatusDot, showWhole } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import type { KeyPhase, OwnKey } from './useOwnKey.ts'
 
@@ -114,9 +114,4 @@ function KeyFailure({ phase }: { readonly phase: KeyPhase }) {
       {phase.message}
     </p>
   ) : null
-}
-
-/** In a small window what has just appeared may be out of sight. */
-function showWhole(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -1,6 +1,6 @@
+import { stopShortcutText } from '../app/stopShortcut.ts'
 import { SettingRow, Switch } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { DEFAULT_STOP_SHORTCUT, shortcutLabel } from '../text/index.ts'
 import type { SettingStepProps } from './DefaultsStep.tsx'
 import { Step } from './Step.tsx'
 
@@ -27,8 +27,7 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
       lede={
         <>
           Close the window and Velmora keeps going in the tray, next to the clock, so tasks and schedules can
-          finish. To quit, use Quit in the tray icon’s menu.{' '}
-          <kbd>{shortcutLabel(settings?.stopShortcut.accelerator ?? DEFAULT_STOP_SHORTCUT)}</kbd> stops all
+          finish. To quit, use Quit in the tray icon’s menu. <kbd>{stopShortcutText(settings)}</kbd> stops all
           automation from anywhere.
         </>
       }

@@ -1,6 +1,6 @@
 import { Icon } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
-import { isOpenTask } from '../text/index.ts'
+import { canPauseTask } from '../text/index.ts'
 import { WELCOME_STEPS } from './steps.ts'
 
 export interface WelcomeBarProps {
@@ -13,7 +13,7 @@ export interface WelcomeBarProps {
 /** The way back, how far the user has come, and the way out of a replay. */
 export function WelcomeBar({ current, busy, onBack }: WelcomeBarProps) {
   const { tasks, replayingWelcome } = useAppStore()
-  const working = tasks.some(({ state }) => isOpenTask(state) && state !== 'paused')
+  const working = tasks.some(({ state }) => canPauseTask(state))
   return (
     <div className="welcome-bar">
       <div>

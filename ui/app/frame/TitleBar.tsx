@@ -16,7 +16,7 @@ export const TitleBar = memo(({ label, go }: TitleBarProps) => {
   const { ready, reload } = useUiStatus()
   return (
     <div className="title-bar">
-      <div className="title-start">{go && <ActivityChip go={go} />}</div>
+      <div>{go && <ActivityChip go={go} />}</div>
       {/* Every view has a heading of its own. */}
       <span className="title-label" aria-hidden>
         {label}

@@ -17,7 +17,7 @@ export function Gauge({ value, label, sub, slot }: GaugeProps) {
   return (
     <div className="gauge">
       <svg data-slot={slot} viewBox="0 0 64 64" aria-hidden>
-        <circle className="gauge-track" cx={32} cy={32} r={26} />
+        <circle cx={32} cy={32} r={26} />
         {percent > 0 && (
           <circle
             className="gauge-arc"

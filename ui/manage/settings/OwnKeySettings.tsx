@@ -1,13 +1,13 @@
 import type { Effort } from '@velmora/core/types'
 import { type FormEvent, useState } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Notice, SettingRow, StatusLabel } from '../../kit/index.ts'
+import { ErrorNote, Notice, Select, type SelectProps, SettingRow, StatusLabel } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { SettingsSection } from './SettingsPanel.tsx'
 
-const EFFORT_OPTIONS: readonly { readonly value: Effort; readonly label: string }[] = [
+const EFFORT_OPTIONS: SelectProps<Effort>['options'] = [
   { value: 'low', label: 'Low — fastest and cheapest' },
   { value: 'medium', label: 'Medium — balanced (recommended)' },
   { value: 'high', label: 'High — more careful' },
@@ -23,10 +23,6 @@ export function OwnKeySettings({
   readonly settings: SettingsView
   readonly update: SettingsUpdate['update']
 }) {
-  const chooseEffort = (value: string) => {
-    const option = EFFORT_OPTIONS.find(each => each.value === value)
-    if (option) update({ effort: option.value })
-  }
   return (
     <SettingsSection
       anchor="model-key"
@@ -43,18 +39,12 @@ export function OwnKeySettings({
         label="Effort"
         hint="How much thinking each step gets. Higher is more careful and costs more."
         control={
-          <select
-            className="select"
-            aria-label="Effort"
+          <Select
+            label="Effort"
             value={settings.effort}
-            onChange={event => chooseEffort(event.target.value)}
-          >
-            {EFFORT_OPTIONS.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
+            options={EFFORT_OPTIONS}
+            onChange={effort => update({ effort })}
+          />
         }
       />
     </SettingsSection>

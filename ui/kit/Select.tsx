@@ -1,0 +1,31 @@
+export interface SelectProps<Value extends string> {
+  readonly label: string
+  readonly value: Value
+  readonly options: readonly { readonly value: Value; readonly label: string }[]
+  readonly onChange: (value: Value) => void
+  readonly disabled?: boolean
+}
+
+/** One choice out of many, which show when it is opened. */
+export function Select<Value extends string>(props: SelectProps<Value>) {
+  const { label, value, options, onChange, disabled } = props
+  const choose = (chosen: string) => {
+    const option = options.find(each => each.value === chosen)
+    if (option) onChange(option.value)
+  }
+  return (
+    <select
+      className="select"
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onChange={event => choose(event.target.value)}
+    >
+      {options.map(option => (
+        <option key={option.value} value={option.value}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  )
+}
