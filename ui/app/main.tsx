@@ -2,7 +2,6 @@ import { createRoot } from 'react-dom/client'
 import { appStore } from '../store/useAppStore.ts'
 import '../styles/index.css'
 import '../styles/app.css'
-import './palette/palette.css'
 import { App } from './App.tsx'
 import { UiReadySignal } from './UiReadySignal.tsx'
 

@@ -1,3 +1,4 @@
+import '../../styles/perfDock.css'
 import { memo } from 'react'
 import { IconButton, Sparkline } from '../../kit/index.ts'
 import { formatRate } from '../../text/format.ts'

@@ -1,3 +1,4 @@
+import '../../styles/rail.css'
 import { memo, useCallback } from 'react'
 import type { View } from '../../../src/shared/route.ts'
 import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'

@@ -1,3 +1,4 @@
+import '../../styles/palette.css'
 import { Fragment, type KeyboardEvent, useEffect, useState } from 'react'
 import { ModalDialog } from '../../kit/index.ts'
 import { useObservationStatus } from '../../manage/useObservationStatus.ts'

@@ -1,3 +1,4 @@
+import '../../styles/palette.css'
 import { KeyCombo } from '../../kit/index.ts'
 import { SHORTCUTS } from './shortcuts.ts'
 

@@ -1,3 +1,4 @@
+import '../../styles/palette.css'
 import { ModalDialog } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
