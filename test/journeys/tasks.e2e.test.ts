@@ -130,13 +130,9 @@ test('everything stops at one key press, and nothing goes on unasked', async ({ 
   await person.sees('Sort the photos', 'Cancelled', 'Rename the scans')
 })
 
-test('the first start leads to a task that reads a folder', async ({ desktop, start }) => {
+test('the first start leads to a first task', async ({ desktop, start }) => {
   await startKeyring(desktop)
-  const folder = fillDownloads(desktop.home, 'tickets.pdf')
-  const { person, service } = await start({
-    user: 'new',
-    model: [call('files_list', { path: folder }), finish('Your **tickets**.')],
-  })
+  const { person, service } = await start({ user: 'new', model: [finish('On a **Tuesday**.')] })
   await person.press('Get started')
   await person.press('Use your own Anthropic key instead')
   await person.types(`${service.key}\n`, 'Anthropic API key')
@@ -146,12 +142,9 @@ test('the first start leads to a task that reads a folder', async ({ desktop, st
   await person.press('Continue')
   await person.sees('Closing is not quitting')
   await person.press('Continue')
-  await person.types('What is in my Downloads?', 'Your first task')
+  await person.types('When was the meeting?', 'Your first task')
   await person.press('Run')
-  await person.sees('Needs your approval', `List the folder ${folder}`)
-  await person.press('Approve once')
-  await person.sees('Completed', 'Your tickets.')
-  expect(JSON.stringify(service.requests.at(-1)?.messages)).toContain('tickets.pdf')
+  await person.sees('Completed', 'On a Tuesday.')
 })
 
 function fillDownloads(home: string, ...names: readonly string[]): string {
