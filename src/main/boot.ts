@@ -31,7 +31,10 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
   let services: Services | undefined
   let desktop: DesktopApp | undefined
 
-  host.onSecondStart(() => desktop?.showWindow())
+  host.onSecondStart(start => {
+    if (desktop?.isQuitting()) start.cancel()
+    else desktop?.showWindow()
+  })
   host.onQuitRequest(request => {
     if (!desktop) return
     // A request that nobody cancels ends the process at once, also in the middle of an orderly quit.

@@ -17,7 +17,7 @@ const QUIT_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 /** The process as the desktop sees it: where its data lies, that it is the only one, and how it is asked to end. */
 export function createHost({ application, browser, env }: Collaborators): Host {
-  const listeners = new Listeners<{ second: undefined; quit: Cancellable }>()
+  const listeners = new Listeners<{ second: Cancellable; quit: Cancellable }>()
   let dataDir = defaultDataDir(env)
 
   for (const signal of QUIT_SIGNALS) process.on(signal, requestQuit)
@@ -40,8 +40,8 @@ export function createHost({ application, browser, env }: Collaborators): Host {
     // Windows takes the identity of the browser's windows from the browser.
     setWindowsIdentity() {},
     async claimSingle() {
-      const claimed = await claimInstance(dataDir, () => listeners.emit('second', undefined))
-      if (!claimed) return false
+      const onSecondStart = () => !isCancelled(start => listeners.emit('second', start))
+      if (!(await claimInstance(dataDir, onSecondStart))) return false
       try {
         // It takes longer to start than everything else, so it begins first.
         browser.start()

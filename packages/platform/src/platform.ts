@@ -51,7 +51,8 @@ export interface Host {
   setWindowsIdentity(id: string): void
   /** False when another instance uses the same data folder; that one has been told. */
   claimSingle(): Promise<boolean>
-  onSecondStart(listener: () => void): Off
+  /** Whoever is about to end cancels it: the new instance then waits, and takes this one's place. */
+  onSecondStart(listener: (start: Cancellable) => void): Off
   /** Resolves when windows can be made. */
   ready(): Promise<void>
   onQuitRequest(listener: (request: Cancellable) => void): Off

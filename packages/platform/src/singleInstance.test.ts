@@ -7,20 +7,24 @@ import { claimInstance } from './singleInstance.ts'
 const home = mkdtempSync(join(tmpdir(), 'velmora-instance-'))
 afterAll(() => rmSync(home, { recursive: true }))
 
-test('a data folder has one instance, which hears of every other start', async () => {
+test('a data folder has one instance, which hears of every other start until it ends', async () => {
   const folder = join(home, 'data')
   mkdirSync(folder)
   symlinkSync(folder, join(home, 'same'))
-  const started = vi.fn()
+  const started = vi.fn(() => true)
   const first = await claimInstance(folder, started)
-  expect(await claimInstance(join(home, 'same'), vi.fn())).toBeNull()
+  expect(await claimInstance(join(home, 'same'), () => true)).toBeNull()
   await vi.waitFor(() => expect(started).toHaveBeenCalledOnce())
 
-  const elsewhere = await claimInstance(home, vi.fn())
+  const elsewhere = await claimInstance(home, () => true)
   expect(elsewhere).not.toBeNull()
   elsewhere?.close()
-  await new Promise(resolve => first?.close(resolve))
-  const next = await claimInstance(folder, vi.fn())
+
+  started.mockReturnValue(false)
+  const waiting = claimInstance(folder, () => true)
+  await vi.waitFor(() => expect(started).toHaveBeenCalledTimes(2))
+  first?.close()
+  const next = await waiting
   expect(next).not.toBeNull()
   next?.close()
 })

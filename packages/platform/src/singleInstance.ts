@@ -4,13 +4,17 @@ import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 
+/** Longer than an orderly end takes. */
+const WAIT_MS = 20_000
+const ANSWER_TIMEOUT_MS = 5000
+
 /**
  * Makes this process the only one on a data folder. When another one already is, tells it that it was started again,
- * and gives null.
+ * and gives null. `onSecondStart` says false when this process is about to end; the new one then waits for that.
  */
-export async function claimInstance(dataDir: string, onSecondStart: () => void): Promise<Server | null> {
+export async function claimInstance(dataDir: string, onSecondStart: () => boolean): Promise<Server | null> {
   const address = addressFor(realpathSync(dataDir))
-  for (let tries = 0; tries < 20; tries++) {
+  for (const end = Date.now() + WAIT_MS; Date.now() < end; ) {
     const server = await listen(address, onSecondStart)
     if (server) return server
     if (await greet(address)) return null
@@ -28,12 +32,11 @@ function addressFor(folder: string): string {
   return process.platform === 'darwin' ? join(folder, 'instance') : `\0${name}`
 }
 
-function listen(address: string, onSecondStart: () => void): Promise<Server | null> {
+function listen(address: string, onSecondStart: () => boolean): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer(socket => {
       socket.on('error', () => socket.destroy())
-      socket.end()
-      onSecondStart()
+      socket.end(onSecondStart() ? 'here' : '')
     })
     server.on('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') resolve(null)
@@ -44,13 +47,13 @@ function listen(address: string, onSecondStart: () => void): Promise<Server | nu
   })
 }
 
-/** False when the other process has just ended. */
+/** False when the other process is ending, or has ended. */
 function greet(address: string): Promise<boolean> {
   return new Promise(resolve => {
-    const socket = connect(address, () => {
-      socket.destroy()
-      resolve(true)
-    })
+    const socket = connect(address)
+    socket.setTimeout(ANSWER_TIMEOUT_MS, () => socket.destroy())
+    socket.on('data', () => resolve(true))
     socket.on('error', () => resolve(false))
+    socket.on('close', () => resolve(false))
   })
 }
