@@ -58,6 +58,7 @@ export function Composer(props: ComposerProps) {
       <textarea
         ref={field}
         id="command"
+        className="growing-text"
         aria-label="What should Velmora do?"
         placeholder="Ask Velmora to do anything on this computer"
         rows={1}
@@ -95,7 +96,13 @@ export function Composer(props: ComposerProps) {
           <Icon name="council" size={16} />
           Council
         </button>
-        <button type="submit" className="run" title="Run (Enter)" aria-label="Run" disabled={disabled}>
+        <button
+          type="submit"
+          className="icon-button send"
+          title="Run (Enter)"
+          aria-label="Run"
+          disabled={disabled}
+        >
           {submitting ? <span className="spinner" /> : <Icon name="arrow-up" />}
         </button>
       </div>

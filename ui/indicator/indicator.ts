@@ -5,11 +5,11 @@ declare global {
   var indicator: IndicatorBridge
 }
 
-const title = element(INDICATOR_IDS.title)
-const shortcut = element(INDICATOR_IDS.shortcut)
-const stop = element<HTMLButtonElement>(INDICATOR_IDS.stop)
+const title = element(INDICATOR_IDS.title, HTMLElement)
+const shortcut = element(INDICATOR_IDS.shortcut, HTMLElement)
+const stop = element(INDICATOR_IDS.stop, HTMLButtonElement)
 // The area around the button hears the pointer leave also while the button is disabled.
-const stopArea = element('stop-area')
+const stopArea = element('stop-area', HTMLElement)
 
 indicator.onState(state => {
   title.textContent = state.title
@@ -33,8 +33,8 @@ stop.addEventListener('click', async () => {
   }
 })
 
-function element<T extends HTMLElement = HTMLElement>(id: string): T {
+function element<T extends HTMLElement>(id: string, kind: new () => T): T {
   const found = document.getElementById(id)
-  if (!found) throw new Error(`The page lacks the element ${id}.`)
-  return found as T
+  if (!(found instanceof kind)) throw new Error(`The page lacks the element ${id}.`)
+  return found
 }

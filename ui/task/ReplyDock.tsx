@@ -43,6 +43,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
       <ErrorNote error={error} />
       <div className="reply">
         <textarea
+          className="growing-text"
           rows={1}
           maxLength={6000}
           aria-label="Reply"

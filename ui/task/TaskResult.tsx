@@ -2,7 +2,7 @@ import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { StatusDot } from '../kit/index.ts'
-import { type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
 
 export interface TaskResultProps {
   readonly task: TaskView
@@ -77,8 +77,7 @@ function ResultCard({
 function evidenceHint({ evidence }: CompletionResult): string | null {
   if (evidence.length === 0) return null
   const accepted = evidence.filter(entry => entry.accepted).length
-  const criteria = evidence.length === 1 ? 'criterion' : 'criteria'
-  return `${accepted} of ${evidence.length} ${criteria} backed by recorded results`
+  return `${accepted} of ${plural(evidence.length, 'criterion', 'criteria')} backed by recorded results`
 }
 
 function Evidence({

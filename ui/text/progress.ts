@@ -1,4 +1,5 @@
 import type { TaskState, ToolCall, ToolCallState } from '@velmora/core/types'
+import { plural } from './format.ts'
 import { BUSY_TASK_STATES } from './status.ts'
 
 type Step = Pick<ToolCall, 'state'>
@@ -25,14 +26,13 @@ export const STEP_LED_TONES: Readonly<Record<ToolCallState, LedState>> = {
 /** "3 steps done, 1 under way, 1 waiting for you". */
 export function stepSummary(steps: readonly Step[]): string {
   const count = (led: LedState) => steps.filter(step => STEP_LED_TONES[step.state] === led).length
-  const done = count('on')
   const others = [
     [count('live'), 'under way'],
     [count('attention'), 'waiting for you'],
     [count('danger'), 'failed or uncertain'],
   ] as const
   return [
-    `${done} ${done === 1 ? 'step' : 'steps'} done`,
+    `${plural(count('on'), 'step')} done`,
     ...others.filter(([number]) => number > 0).map(([number, what]) => `${number} ${what}`),
   ].join(', ')
 }

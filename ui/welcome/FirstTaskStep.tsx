@@ -81,7 +81,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           </button>
         ))}
         <textarea
-          className="text-area"
+          className="growing-text"
           aria-label="Your first task"
           rows={2}
           maxLength={8000}

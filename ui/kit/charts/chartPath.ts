@@ -18,7 +18,7 @@ export function chartPath(
   height: number,
   closed: boolean,
 ): string {
-  const points: string[] = []
+  const columns: string[] = []
   let path = ''
   let penDown = false
   values.forEach((value, index) => {
@@ -30,7 +30,7 @@ export function chartPath(
     const y = height - (Math.min(max, Math.max(0, value)) / max) * height
     path += `${penDown ? 'L' : 'M'}${x.toFixed(2)},${y.toFixed(2)}`
     penDown = true
-    points.push(x.toFixed(2))
+    columns.push(x.toFixed(2))
   })
-  return closed && points.length > 0 ? `${path}L${points.at(-1)},${height}L${points[0]},${height}Z` : path
+  return closed && columns.length > 0 ? `${path}L${columns.at(-1)},${height}L${columns[0]},${height}Z` : path
 }
