@@ -64,6 +64,7 @@ test('without a tray the taskbar keeps the way back', async () => {
   await leaving({ tray: false })
   window.pressClose()
   expect(window.state).toBe('minimised')
+  expect(window.pushed).toEqual([])
 })
 
 test('work under way is asked about, with one question at a time', async () => {

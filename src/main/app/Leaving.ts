@@ -64,8 +64,8 @@ export class Leaving {
   }
 
   #explainOnce(): void {
-    const { settings, notifier, window } = this.#with
-    if (!settings.takeBackgroundHint()) return
+    const { tray, settings, notifier, window } = this.#with
+    if (!tray.supported() || !settings.takeBackgroundHint()) return
     notifier.confirm(
       'Velmora is still running',
       'It keeps working in the background. Open it or stop everything from the tray icon.',
