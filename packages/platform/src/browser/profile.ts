@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 
 /** The browser must keep nothing that is typed into Velmora, such as keys and PINs. */
@@ -13,8 +14,21 @@ const PREFERENCES = {
 
 /** Lays out a profile that has never been used; the browser keeps its preferences from then on. */
 export function prepareProfile(folder: string): void {
+  dropOldLock(join(folder, 'SingletonLock'))
   const file = join(folder, 'Default', 'Preferences')
   if (existsSync(file)) return
   mkdirSync(join(folder, 'Default'), { recursive: true })
   writeFileSync(file, JSON.stringify(PREFERENCES))
+}
+
+/**
+ * A power cut leaves the browser's lock behind. If the computer has another name by then, the browser believes that
+ * another computer uses the profile, and doesn't start.
+ */
+function dropOldLock(file: string): void {
+  try {
+    if (!readlinkSync(file).startsWith(`${hostname()}-`)) rmSync(file)
+  } catch {
+    // There is none.
+  }
 }
