@@ -1,9 +1,9 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
-import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
+import { useTaskChange } from '../task/useTaskChange.ts'
 import {
   canPauseTask,
   cleanTitle,
@@ -24,15 +24,9 @@ export interface TaskCardProps {
 export const TaskCard = memo(({ task, go }: TaskCardProps) => {
   const { id, state, stateReason, usage, budget } = task
   const automationEnabled = useAppValue('automationEnabled')
-  const { busy, error, act } = useAction()
-  const [changes, setChanges] = useState(0)
+  const { busy, error, changes, change } = useTaskChange(id, task => appStore.upsertTask(task))
 
   const open = () => go({ view: 'task', taskId: id })
-  const change = (request: (taskId: string) => Promise<TaskView>) =>
-    act(async () => {
-      appStore.upsertTask(await request(id))
-      setChanges(count => count + 1)
-    })
   return (
     <article className="card task-card" aria-label={cleanTitle(task.title)}>
       <StatusLabel info={taskStateLabel(state)} />
@@ -73,7 +67,6 @@ export const TaskCard = memo(({ task, go }: TaskCardProps) => {
           </button>
         )}
         <ConfirmButton
-          // Any change that went through takes the question back.
           key={changes}
           label="Cancel"
           confirmLabel="Yes, cancel"

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
-import { useAction } from '../store/useAction.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
+import { useTaskChange } from './useTaskChange.ts'
 
 export interface TaskControlsProps {
   readonly detail: TaskDetailView
@@ -16,16 +16,8 @@ export interface TaskControlsProps {
 export function TaskControls({ detail, take }: TaskControlsProps) {
   const { id, state, stateReason } = detail.task
   const { automationEnabled } = useAppStore()
-  const { busy, error, act } = useAction()
-  // Whatever has changed the task also ends the question whether to cancel it.
-  const [changes, setChanges] = useState(0)
+  const { busy, error, changes, change } = useTaskChange(id, take)
   const [showsMeters, setShowsMeters] = useState(false)
-
-  const change = (request: (taskId: string) => Promise<TaskView>) =>
-    act(async () => {
-      take(await request(id))
-      setChanges(count => count + 1)
-    })
   return (
     <>
       <div className="task-state">

@@ -17,6 +17,33 @@ const DEFAULT_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
   },
 ]
 
+const BUDGETS = [
+  {
+    setting: 'taskBudgetUsd',
+    label: 'Per task (default)',
+    hint: 'A task pauses when it reaches its budget.',
+    field: 'Default budget per task',
+    min: 0.05,
+    max: 100,
+  },
+  {
+    setting: 'operatorDailyBudgetUsd',
+    label: 'Velmora per day',
+    hint: 'Daily cap for the default operator.',
+    field: "Velmora's daily budget",
+    min: 0.5,
+    max: 1000,
+  },
+  {
+    setting: 'globalDailyBudgetUsd',
+    label: 'Everything per day',
+    hint: 'Daily cap across all agents and tasks.',
+    field: 'Daily budget for all tasks',
+    min: 0.5,
+    max: 1000,
+  },
+] as const
+
 export function AutonomySettings({ settings }: { readonly settings: SettingsView }) {
   const { error, update } = useSettingsUpdate()
   return (
@@ -45,45 +72,22 @@ export function AutonomySettings({ settings }: { readonly settings: SettingsView
         title="Budgets"
         description={`Model spend only. Spent today: ${formatCost(settings.spentTodayUsd)}.`}
       >
-        <SettingRow
-          label="Per task (default)"
-          hint="A task pauses when it reaches its budget."
-          control={
-            <MoneyInput
-              label="Default budget per task"
-              value={settings.taskBudgetUsd}
-              min={0.05}
-              max={100}
-              onChange={taskBudgetUsd => update({ taskBudgetUsd })}
-            />
-          }
-        />
-        <SettingRow
-          label="Velmora per day"
-          hint="Daily cap for the default operator."
-          control={
-            <MoneyInput
-              label="Velmora's daily budget"
-              value={settings.operatorDailyBudgetUsd}
-              min={0.5}
-              max={1000}
-              onChange={operatorDailyBudgetUsd => update({ operatorDailyBudgetUsd })}
-            />
-          }
-        />
-        <SettingRow
-          label="Everything per day"
-          hint="Daily cap across all agents and tasks."
-          control={
-            <MoneyInput
-              label="Daily budget for all tasks"
-              value={settings.globalDailyBudgetUsd}
-              min={0.5}
-              max={1000}
-              onChange={globalDailyBudgetUsd => update({ globalDailyBudgetUsd })}
-            />
-          }
-        />
+        {BUDGETS.map(({ setting, label, hint, field, min, max }) => (
+          <SettingRow
+            key={setting}
+            label={label}
+            hint={hint}
+            control={
+              <MoneyInput
+                label={field}
+                value={settings[setting]}
+                min={min}
+                max={max}
+                onChange={amount => update({ [setting]: amount })}
+              />
+            }
+          />
+        ))}
       </SettingsSection>
     </SettingsPanel>
   )
