@@ -86,6 +86,7 @@ export class DialogBox {
   async #open({ width, height, onFailure }: Options): Promise<void> {
     try {
       await this.#window.load(DIALOG_ADDRESS)
+      this.#window.page.on('gone', () => this.close())
       if (height === undefined) {
         const needed = await this.#window.page.run('Math.ceil(document.body.getBoundingClientRect().height)')
         this.#window.setContentSize(width, Number(needed))

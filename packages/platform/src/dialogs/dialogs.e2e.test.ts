@@ -77,3 +77,11 @@ test('a text arrives on the clipboard', async () => {
   const text = execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env: desktop.env, timeout: 5000 })
   expect(text.toString()).toBe('pair "this" é\n✓')
 })
+
+test('a question that ends with the browser is cancelled', async () => {
+  const answered = platform.dialogs.ask({ ...question, title: 'Lost' })
+  await press('Lost')
+  const browser = execFileSync('pgrep', ['-of', `${desktop.home}.*remote-debugging-pipe`])
+  process.kill(Number(browser), 'SIGKILL')
+  expect(await answered).toBe(2)
+})
