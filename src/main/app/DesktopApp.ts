@@ -175,7 +175,7 @@ export class DesktopApp {
   }
 
   showWindow(): void {
-    if (!this.isQuitting()) this.#window.show()
+    this.#window.show()
   }
 
   navigate(target: Route): void {

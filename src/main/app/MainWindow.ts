@@ -57,6 +57,7 @@ export class MainWindow {
 
   /** Brings the window in front of the user. */
   show(): void {
+    if (this.#with.isQuitting()) return
     const window = this.ensure(true)
     if (this.#pageGone) void this.#load(window)
     window.show(true)
