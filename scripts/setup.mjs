@@ -22,6 +22,8 @@ const TEST_DESKTOP = {
   'notification-daemon': ['/usr/lib/notification-daemon/notification-daemon'],
   'gnome-keyring': ['gnome-keyring-daemon'],
   xclip: ['xclip'],
+  'libglib2.0-bin': ['gio'],
+  procps: ['pgrep'],
 }
 
 export function prepare({ forTests = false } = {}) {
