@@ -78,7 +78,9 @@ test.concurrent.each(['a', 'b', 'c'])(
         expect(marks.filter(mark => !known.has(mark))).toEqual([])
         for (const [index, task] of found.tasks.entries())
           expect(settled.tasks[index]).toEqual(afterRestart(task, found))
-        expect(settled.calls.filter(({ state }) => state === 'executing')).toEqual([])
+        // Queued tasks may have begun calls of their own by now; those that were cut off are settled.
+        const cutOff = new Set(found.calls.filter(({ state }) => state === 'executing').map(({ id }) => id))
+expect(settled.calls.filter(({ id, state }) => cutOff.has(id) && state === 'executing')).toEqual([])
       }
       done.push(...doneNow)
       marks = readFileSync(marksOf(userData), 'utf8').split('\n').filter(Boolean)
