@@ -80,7 +80,7 @@ test.concurrent.each(['a', 'b', 'c'])(
           expect(settled.tasks[index]).toEqual(afterRestart(task, found))
         // Queued tasks may have begun calls of their own by now; those that were cut off are settled.
         const cutOff = new Set(found.calls.filter(({ state }) => state === 'executing').map(({ id }) => id))
-expect(settled.calls.filter(({ id, state }) => cutOff.has(id) && state === 'executing')).toEqual([])
+        expect(settled.calls.filter(({ id, state }) => cutOff.has(id) && state === 'executing')).toEqual([])
       }
       done.push(...doneNow)
       marks = readFileSync(marksOf(userData), 'utf8').split('\n').filter(Boolean)
