@@ -47,6 +47,14 @@ export class Database {
     return this.#statement(sql).run(...parameters).changes
   }
 
+  /** Runs an `INSERT … RETURNING seq` and gives the number that the new row got. */
+  insertNumbered(sql: string, ...parameters: SqlParameter[]): number {
+    // Only a result that is read to its end tells that the row could not be committed.
+    const [row] = this.all<{ seq: number }>(sql, ...parameters)
+    if (!row) throw new Error('The database gave the new row no number.')
+    return row.seq
+  }
+
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
   get<R>(sql: string, ...parameters: SqlParameter[]): R | undefined {
     return this.#statement(sql).get(...parameters) as R | undefined

@@ -185,7 +185,7 @@ export class EngineStore {
   appendEvent(taskId: string, kind: TaskEventKind, data: JsonRecord): TaskEvent {
     const id = newId('evt')
     const at = new Date().toISOString()
-    const row = this.db.get<{ seq: number }>(
+    const seq = this.db.insertNumbered(
       `INSERT INTO events (id, task_id, seq, at, kind, data)
        VALUES (?, ?, (SELECT COALESCE(MAX(seq), 0) + 1 FROM events WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
       id,
@@ -195,8 +195,7 @@ export class EngineStore {
       kind,
       JSON.stringify(data),
     )
-    if (!row) throw new Error(`The event of task ${taskId} was not stored.`)
-    return { id, taskId, seq: row.seq, at, kind, data }
+    return { id, taskId, seq, at, kind, data }
   }
 
   listEvents(taskId: string, afterSeq = 0): TaskEvent[] {

@@ -142,6 +142,20 @@ it('ends the transaction when its commit fails, so that later writes are kept', 
   again.close()
 })
 
+it('reports an event that could not be committed', async () => {
+  const file = newFile()
+  const store = await SqliteStore.open(file)
+  const raw = new Sqlite(file)
+  raw.exec(`
+    CREATE TABLE missing (id INTEGER PRIMARY KEY);
+    CREATE TABLE broken (id INTEGER REFERENCES missing (id) DEFERRABLE INITIALLY DEFERRED);
+    CREATE TRIGGER fails_at_commit AFTER INSERT ON events BEGIN INSERT INTO broken VALUES (1); END;
+  `)
+  raw.close()
+  expect(() => store.appendEvent('t', 'note', {})).toThrow('constraint failed')
+  store.close()
+})
+
 it('finds tasks by their place, state and age', async () => {
   const store = await newStore()
   const later = '2026-01-02T00:00:00.000Z'

@@ -20,7 +20,7 @@ export class Transcripts {
 
   /** Gives the message's position, from 0. */
   append(taskId: string, { role, content }: TranscriptMessage): number {
-    const row = this.#db.get<{ seq: number }>(
+    return this.#db.insertNumbered(
       `INSERT INTO task_messages (task_id, seq, role, content, created_at)
        VALUES (?, (SELECT COALESCE(MAX(seq) + 1, 0) FROM task_messages WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
       taskId,
@@ -29,8 +29,6 @@ export class Transcripts {
       JSON.stringify(content),
       new Date().toISOString(),
     )
-    if (!row) throw new Error(`The message of task ${taskId} was not stored.`)
-    return row.seq
   }
 
   list(taskId: string): readonly StoredMessage[] {
