@@ -40,13 +40,16 @@ function compile(schema: object): ValidateFunction {
   try {
     return new Ajv2020(OPTIONS).compile(schema)
   } catch {
-    // Many servers still write a tuple as older drafts did, which the newest one refuses.
-    return new Ajv(OPTIONS).compile(schema)
+    // Many servers still write tuples as older drafts did, or patterns that only the older syntax allows.
+    return new Ajv({ ...OPTIONS, unicodeRegExp: false }).compile(schema)
   }
 }
 
-/** Keywords whose check can take more than linear time, so that an outside server's schema could halt the program. */
-const SLOW_KEYWORDS = /"(pattern|patternProperties|uniqueItems|\$ref|\$dynamicRef)":/
+/**
+ * Keywords whose check can take more than linear time, so that an outside server's schema could halt the program.
+ * The value tells them from a property of that name. Watching the time costs more than most checks.
+ */
+const SLOW_KEYWORDS = /"(pattern|\$ref|\$dynamicRef)":"|"patternProperties":\{|"uniqueItems":true/
 const TIME_LIMIT_MS = 250
 
 const sandbox: { check?: () => boolean } = {}

@@ -63,6 +63,7 @@ test('schemas of outside servers are taken as they come', () => {
   }
   const pair = { type: 'array', items: [{ type: 'number' }, { type: 'string' }] }
   expect(errorsOf(pair, [1, 2])).toBe('/1 must be string')
+  expect(errorsOf({ type: 'string', pattern: '^[\\w-.]+$' }, 'a b')).toMatch(/^\(input\) must match pattern/)
   expect(errorsOf({ type: 'nothing' }, {})).toMatch(/^The tool's input schema is invalid: /)
   expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe(
     '(input) takes too long to check',
