@@ -23,6 +23,7 @@ it('matches globs over the whole value, without regard to case', () => {
     ['abcbd', 'a*b?', true],
     ['', '*', true],
     ['a.b', 'a?b*', true],
+    ['ΕΚΘΕΣΗ.doc', 'ΕΚΘΕΣ*', true],
   ]
   for (const [value, pattern, matches] of cases) expect(matchGlob(value, pattern), pattern).toBe(matches)
   expect(matchGlob('a'.repeat(10_000), `${'*a'.repeat(20)}b`)).toBe(false)

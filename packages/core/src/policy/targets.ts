@@ -22,7 +22,7 @@ export function matchTarget(target: Target, { kind, pattern }: TargetPattern): b
  * must match; letter case doesn't count.
  */
 export function matchGlob(value: string, pattern: string): boolean {
-  return matchWildcards(value.toLowerCase(), pattern.toLowerCase(), () => true)
+  return matchWildcards(foldCase(value), foldCase(pattern), () => true)
 }
 
 export function matchAnyGlob(value: string, patterns: readonly string[]): boolean {
@@ -31,7 +31,7 @@ export function matchAnyGlob(value: string, patterns: readonly string[]): boolea
 
 /** Whether every name that the glob `inner` can match is matched by the glob `outer`. */
 export function globCovers(outer: string, inner: string): boolean {
-  return matchWildcards(inner.toLowerCase(), outer.toLowerCase(), character => character !== '*')
+  return matchWildcards(foldCase(inner), foldCase(outer), character => character !== '*')
 }
 
 export function isAbsolutePath(text: string): boolean {
@@ -100,6 +100,11 @@ function matchPath(value: string, pattern: string): boolean {
     ? normalisePath(pattern)
     : foldPathCase(pattern.replace(/[\\/]+/g, systemPath().sep))
   return matchGlob(normalisePath(value), comparable)
+}
+
+/** A Greek sigma has another small letter at the end of a word, and a pattern may end earlier than the word. */
+function foldCase(text: string): string {
+  return text.toLowerCase().replaceAll('ς', 'σ')
 }
 
 /**
