@@ -140,5 +140,5 @@ test('a step ends when its task is stopped or its time is up', async () => {
   await expect(step).rejects.toThrow('paused')
 
   const hasty = new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '', timeoutMs: 20 })
-  await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('timeout')
+  await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('took too long')
 })

@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord } from '../types/json.ts'
 import { fetchWith } from '../util/fetchWith.ts'
+import { limitTime } from '../util/limitTime.ts'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
 import type {
@@ -110,20 +111,26 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', authorization: `Bearer ${apiKey}` },
-      body: JSON.stringify(params),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(timeoutMs)]),
-    })
-    const text = await response.text()
-    const answer = parseJson(text)
-    const record = isRecord(answer) ? answer : {}
-    if (response.status < 200 || response.status > 299) {
-      throw new LocalModelError(response.status, failureIn(record, text, response.status))
+    const limit = limitTime(signal, timeoutMs, new Error('The local model took too long to answer.'))
+    try {
+      const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', authorization: `Bearer ${apiKey}` },
+        body: JSON.stringify(params),
+        signal: limit.signal,
+      })
+      return readAnswer(response.status, await response.text())
+    } finally {
+      limit.release()
     }
-    return record
   }
+}
+
+function readAnswer(status: number, text: string): JsonRecord {
+  const answer = parseJson(text)
+  const record = isRecord(answer) ? answer : {}
+  if (status < 200 || status > 299) throw new LocalModelError(status, failureIn(record, text, status))
+  return record
 }
 
 /** The platform's own client gives up after five minutes, while a slow model is still answering. */

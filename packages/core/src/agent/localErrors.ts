@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../types/json.ts'
+import { causesOf } from '../util/causesOf.ts'
 import { textIn } from '../util/members.ts'
 import type { ErrorExplanation } from './contract.ts'
 
@@ -42,11 +43,8 @@ export function failureIn(answer: JsonRecord, text: string, status: number): str
 
 /** Whether the server could not be reached, or went away in the middle. */
 export function isConnectionFailure(error: unknown): boolean {
-  const seen = new Set<unknown>()
-  for (let cause = error; isRecord(cause) && !seen.has(cause); cause = cause.cause) {
-    if (CONNECTION_CODES.includes(textIn(cause, 'code'))) return true
-    seen.add(cause)
-  }
+  const codes = causesOf(error).map(cause => (isRecord(cause) ? textIn(cause, 'code') : ''))
+  if (codes.some(code => CONNECTION_CODES.includes(code))) return true
   return error instanceof TypeError && error.message === 'fetch failed'
 }
 

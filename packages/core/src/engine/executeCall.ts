@@ -1,5 +1,6 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
 import type { ToolResult } from '../tools/contract.ts'
+import { limitTime } from '../util/limitTime.ts'
 import { messageOf } from '../util/messageOf.ts'
 import { withAbort } from '../util/withAbort.ts'
 import { stopped } from './callEndings.ts'
@@ -82,17 +83,4 @@ export async function executeCall(
     engine.executingForeground.delete(task.id)
     for (const resource of resources) engine.locks.touch(resource, task.id)
   }
-}
-
-/** A signal that fires with the run's, or when the time is over. */
-function limitTime(runSignal: AbortSignal, timeoutMs: number) {
-  const controller = new AbortController()
-  const stop = () => controller.abort(runSignal.reason)
-  const timer = setTimeout(() => controller.abort(new Error('The time is over.')), timeoutMs)
-  runSignal.addEventListener('abort', stop)
-  const release = () => {
-    clearTimeout(timer)
-    runSignal.removeEventListener('abort', stop)
-  }
-  return { signal: controller.signal, release }
 }
