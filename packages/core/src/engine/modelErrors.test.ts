@@ -1,4 +1,7 @@
-import { expect, it } from 'vitest'
+import Anthropic from '@anthropic-ai/sdk'
+import { expect, it, onTestFinished } from 'vitest'
+import { AnthropicProvider } from '../agent/anthropic.ts'
+import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
 import { classifyModelError } from './modelErrors.ts'
 
 it.each([
@@ -13,4 +16,20 @@ it.each([
   ['odd', 'other'],
 ])('%o is told as %s', (error, kind) => {
   expect(classifyModelError(error)).toBe(kind)
+})
+
+it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {
+  const server = await startAnthropicServer([{ breaksOff: 'overloaded_error' }, { delayMs: 60_000 }])
+  onTestFinished(server.close)
+  const client = new Anthropic({ apiKey: server.key, baseURL: server.origin, maxRetries: 0, timeout: 500 })
+  const model = new AnthropicProvider({ apiKey: () => undefined, model: 'claude-haiku-5-5', client })
+  const kindOfFailure = () => {
+    const request = { system: 'S', tools: [], messages: [model.userMessage('Hi')], maxTokens: 1 }
+    const step = model.step({ ...request, effort: 'low' }, new AbortController().signal)
+    return step.then(() => 'none', classifyModelError)
+  }
+  expect(await kindOfFailure()).toBe('overloaded')
+  expect(await kindOfFailure()).toBe('network')
+  await server.close()
+  expect(await kindOfFailure()).toBe('network')
 })

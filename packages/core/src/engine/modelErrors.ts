@@ -1,31 +1,40 @@
 import { isRecord } from '../types/json.ts'
+import { causesOf } from '../util/causesOf.ts'
 import { messageOf } from '../util/messageOf.ts'
 
 export type ModelErrorKind = 'auth' | 'rate_limit' | 'overloaded' | 'bad_request' | 'network' | 'other'
 
-const KIND_OF_STATUS: Readonly<Record<number, ModelErrorKind>> = {
-  401: 'auth',
-  403: 'auth',
-  429: 'rate_limit',
-  529: 'overloaded',
-  503: 'overloaded',
-  502: 'overloaded',
-  504: 'overloaded',
-  400: 'bad_request',
-  404: 'bad_request',
-  413: 'bad_request',
-  422: 'bad_request',
-}
+/** By HTTP status, or by the service's own name for a failure in the middle of an answer, which has no status. */
+const KINDS = new Map<unknown, ModelErrorKind>([
+  [401, 'auth'],
+  [403, 'auth'],
+  [429, 'rate_limit'],
+  ['rate_limit_error', 'rate_limit'],
+  [529, 'overloaded'],
+  ['overloaded_error', 'overloaded'],
+  [503, 'overloaded'],
+  [502, 'overloaded'],
+  [504, 'overloaded'],
+  [400, 'bad_request'],
+  [404, 'bad_request'],
+  [413, 'bad_request'],
+  [422, 'bad_request'],
+])
 
 const NETWORK_CODES = ['ECONNRESET', 'ETIMEDOUT', 'ENOTFOUND', 'ECONNREFUSED', 'EAI_AGAIN', 'UND_ERR_SOCKET']
 
 const NETWORK_WORDS = /fetch failed|connection error|network/i
 
 export function classifyModelError(error: unknown): ModelErrorKind {
-  const { status, code, cause } = isRecord(error) ? error : {}
-  const byStatus = typeof status === 'number' ? KIND_OF_STATUS[status] : undefined
-  if (byStatus) return byStatus
-  const codes = [code, isRecord(cause) ? cause.code : undefined]
-  const isNetwork = codes.some(code => typeof code === 'string' && NETWORK_CODES.includes(code))
-  return isNetwork || NETWORK_WORDS.test(messageOf(error)) ? 'network' : 'other'
+  const { status, type } = isRecord(error) ? error : {}
+  const told = KINDS.get(status) ?? KINDS.get(type)
+  return told ?? (causesOf(error).some(isNetworkFailure) ? 'network' : 'other')
+}
+
+/** Client libraries wrap what happened to the connection, some of them twice. */
+function isNetworkFailure(cause: unknown): boolean {
+  const { code, name } = isRecord(cause) ? cause : {}
+  if (typeof code === 'string' && NETWORK_CODES.includes(code)) return true
+  // Anthropic's library says of a connection that timed out no more than this.
+  return name === 'APIConnectionTimeoutError' || NETWORK_WORDS.test(messageOf(cause))
 }

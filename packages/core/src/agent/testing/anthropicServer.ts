@@ -127,6 +127,11 @@ function answer(turn: ServedTurn, { model }: Body, step: number, response: Serve
     send('content_block_stop', { index })
   })
   send('ping')
+  if (turn.breaksOff) {
+    send('error', { error: { type: turn.breaksOff, message: 'Broken off' } })
+    response.end()
+    return
+  }
   send('message_delta', {
     delta: {
       stop_reason: turn.stopReason ?? (turn.toolCalls?.length ? 'tool_use' : 'end_turn'),

@@ -8,6 +8,8 @@ import type { ScriptedTurn } from '../scripted.ts'
 /** One answer of a test server: a reply of the model, or a failure of the service. */
 export interface ServedTurn extends Omit<ScriptedTurn, 'costUsd'> {
   readonly error?: { readonly status: number; readonly message: string }
+  /** A failure of this type in the middle of the answer. Only for services that stream. */
+  readonly breaksOff?: string
 }
 
 /** A turn may cite the call ids that the tool results of its request name, oldest first, and may take its time. */
