@@ -4,7 +4,7 @@ import type { Off } from '../platform.ts'
 
 /** A connection to one of the desktop's message buses, opened when it is first needed. */
 export interface Bus {
-  /** Null when there is no such bus here. That answer comes quickly, stays, and is logged once. */
+  /** Null when there is no such bus here, or no longer. That answer comes quickly, stays, and is logged once. */
   connect(): Promise<BusConnection | null>
   close(): Promise<void>
 }
@@ -58,7 +58,11 @@ export function createBus(
         bus.on('error', reject)
       })
       await within(CONNECT_TIMEOUT_MS, connected, 'no answer')
-      return new BusConnection(library, bus)
+      const opened = new BusConnection(library, bus)
+      void opened.lost.then(() => {
+        connection = Promise.resolve(null)
+      })
+      return opened
     } catch (error) {
       warn(`the ${name} bus cannot be used: ${messageOf(error)}`)
       return null
@@ -79,12 +83,15 @@ export function createBus(
 }
 
 export class BusConnection {
+  /** Resolves when nothing can be heard from the bus any more. */
+  readonly lost: Promise<void>
   readonly #library: Library
   readonly #bus: MessageBus
 
   constructor(library: Library, bus: MessageBus) {
     this.#library = library
     this.#bus = bus
+    this.lost = new Promise(resolve => bus._connection.stream.once('close', () => resolve()))
   }
 
   variant(type: string, value: unknown): Variant {

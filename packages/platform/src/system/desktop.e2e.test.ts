@@ -51,7 +51,6 @@ test('opens web addresses only, and shows files in the file manager or else thei
   await services.desktop.showInFolder('/somewhere/my file')
   expect(show).toHaveBeenCalledWith(['file:///somewhere/my%20file'], '')
   await managers.close()
-  await services.close()
 })
 
 test('the login item starts the program with exactly its arguments, until it is turned off', async () => {
@@ -79,5 +78,4 @@ test('without a desktop every service says at once that it is missing', async ()
   expect(await services.screens()).toEqual([])
   expect(services.tray.supported()).toBe(false)
   await vi.waitFor(() => expect(warnings).toHaveLength(2))
-  await services.close()
 })

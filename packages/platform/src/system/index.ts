@@ -12,14 +12,10 @@ import { readScreens } from './screens.ts'
 import { createTrayFacility } from './tray.ts'
 import { createVault } from './vault.ts'
 
-interface SystemServices
-  extends Pick<
-    Platform,
-    'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login' | 'desktop' | 'fetchIn'
-  > {
-  /** Leaves the message buses, as the end of the process does. */
-  close(): Promise<void>
-}
+type SystemServices = Pick<
+  Platform,
+  'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login' | 'desktop' | 'fetchIn'
+>
 
 interface Options {
   /** What starts at login: a program and its first arguments. */
@@ -60,9 +56,6 @@ export function createSystemServices({ command, display, warn, env }: Options): 
     desktop: createDesktop(sessionBus, env),
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),
-    async close() {
-      await Promise.all([sessionBus.close(), systemBus.close()])
-    },
   }
 }
 

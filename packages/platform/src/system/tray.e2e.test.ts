@@ -8,14 +8,16 @@ let ours: Bus
 let panels: Bus
 beforeAll(async () => {
   desktop = await startDesktop()
-  ours = createBus('session', desktop.env.DBUS_SESSION_BUS_ADDRESS, () => undefined)
-  panels = createBus('session', desktop.env.DBUS_SESSION_BUS_ADDRESS, () => undefined)
+  ours = busOf(desktop)
+  panels = busOf(desktop)
 })
 afterAll(async () => {
   await ours.close()
   await panels.close()
   await desktop.stop()
 })
+
+const busOf = ({ env }: Desktop): Bus => createBus('session', env.DBUS_SESSION_BUS_ADDRESS, () => undefined)
 
 test('shows its icon and menu in a tray that starts later, and follows its end', async () => {
   const facility = createTrayFacility(ours, () => undefined)
@@ -32,7 +34,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
   ])
   expect(facility.supported()).toBe(false)
 
-  const panel = await startPanel()
+  const panel = await startPanel(panels)
   const item = {
     name: await panel.registered,
     path: '/StatusNotifierItem',
@@ -70,9 +72,21 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
   await expect(panel.connection.property(item, 'Title')).rejects.toThrow()
 })
 
+test('there is no tray any more when the message bus has gone', async () => {
+  const other = await startDesktop()
+  const [mine, theirs] = [busOf(other), busOf(other)]
+  const facility = createTrayFacility(mine, () => undefined)
+  facility.create()
+  await startPanel(theirs)
+  await vi.waitFor(() => expect(facility.supported()).toBe(true))
+  await other.stop()
+  await vi.waitFor(() => expect(facility.supported()).toBe(false))
+  expect(await mine.connect()).toBeNull()
+})
+
 /** A desktop's tray, as far as icons can tell. */
-async function startPanel(): Promise<{ connection: BusConnection; registered: Promise<string> }> {
-  const connection = await panels.connect()
+async function startPanel(bus: Bus): Promise<{ connection: BusConnection; registered: Promise<string> }> {
+  const connection = await bus.connect()
   if (!connection) throw new Error('The private desktop has no message bus.')
   const registered = new Promise<string>(resolve => {
     connection.serve('/StatusNotifierWatcher', 'org.kde.StatusNotifierWatcher', {

@@ -62,6 +62,7 @@ class TrayIcon implements Tray {
   async #publish(bus: Bus, onHosted: (hosted: boolean) => void): Promise<void> {
     const connection = await bus.connect()
     if (!connection) return
+    void connection.lost.then(() => onHosted(false))
     const name = `${ITEM}-${process.pid}-1`
     const ask = async (): Promise<void> => {
       const hosted = await connection.property(WATCHER, 'IsStatusNotifierHostRegistered').catch(() => false)
