@@ -5,6 +5,8 @@ import { createDisplay } from './display.ts'
 import { createPower } from './power.ts'
 
 const LOGIN = 'org.freedesktop.login1'
+const USER = '/org/freedesktop/login1/user/_1000'
+const SESSION = '/org/freedesktop/login1/session/_37'
 const EVENTS = ['lock-screen', 'unlock-screen', 'suspend', 'resume', 'session-end'] as const
 
 let desktop: Desktop
@@ -13,7 +15,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-test('follows the lock, the sleep and the end of the session', async () => {
+test.each(['7', undefined])('follows lock, sleep and end of the session with the id %s', async sessionId => {
   const open = () => createBus('session', desktop.env.DBUS_SESSION_BUS_ADDRESS, () => undefined)
   const [ours, services, stranger] = [open(), open(), open()]
   const login = await startLoginService(await services.connect())
@@ -24,7 +26,7 @@ test('follows the lock, the sleep and the end of the session', async () => {
     sessionBus: ours,
     systemBus: ours,
     display: createDisplay(desktop.display, text => heard.push(text)),
-    sessionId: '7',
+    sessionId,
     warn: text => heard.push(text),
   })
   for (const event of EVENTS) power.on(event, () => heard.push(event))
@@ -40,10 +42,8 @@ test('follows the lock, the sleep and the end of the session', async () => {
       'b',
       [active],
     )
-  const session = '/org/freedesktop/login1/session/_37'
-
   await vi.waitFor(() => {
-    login.connection.emit(session, `${LOGIN}.Session`, 'Lock')
+    login.connection.emit(SESSION, `${LOGIN}.Session`, 'Lock')
     expect(heard).toEqual(['lock-screen'])
   })
   // Another program's signal looks the same, and would end Velmora.
@@ -54,7 +54,7 @@ test('follows the lock, the sleep and the end of the session', async () => {
   const unlocked = [`${LOGIN}.Session`, { LockedHint: login.connection.variant('b', false) }, []]
   await vi.waitFor(() => {
     login.connection.emit(
-      session,
+      SESSION,
       'org.freedesktop.DBus.Properties',
       'PropertiesChanged',
       'sa{sv}as',
@@ -99,10 +99,19 @@ async function startLoginService(
           gives: 'o',
           run: id => {
             resolve(id)
-            return '/org/freedesktop/login1/session/_37'
+            return SESSION
           },
         },
+        GetUser: { takes: 'u', gives: 'o', run: () => USER },
       },
+    })
+    const display = (): unknown => {
+      resolve('')
+      return ['7', SESSION]
+    }
+    connection.serve(USER, `${LOGIN}.User`, {
+      properties: { Display: { type: '(so)', read: display } },
+      methods: {},
     })
   })
   await connection.own(LOGIN)

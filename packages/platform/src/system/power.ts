@@ -73,10 +73,18 @@ export function createPower({ sessionBus, systemBus, display, sessionId, warn }:
   }
 }
 
+/** Desktops that start programs as services of the user tell them no session; then it is the one with the screen. */
 async function sessionPath(system: BusConnection, id: string | undefined): Promise<string> {
-  const [path] = id
-    ? await system.call(MANAGER, 'GetSession', 's', [id])
-    : await system.call(MANAGER, 'GetSessionByPID', 'u', [process.pid])
+  const [path] = id ? await system.call(MANAGER, 'GetSession', 's', [id]) : await graphicalSession(system)
   if (typeof path !== 'string') throw new Error('the login session is not known')
   return path
+}
+
+async function graphicalSession(system: BusConnection): Promise<readonly unknown[]> {
+  const [user] = await system.call(MANAGER, 'GetUser', 'u', [process.getuid?.()])
+  const session = await system.property(
+    { ...MANAGER, path: String(user), interface: `${LOGIN}.User` },
+    'Display',
+  )
+  return Array.isArray(session) ? session.slice(1) : []
 }
