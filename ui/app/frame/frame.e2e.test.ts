@@ -10,6 +10,15 @@ test('The rail stops everything once, says why when it can’t, and turns automa
       stopAll: () => {
         throw new Error('The engine is not ready.')
       },
+      // A name that doesn't fit must not push the buttons out of the rail.
+      getAccountStatus: () => ({
+        state: 'signed_in',
+        apiOrigin: 'https://api.velmora.test',
+        aiSource: 'local',
+        byokSet: false,
+        user: { email: 'ana-katharina.hohenstein@studio.example.com', name: '', emailVerified: true },
+        device: { enrolled: true, certExpiresAt: null },
+      }),
     },
   })
   const stop = page.getByRole('button', { name: 'Stop all' })
@@ -20,6 +29,8 @@ test('The rail stops everything once, says why when it can’t, and turns automa
   await page.getByRole('button', { name: 'Turn automation on' }).click()
   await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
   expect(await page.getByRole('alert').count()).toBe(0)
+  await page.getByRole('button', { name: 'Settings' }).click()
+  expect(await page.locator('main').getAttribute('data-view')).toBe('settings')
 })
 
 test('Hammering on the stop button leaves automation off', async ({ open }) => {

@@ -28,6 +28,7 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
   await page.waitForTimeout(200)
   expect(await selected()).toBe('Settings: About')
 
+  await footer.click()
   await page.keyboard.type('stop all')
   await press('Enter')
   await expect.poll(() => footer.textContent()).toBe('The engine is not ready.')

@@ -1,5 +1,5 @@
 import '../../styles/palette.css'
-import { Fragment, type KeyboardEvent, useEffect, useState } from 'react'
+import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react'
 import { ModalDialog } from '../../kit/index.ts'
 import { useObservationStatus } from '../../manage/useObservationStatus.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
@@ -77,9 +77,11 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
         onKeyDown={onKeyDown}
       />
       {entries.length === 0 ? (
-        <p className="palette-nothing">No command or setting matches “{query}”.</p>
+        <p className="palette-nothing" {...keepFocus}>
+          No command or setting matches “{query}”.
+        </p>
       ) : (
-        <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Commands">
+        <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Commands" {...keepFocus}>
           {entries.map((entry, at) => (
             <Fragment key={entry.id}>
               {entry.group !== entries[at - 1]?.group && (
@@ -97,7 +99,7 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
           ))}
         </div>
       )}
-      <footer className="palette-foot" role="status">
+      <footer className="palette-foot" role="status" {...keepFocus}>
         {message ?? (
           <>
             <kbd>↑</kbd> <kbd>↓</kbd> choose · <kbd>Enter</kbd> run · <kbd>Esc</kbd> close
@@ -107,6 +109,9 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
     </ModalDialog>
   )
 }
+
+/** For what is pressed beside the field, which goes on hearing the keys. */
+const keepFocus = { onMouseDown: (event: MouseEvent) => event.preventDefault() }
 
 interface PaletteRowProps {
   readonly entry: PaletteEntry
@@ -125,7 +130,6 @@ function PaletteRow({ entry, selected, onPoint, onRun }: PaletteRowProps) {
       aria-selected={selected}
       // A list that scrolls under a resting pointer must not take the selection from the keys.
       onPointerMove={onPoint}
-      onMouseDown={event => event.preventDefault()}
       onClick={onRun}
     >
       <span className="grow">{entry.label}</span>
