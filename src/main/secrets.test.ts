@@ -85,6 +85,16 @@ test('without protected storage nothing is saved, and saved secrets say so', asy
   expect(readFileSync(file, 'utf8')).toBe(before)
 })
 
+test('a keyring that is unlocked later opens the saved secrets with the next one', async () => {
+  await (await open()).set('other', 'correct-horse')
+  let unlocked = false
+  const secrets = await open({ available: async () => unlocked })
+  unlocked = true
+  await secrets.set(KEY, 'new-value')
+  expect([secrets.get(KEY), secrets.get('other')]).toEqual(['new-value', 'correct-horse'])
+  expect(secrets.status('other').problem).toBeNull()
+})
+
 test('a value that can’t be opened is reported; one that can’t be sealed anew is kept', async () => {
   await (await open()).set(KEY, 'correct-horse')
   const foreign = await open({ open: () => Promise.reject(new Error('other account')) })

@@ -26,24 +26,28 @@ const VERSION = 1
  * storage and never written in the clear. Reads answer from memory.
  */
 export class SecretStore {
-  readonly storage: { readonly available: boolean; readonly label: string }
   readonly #options: SecretStoreOptions
   readonly #values = new Map<string, string>()
   readonly #problems = new Map<string, string>()
+  #available = false
   #fileProblem: string | null = null
+  #loading: Promise<void> | undefined
   /** The last change of each name: changes of one secret end in the order they were asked for. */
   readonly #changes = new Map<string, Promise<void>>()
 
-  private constructor(options: SecretStoreOptions, available: boolean) {
+  private constructor(options: SecretStoreOptions) {
     this.#options = options
-    this.storage = { available, label: storageLabel() }
   }
 
   /** Never fails: `status` reports what can't be read. */
   static async open(options: SecretStoreOptions): Promise<SecretStore> {
-    const secrets = new SecretStore(options, await options.vault.available().catch(() => false))
+    const secrets = new SecretStore(options)
     await secrets.#load()
     return secrets
+  }
+
+  get storage(): { readonly available: boolean; readonly label: string } {
+    return { available: this.#available, label: storageLabel() }
   }
 
   get(name: string): string | undefined {
@@ -60,28 +64,19 @@ export class SecretStore {
   }
 
   async set(name: string, value: string): Promise<void> {
-    const { vault, redactor } = this.#options
+    // A keyring that was locked at the start can be open by now, and a file can be read again.
+    if (this.#loading || !this.#available || this.#fileProblem) await this.#load()
     const { available, label } = this.storage
     if (!available)
       throw new Error(
         `Secure storage is not available, so the key was not saved. Velmora only stores keys encrypted with ${label}.`,
       )
-    await this.#inOrder(name, async () => {
-      const data = Buffer.from(await vault.seal(value)).toString('base64')
-      changeFile(this.#options.file, entries => ({
-        ...entries,
-        [name]: { data, updatedAt: new Date().toISOString() },
-      }))
-      const old = this.#values.get(name)
-      this.#values.set(name, value)
-      this.#problems.delete(name)
-      if (old !== undefined && !this.#mustHide(old)) redactor.unregister(old)
-      redactor.register(value)
-    })
+    await this.#save(name, value)
   }
 
   /** The redactor goes on hiding the value until the process ends. */
   async delete(name: string): Promise<void> {
+    if (this.#loading) await this.#loading
     await this.#inOrder(name, async () => {
       changeFile(this.#options.file, ({ [name]: entry, ...others }) =>
         entry === undefined ? undefined : others,
@@ -91,7 +86,29 @@ export class SecretStore {
     })
   }
 
-  async #load(): Promise<void> {
+  #save(name: string, value: string): Promise<void> {
+    const { file, vault, redactor } = this.#options
+    return this.#inOrder(name, async () => {
+      const data = Buffer.from(await vault.seal(value)).toString('base64')
+      changeFile(file, entries => ({ ...entries, [name]: { data, updatedAt: new Date().toISOString() } }))
+      const old = this.#values.get(name)
+      this.#values.set(name, value)
+      this.#problems.delete(name)
+      if (old !== undefined && !this.#mustHide(old)) redactor.unregister(old)
+      redactor.register(value)
+    })
+  }
+
+  #load(): Promise<void> {
+    this.#loading ??= this.#readAll().finally(() => {
+      this.#loading = undefined
+    })
+    return this.#loading
+  }
+
+  async #readAll(): Promise<void> {
+    this.#available = await this.#options.vault.available().catch(() => false)
+    this.#fileProblem = null
     try {
       const entries = Object.entries(readEntries(this.#options.file) ?? {})
       await Promise.all(entries.map(([name, entry]) => this.#loadEntry(name, entry)))
@@ -104,16 +121,17 @@ export class SecretStore {
   async #loadEntry(name: string, entry: unknown): Promise<void> {
     const { vault, redactor } = this.#options
     if (!isRecord(entry) || typeof entry.data !== 'string' || entry.data === '') return
-    if (!this.storage.available) {
+    if (!this.#available) {
       this.#problems.set(name, `A saved key exists but ${this.storage.label} is not available right now.`)
       return
     }
     try {
       const { text, sealAgain } = await vault.open(Buffer.from(entry.data, 'base64'))
       this.#values.set(name, text)
+      this.#problems.delete(name)
       redactor.register(text)
       // The value is known and its old form still opens, so a failed save costs nothing.
-      if (sealAgain) await this.set(name, text).catch(() => {})
+      if (sealAgain) await this.#save(name, text).catch(() => {})
     } catch {
       this.#problems.set(
         name,
