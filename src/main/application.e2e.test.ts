@@ -137,7 +137,7 @@ test('the stop shortcut stops everything from any program', async () => {
 })
 
 test('a start that fails says why, in the result file too', async () => {
-  const file = join(folder, 'failed.json')
+  const file = join(folder, 'failures/start.json')
   mkdirSync(join(folder, 'broken/velmora.db'), { recursive: true })
   expect(await start('broken', { args: ['--smoke', file] }).ended).toBe(1)
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({

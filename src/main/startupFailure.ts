@@ -1,6 +1,6 @@
-import { writeFileSync } from 'node:fs'
 import { defaultRedactor, messageOf } from '@velmora/core'
 import type { Platform } from '@velmora/platform'
+import { writeResult } from './smoke/writeResult.ts'
 
 interface Surroundings {
   readonly platform: Pick<Platform, 'dialogs'>
@@ -17,11 +17,8 @@ export async function reportStartupFailure(
 ): Promise<void> {
   const message = defaultRedactor.redact(messageOf(error))
   try {
-    if (smokeFile !== null) {
-      const result = { ok: false, rendererLoaded: false, providers: [], error: message }
-      writeFileSync(smokeFile, `${JSON.stringify(result, null, 2)}\n`)
-      return
-    }
+    if (smokeFile !== null)
+      return writeResult(smokeFile, { ok: false, rendererLoaded: false, providers: [], error: message })
     const text = logFile ? `${message}\n\nThe log has the details: ${logFile}` : message
     await platform.dialogs.errorBox('Velmora could not start', text)
   } catch {

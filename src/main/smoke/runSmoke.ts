@@ -1,5 +1,5 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { messageOf, type ProviderStatus } from '@velmora/core'
 import type { AppWindow, Host } from '@velmora/platform'
@@ -14,6 +14,7 @@ import { checkIndicator, type IndicatorRecord, indicatorProblem } from './indica
 import { takeScreenshot } from './screenshot.ts'
 import { type SecurityRecord, securityProbe, securityProblem } from './security.ts'
 import { probeTask, type TaskProbe } from './taskProbe.ts'
+import { writeResult } from './writeResult.ts'
 
 const LOAD_TIMEOUT_MS = 30_000
 const PROVIDERS_TIMEOUT_MS = 90_000
@@ -75,8 +76,7 @@ export async function runSmoke(input: SmokeInput): Promise<0 | 1> {
   if (problems.length > 0) result.error = problems.join(' ')
   result.durationMs = Date.now() - startedAt
   try {
-    mkdirSync(dirname(file), { recursive: true })
-    writeFileSync(file, `${JSON.stringify(result, null, 2)}\n`)
+    writeResult(file, result)
   } catch (error) {
     log.error('could not write the smoke result', error)
     return 1
