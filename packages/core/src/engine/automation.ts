@@ -37,15 +37,16 @@ export function stopAll(engine: EngineContext, reason: string): void {
     }
   }
   engine.halted = true
+  // Before anything is written: a locked database holds up every write for seconds.
+  for (const taskId of engine.running.keys()) {
+    abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
+  }
   attempt(() => engine.store.setSetting(AUTOMATION_SETTING, false))
   attempt(() => {
     for (const task of engine.store.listTasks({ states: ACTIVE_STATES })) {
       attempt(() => pauseNow(engine, task.id, 'global_stop', message))
     }
   })
-  for (const taskId of engine.running.keys()) {
-    abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
-  }
   engine.emit({ type: 'automation.changed', enabled: false, reason })
   if (failures.length > 0) {
     const why = messageOf(failures[0])
