@@ -17,6 +17,8 @@ interface Options {
 
 /** Whoever asked for a page decides what it may load. */
 export interface PageOwner {
+  /** Whether the user may open the browser's developer tools. */
+  readonly devTools: boolean
   attach(target: Target): void
   requested(request: PageRequest): Promise<void>
   /** The page ended, alone or with the whole browser. */
@@ -110,6 +112,10 @@ export class Browser {
     connection.on('Target.detachedFromTarget', ({ sessionId }) => {
       for (const [id, { session }] of running.owners) if (session === sessionId) endPage(running, id, true)
     })
+    connection.on('Target.targetCreated', ({ targetInfo: { targetId, url } }) => {
+      const allowed = [...running.owners.values()].some(({ owner }) => owner.devTools)
+      if (url.startsWith('devtools:') && !allowed) closePage(connection, targetId)
+    })
     void this.#introduce(connection)
     return running
   }
@@ -147,21 +153,15 @@ export class Browser {
     { connection, owners }: Running,
     { sessionId, targetInfo: { targetId, url } }: Events['Target.attachedToTarget'],
   ): void {
-    const close = (): void => {
-      connection.send('Target.closeTarget', { targetId }).catch(() => undefined)
-    }
     const wanted = this.#wanted
-    if (wanted?.url !== url) {
-      close()
-      return
-    }
+    if (wanted?.url !== url) return closePage(connection, targetId)
     this.#wanted = undefined
     owners.set(targetId, { session: sessionId, owner: wanted.owner })
     wanted.owner.attach({
       id: targetId,
       send: (method, params) => connection.send(method, params, sessionId),
       on: (event, listener) => connection.on(event, listener, sessionId),
-      close,
+      close: () => closePage(connection, targetId),
     })
     wanted.opened()
   }
@@ -185,6 +185,8 @@ export class Browser {
           flatten: true,
           filter: [{ type: 'page' }],
         }),
+        // The developer tools begin as one of these. The browser offers them in its menu for texts.
+        connection.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'other' }] }),
         connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
         connection.send('Browser.grantPermissions', { permissions: [] }),
       ])
@@ -221,6 +223,10 @@ export class Browser {
       ...(env.DISPLAY ? ['--ozone-platform=x11'] : []),
     ]
   }
+}
+
+function closePage(connection: Connection, targetId: string): void {
+  connection.send('Target.closeTarget', { targetId }).catch(() => undefined)
 }
 
 function endPage({ connection, owners }: Running, id: string, browserLives: boolean): void {

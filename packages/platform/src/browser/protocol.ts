@@ -84,6 +84,10 @@ export interface Commands {
     },
   ]
   'Target.closeTarget': [{ readonly targetId: string }, Empty]
+  'Target.setDiscoverTargets': [
+    { readonly discover: boolean; readonly filter: readonly { readonly type: string }[] },
+    Empty,
+  ]
   'Target.setAutoAttach': [
     {
       readonly autoAttach: boolean
@@ -133,6 +137,7 @@ export interface Events {
     readonly sessionId: string
     readonly targetInfo: { readonly targetId: string; readonly type: string; readonly url: string }
   }
+  'Target.targetCreated': { readonly targetInfo: { readonly targetId: string; readonly url: string } }
   'Target.detachedFromTarget': { readonly sessionId: string }
 }
 

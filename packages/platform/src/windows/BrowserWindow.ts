@@ -35,6 +35,7 @@ export interface Surroundings {
  */
 export class BrowserWindow implements AppWindow, PageOwner {
   readonly page: BrowserPage
+  readonly devTools: boolean
   readonly #options: WindowOptions
   protected readonly surroundings: Surroundings
   readonly #listeners = new Listeners<WindowEvents>()
@@ -52,6 +53,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #background: string
 
   constructor(options: WindowOptions, surroundings: Surroundings) {
+    this.devTools = options.devTools
     this.#options = options
     this.surroundings = surroundings
     this.#bounds = { x: 0, y: 0, width: options.width, height: options.height }

@@ -226,6 +226,18 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
   expect(await run('globalThis.lastShortcut')).toBe('=')
 })
 
+test('the browser’s menu for texts opens no developer tools', async () => {
+  window.show(true)
+  await until(() => window.focused())
+  await run('document.getElementById("field").focus()')
+  const pause = () => new Promise(r => setTimeout(r, 1000))
+  xdotool('key', 'Menu')
+  await pause()
+  xdotool('key', 'Up', 'Return')
+  await pause()
+  await until(() => expect(shownWindows()).toHaveLength(1))
+})
+
 test('zooming scales the page and leaves its window', async () => {
   const size = () => run('[innerWidth, innerHeight]')
   const [width, height] = (await size()) as [number, number]
