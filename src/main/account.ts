@@ -29,6 +29,7 @@ export class AccountManager {
       aiSource: this.aiSource(),
       byokSet: this.#with.secrets.status(ANTHROPIC_KEY).set,
       signInMissing: true,
+      problem: null,
     }
   }
 

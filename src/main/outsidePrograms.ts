@@ -2,12 +2,20 @@ import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join, resolve } from 'node:path'
 import type { Host } from '@velmora/platform'
+import type { Logger } from './log.ts'
 import { BUILD_DIR } from './paths.ts'
 
 const BROWSER_SERVER_PACKAGE = '@playwright/mcp'
 
+/** Writes down where the programs are that tools run: whoever misses a tool begins to look there. */
+export function logOutsidePrograms(host: Pick<Host, 'installed' | 'resources'>, log: Logger): void {
+  log.info(`browser automation server: ${resolveBrowserServerDir() ?? 'not installed'}`)
+  // Only the desktop tools need it, and those need Windows.
+  if (process.platform === 'win32') log.info(`uv: ${resolveUvPath(host) ?? 'not found'}`)
+}
+
 /** The folder of the browser-automation server's package, when it is installed. */
-export function resolveBrowserServerDir(): string | undefined {
+function resolveBrowserServerDir(): string | undefined {
   try {
     return dirname(createRequire(import.meta.url).resolve(`${BROWSER_SERVER_PACKAGE}/package.json`))
   } catch {

@@ -13,6 +13,7 @@ import type { Host, Platform } from '@velmora/platform'
 import { anthropicKey, environmentKey } from '../anthropicKey.ts'
 import { environment } from '../environment.ts'
 import type { Logger } from '../log.ts'
+import { logOutsidePrograms } from '../outsidePrograms.ts'
 import type { AppPaths } from '../paths.ts'
 import { SecretStore } from '../secrets.ts'
 import { testModelFromEnv } from '../testModel.ts'
@@ -43,7 +44,7 @@ export interface Services {
 
 /** What the core needs of the operating system. */
 export interface CorePlatform extends Pick<Platform, 'vault' | 'screens'> {
-  readonly host: Pick<Host, 'installed' | 'locale'>
+  readonly host: Pick<Host, 'installed' | 'locale' | 'resources'>
 }
 
 /** Builds the core, and starts nothing. A further service is one more part. */
@@ -61,6 +62,7 @@ export async function createServices(
     SecretStore.open({ file: paths.secrets, vault, redactor: defaultRedactor, alwaysHidden }),
     openStore(paths.db),
   ])
+  logOutsidePrograms(host, log)
   const registry = new ToolRegistry()
   for (const provider of buildProviders(log)) {
     try {

@@ -62,7 +62,7 @@ const LEAVE_MARK: ToolDescriptor = {
 }
 
 const platform: CorePlatform = {
-  host: { installed: false, locale: () => ({}) },
+  host: { installed: false, resources: '', locale: () => ({}) },
   vault: {
     available: async () => false,
     seal: () => Promise.reject(new Error('There is no protected storage.')),
