@@ -66,11 +66,12 @@ test('a conversation with thinking, calls, results and notes goes through', asyn
   expect(server.refusals).toEqual([])
 })
 
-test('an empty or blank reply does not spoil the conversation', async () => {
-  const { model } = await start([{}, { text: '\n\n' }, { text: 'Done.' }])
+test('an empty, blank or cut-off reply does not spoil the conversation', async () => {
+  const cutOff = { progress: ['Hm.'], stopReason: 'max_tokens' } as const
+  const { model } = await start([{}, { text: '\n\n' }, cutOff, { text: 'Done.' }])
   const messages = [model.userMessage('Hi')]
   let text = ''
-  for (let i = 0; i < 3; i++) {
+  for (let i = 0; i < 4; i++) {
     const step = await model.step(request(...messages), signal)
     messages.push(step.assistant, model.userMessage('Go on.'))
     text = step.text

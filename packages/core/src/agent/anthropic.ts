@@ -157,22 +157,31 @@ export function mapStopReason(reason: string | null | undefined): StopReason {
 }
 
 /**
- * The stored messages as they are, but for blank text and messages without content: the service answers with
- * such now and then, yet refuses to take them back.
+ * The stored messages as they are, but for blank text, thinking that was cut off before anything followed, and
+ * messages that hold nothing else: the service answers with such now and then, yet refuses to take them back.
  */
 function sendable(messages: ModelRequest['messages']): BetaMessageParam[] {
   return messages
     .map(({ role, content }) => ({
       role,
-      content: Array.isArray(content) ? content.filter(hasText) : content,
+      content: Array.isArray(content) ? sendableBlocks(content) : content,
     }))
     .filter(({ content }) => !Array.isArray(content) || content.length > 0) as BetaMessageParam[]
+}
+
+function sendableBlocks(content: readonly Json[]): readonly Json[] {
+  const blocks = content.filter(hasText)
+  return blocks.slice(0, blocks.findLastIndex(block => !isThinking(block)) + 1)
 }
 
 function hasText(block: Json): boolean {
   return (
     !isRecord(block) || block.type !== 'text' || typeof block.text !== 'string' || block.text.trim() !== ''
   )
+}
+
+function isThinking(block: Json): boolean {
+  return isRecord(block) && (block.type === 'thinking' || block.type === 'redacted_thinking')
 }
 
 function refusalOf({ stop_details }: BetaMessage): ModelRefusal {

@@ -76,6 +76,10 @@ function checkMessages(messages: readonly Body[]): void {
         : recordsOf(content, `messages.${i}.content`)
     refuseUnless(blocks.length > 0, `messages.${i}: all messages must have non-empty content`)
     blocks.forEach(checkBlock)
+    refuseUnless(
+      blocks.at(-1)?.type !== 'thinking',
+      `messages.${i}: The final block in an assistant message cannot be \`thinking\`.`,
+    )
 
     const answered = blocks.filter(block => block.type === 'tool_result').map(block => block.tool_use_id)
     const missing = open.filter(id => !answered.includes(id))
