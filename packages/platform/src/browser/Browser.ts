@@ -154,7 +154,10 @@ export class Browser {
     { sessionId, targetInfo: { targetId, url } }: Events['Target.attachedToTarget'],
   ): void {
     const wanted = this.#wanted
-    if (wanted?.url !== url) return closePage(connection, targetId)
+    if (wanted?.url !== url) {
+      closePage(connection, targetId)
+      return
+    }
     this.#wanted = undefined
     owners.set(targetId, { session: sessionId, owner: wanted.owner })
     wanted.owner.attach({

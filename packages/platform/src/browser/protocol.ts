@@ -51,6 +51,7 @@ export interface Commands {
   'Inspector.enable': [Empty, Empty]
   'Page.addScriptToEvaluateOnNewDocument': [{ readonly source: string }, Empty]
   'Page.bringToFront': [Empty, Empty]
+  'Page.crash': [Empty, Empty]
   'Page.captureScreenshot': [{ readonly format: 'png' }, { readonly data: string }]
   'Page.enable': [Empty, Empty]
   'Page.handleJavaScriptDialog': [{ readonly accept: boolean }, Empty]

@@ -4,6 +4,7 @@ import type { PageRequest } from '../browser/PageRequest.ts'
 import { Listeners } from '../Listeners.ts'
 import type { LoadFailure, Off, Page, SchemeAnswer } from '../platform.ts'
 import type { ChannelHub } from './ChannelHub.ts'
+import { endWhenStuck } from './endWhenStuck.ts'
 import type { PageHome } from './PageHome.ts'
 import { PageLink, type PageNews } from './PageLink.ts'
 import { type PageState, pageScript, type ToPage } from './pageScript.ts'
@@ -40,6 +41,7 @@ export class BrowserPage implements Page {
   readonly #listeners = new Listeners<PageEvents>()
   readonly #link: PageLink
   #target: Target | undefined
+  #stopWatching = (): void => {}
   #prepared: Promise<unknown> = Promise.resolve()
   #address = ''
   #loading = false
@@ -166,11 +168,13 @@ export class BrowserPage implements Page {
     this.#prepared.catch(() => undefined)
     if (this.#zoom !== 0) this.setZoom(this.#zoom)
     this.#follow(target)
+    this.#stopWatching = endWhenStuck(target)
   }
 
   /** The browser's page has ended, alone or with the whole browser; the window may open another one. */
   detach(browserLives: boolean): void {
     this.#target = undefined
+    this.#stopWatching()
     this.#loading = false
     if (!browserLives) this.#listeners.emit('gone', 'the browser ended')
   }
