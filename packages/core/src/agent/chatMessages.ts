@@ -114,11 +114,11 @@ function fromToolResults(content: JsonRecord): ChatMessage[] {
 }
 
 /**
- * The model may have written broken arguments, or been cut off in the middle of them. Local servers parse them
- * again on every later request and would refuse the whole conversation.
+ * The model may have written broken arguments, or been cut off in the middle of them. Local servers read them
+ * again on every later request, member by member, and would refuse the whole conversation.
  */
 function sendableArguments(text: string): string {
-  return parseJson(text) === undefined ? JSON.stringify(parseArguments(text)) : text
+  return isRecord(parseJson(text)) ? text : JSON.stringify(parseArguments(text))
 }
 
 function visibleText(blocks: readonly Block[]): string {

@@ -17,6 +17,7 @@ it.each([
     { role: 'assistant', content: '<think>So.</think>The answer is 42.' },
     'The answer is 42.',
   ],
+  ['blank text', [{ type: 'text', text: '\n\n' }], 'The agent stopped without reporting a result.'],
   ['nothing', [], 'The agent stopped without reporting a result.'],
 ])('takes the summary from %s', (_, content, summary) => {
   expect(resultWithoutCompletion({ role: 'assistant', content }).summary).toBe(summary)

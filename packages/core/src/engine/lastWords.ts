@@ -8,7 +8,7 @@ const MAX_SUMMARY_CHARS = 4_000
 
 /** The result of a task whose model stopped without saying how it went. */
 export function resultWithoutCompletion({ content }: TranscriptMessage): CompletionResult {
-  const said = textOf(content).slice(0, MAX_SUMMARY_CHARS)
+  const said = textOf(content).trim().slice(0, MAX_SUMMARY_CHARS)
   const summary = said || 'The agent stopped without reporting a result.'
   return { summary, verification: 'unverified', evidence: [] }
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isRecord } from '../../types/json.ts'
 import { recordsIn } from '../../util/members.ts'
+import { parseJson } from '../chatMessages.ts'
 import type { LocalEndpoint, StopReason } from '../contract.ts'
 import {
   type Body,
@@ -55,12 +56,10 @@ function check({ headers }: IncomingMessage, body: Body): void {
   })
 }
 
+/** Many models' chat templates go through the arguments member by member. */
 function checkArguments(call: Body): void {
-  try {
-    JSON.parse(String(isRecord(call.function) && call.function.arguments))
-  } catch {
-    throw new Refusal(500, 'Failed to parse tool call arguments as JSON')
-  }
+  const args = parseJson(String(isRecord(call.function) && call.function.arguments))
+  if (!isRecord(args)) throw new Refusal(500, 'Failed to parse tool call arguments as JSON')
 }
 
 const FINISH: Partial<Record<StopReason, string>> = { tool_use: 'tool_calls', max_tokens: 'length' }
