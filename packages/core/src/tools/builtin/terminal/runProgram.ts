@@ -55,12 +55,12 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   const end = await new Promise<ProgramEnd>((resolve, reject) => {
     const { file, args, cwd, signal } = call
     // Its input stays open and empty, so a program that asks waits for the time-out.
-    const program = spawn(file, args, { cwd, env: scrubEnv(process.env), windowsHide: true })
-    child = program
-    program.stdout.on('data', keepIn(stdout))
-    program.stderr.on('data', keepIn(stderr))
-    program.once('error', reject)
-    program.once('close', code => resolve(stopped ? { kind: stopped } : { kind: 'exited', code }))
+    child = spawn(file, args, { cwd, env: scrubEnv(process.env), windowsHide: true })
+    child.once('error', reject)
+    child.once('close', code => resolve(stopped ? { kind: stopped } : { kind: 'exited', code }))
+    // Missing when too many files are open already.
+    child.stdout?.on('data', keepIn(stdout))
+    child.stderr?.on('data', keepIn(stderr))
     if (signal.aborted) abort()
     else signal.addEventListener('abort', abort)
   }).catch((error): ProgramEnd => ({ kind: 'not-started', message: messageOf(error) }))
