@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { appendFile, open, rename, rm, stat } from 'node:fs/promises'
+import type { Stats } from 'node:fs'
+import { open, rename, rm, stat } from 'node:fs/promises'
 import { isRecord } from '../../../types/json.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { textIn } from '../../../util/members.ts'
@@ -56,11 +57,11 @@ export const filesWrite = fileTool({
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
 
     if (mode === 'overwrite') {
-      await writeViaRename(path, content, existing?.mode)
+      await writeViaRename(path, content, existing && permissionsOf(existing))
     } else if (mode === 'append') {
       // Opening a pipe would wait for its reader.
       if (existing && !existing.isFile()) throw new Error('it is not a regular file.')
-      await appendFile(path, content)
+      if (existing || !(await writeNew(path, content))) await append(path, content)
     } else if (!(await writeNew(path, content))) {
       return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
     }
@@ -87,28 +88,48 @@ function modeOf(input: ToolInput): Mode {
  * Whoever reads the file meanwhile sees the old content or the new, never a part. Who may read and run it stays
  * as it was.
  */
-async function writeViaRename(target: string, content: string, mode?: number): Promise<void> {
+async function writeViaRename(target: string, content: string, permissions?: number): Promise<void> {
   const { basename, dirname, join } = systemPath()
   const suffix = randomBytes(6).toString('hex')
   const draft = join(dirname(target), `.${basename(target)}.velmora-${suffix}.tmp`)
-  await writeNew(draft, content, mode)
+  await writeNew(draft, content, permissions)
   await rename(draft, target).catch(error => removeAfter(error, draft))
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
-async function writeNew(path: string, content: string, mode?: number): Promise<boolean> {
-  const file = await open(path, 'wx').catch(error => {
+async function writeNew(path: string, content: string, permissions?: number): Promise<boolean> {
+  const file = await open(path, 'wx', permissions).catch(error => {
     if (isRecord(error) && error.code === 'EEXIST') return undefined
     throw error
   })
   if (!file) return false
   const write = async () => {
-    if (mode !== undefined) await file.chmod(mode & 0o777)
+    // Only where they differ: on drives that know no permissions, setting them is refused.
+    const differs = permissions !== undefined && permissionsOf(await file.stat()) !== permissions
+    if (differs) await file.chmod(permissions)
     await file.writeFile(content)
   }
   const writing = write().finally(() => file.close())
   await writing.catch(error => removeAfter(error, path))
   return true
+}
+
+/** When the disk is full a part may have been written, so the file gets its old end back. */
+async function append(path: string, content: string): Promise<void> {
+  const file = await open(path, 'a')
+  try {
+    const { size } = await file.stat()
+    await file.writeFile(content).catch(async error => {
+      await file.truncate(size).catch(() => {})
+      throw error
+    })
+  } finally {
+    await file.close()
+  }
+}
+
+function permissionsOf({ mode }: Stats): number {
+  return mode & 0o777
 }
 
 async function removeAfter(error: unknown, path: string): Promise<never> {
