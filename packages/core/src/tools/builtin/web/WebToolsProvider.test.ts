@@ -121,6 +121,7 @@ test.each([
     /```json\n\{\n {2}"a": \[\n {4}"\[",\n {4}1\n {2}\]\n\}\n```$/,
   ],
   [answerOf('{a}', 'application/json'), /```json\n\{a\}\n```$/],
+  [answerOf('{"id":12345678901234567890}', 'application/json'), /\n\{"id":12345678901234567890\}\n/],
 ])('web_read %#', async (answer, expected) => {
   expect(await textOfCall('web_read', { url: PAGE }, { [PAGE]: answer })).toMatch(expected)
 })

@@ -1,7 +1,8 @@
 import { TextDecoder } from 'node:util'
 
 const CHARSET = /charset=\s*["']?([\w-]+)/i
-const META_CHARSET = /<meta[^>]*charset=["']?([\w-]+)/i
+/** A page in which this can be read isn't in UTF-16, whatever it says. */
+const META_CHARSET = /<meta[^>]*charset=["']?(?!utf-16)([\w-]+)/i
 
 /** Where a page may name its character set itself. */
 const HEAD_BYTES = 2_048

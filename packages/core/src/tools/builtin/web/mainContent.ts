@@ -45,7 +45,7 @@ export function mainContent(root: HtmlNode): HtmlNode {
   return main ?? (articles.length === 1 ? articles[0] : undefined) ?? densest(root) ?? body ?? root
 }
 
-/** Every longer text counts for the element that holds it, and half for the one around that. */
+/** Every longer text counts for the element that holds it, and half for the one around that. Furniture never wins. */
 function densest(root: HtmlNode): HtmlNode | undefined {
   const scores = new Map<number, { readonly node: HtmlNode; score: number }>()
   const add = (node: HtmlNode | undefined, score: number) => {
@@ -60,7 +60,7 @@ function densest(root: HtmlNode): HtmlNode | undefined {
   }
   let best = { node: undefined as HtmlNode | undefined, score: MIN_SCORE }
   for (const entry of scores.values()) {
-    if (entry.score > best.score) best = entry
+    if (entry.score > best.score && !isBoilerplate(entry.node)) best = entry
   }
   return best.node
 }

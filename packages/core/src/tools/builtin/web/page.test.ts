@@ -53,6 +53,13 @@ test('the main content', () => {
   expect(markdown(`<title>t</title><body>a${short}${short}</body>`)).toBe('a\n\none\n\none')
 })
 
+test('content that is named like furniture is read all the same', () => {
+  const text = `<p>${'word '.repeat(100)}</p>`
+  expect(markdown('<body class="has-sidebar"><p>Open on Monday')).toBe('Open on Monday')
+  expect(markdown('<main class="content with-sidebar">main</main>')).toBe('main')
+  expect(markdown(`<div class=cookie-banner>${text}</div><p>Open on Monday`)).toBe('Open on Monday')
+})
+
 test('a selector names the element, unless there is none', () => {
   const html =
     '<main>main</main><div id=a>by id</div><div class="x b">by class</div><h1>by tag</h1><div class=menu>m</div>'

@@ -2,7 +2,7 @@ import { type HtmlNode, hasClass, textOf } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
 import { absoluteAddress } from './LinkResolver.ts'
 import { mainContent } from './mainContent.ts'
-import { toMarkdown } from './toMarkdown.ts'
+import { contentToMarkdown, toMarkdown } from './toMarkdown.ts'
 import { onOneLine } from './whiteSpace.ts'
 
 /** What a page says of itself; a text is empty where it says nothing. */
@@ -21,9 +21,10 @@ export interface PageMarkdown extends Omit<PageMetadata, 'canonical'> {
 export function pageToMarkdown(html: string, url: string, selector = ''): PageMarkdown {
   const root = parseHtml(html)
   const { canonical, ...about } = pageMeta(root)
-  const content = select(root, selector) ?? mainContent(root)
   const base = (canonical && absoluteAddress(canonical, url)) || url
-  return { ...about, markdown: toMarkdown(content, base) }
+  const selected = selector ? select(root, selector) : undefined
+  const markdown = selected ? toMarkdown(selected, base) : contentToMarkdown(mainContent(root), base)
+  return { ...about, markdown }
 }
 
 export function pageMeta(root: HtmlNode): PageMetadata {

@@ -1,14 +1,27 @@
 /** Deeply nested data becomes thousands of times longer when it's indented. */
 const MAX_INDENTATION = 16 * 1024 * 1024
 
-/** Indents JSON text. Text that isn't JSON stays as it is, and so does text that would become far too long. */
+/** An integer outside a fraction, long enough that reading it may change its last digits. */
+const LONG_INTEGER = /(?:^|[[:,\s])(-?\d{16,})(?![\d.e])/gi
+
+/**
+ * Indents JSON text. Text that isn't JSON stays as it is, and so does text that would become far too long or lose
+ * digits of its numbers.
+ */
 export function prettyJson(text: string): string {
-  if (indentationOf(text) > MAX_INDENTATION) return text
+  if (indentationOf(text) > MAX_INDENTATION || losesDigits(text)) return text
   try {
     return JSON.stringify(JSON.parse(text), null, 2)
   } catch {
     return text
   }
+}
+
+function losesDigits(text: string): boolean {
+  for (const [, integer] of text.matchAll(LONG_INTEGER)) {
+    if (!Number.isSafeInteger(Number(integer))) return true
+  }
+  return false
 }
 
 /** How many blanks it takes to indent JSON text. */

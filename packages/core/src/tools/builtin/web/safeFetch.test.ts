@@ -133,9 +133,17 @@ test('a large page is cut', async () => {
   expect(pieces).toBeLessThan(10)
 })
 
+test('a page that breaks off tells why', async () => {
+  const broken = new TypeError('terminated', { cause: new Error('other side closed') })
+  const body = new ReadableStream<Uint8Array>({ pull: stream => stream.error(broken) })
+  const { fetch } = web(new Response(body))
+  await expect(read('https://a.example', { fetch })).rejects.toThrow('other side closed')
+})
+
 test.each([
   ['text/html; charset=Windows-1252', [0x93, 0x61, 0x94, 0x80], '“a”€'],
   ['text/html', [...Buffer.from('<meta content="text/html; charset=windows-1252">'), 0x96], /–$/],
+  ['text/html', [...Buffer.from('<meta charset="utf-16"> ü')], / ü$/],
   ['text/html; charset="utf-8"', [0xef, 0xbb, 0xbf, 0xc3, 0xbc, 0xff], 'ü\ufffd'],
   ['text/plain; charset=klingon', [0xc3, 0xbc], 'ü'],
 ])('%s', async (type, bytes, expected) => {

@@ -54,6 +54,8 @@ export async function safeFetch(raw: string, options: SafeFetchOptions): Promise
   const signal = options.signal ? AbortSignal.any([limit.signal, options.signal]) : limit.signal
   try {
     return await withAbort(readPage(raw, options, signal), signal)
+  } catch (error) {
+    throw reasonOf(error)
   } finally {
     clearTimeout(timer)
   }
@@ -104,4 +106,10 @@ async function readBody(body: WebAnswer['body']): Promise<{ bytes: Uint8Array; t
     }
     pieces.push(piece)
   }
+}
+
+/** The client only says that it failed; the reason is inside, for a host with many addresses one for each. */
+function reasonOf(error: unknown): unknown {
+  if (error instanceof AggregateError) return reasonOf(error.errors[0])
+  return error instanceof TypeError && error.cause ? reasonOf(error.cause) : error
 }

@@ -12,6 +12,11 @@ const MAX_EMPTY_CELLS = 1_000_000
 
 /** Writes an element of a page as Markdown, with its links made absolute. Furniture of the page is left out. */
 export function toMarkdown(node: HtmlNode, base: string): string {
+  return writesNothing(node) ? '' : contentToMarkdown(node, base)
+}
+
+/** The same for an element that holds the content, even if it's named after the sidebar that it leaves room for. */
+export function contentToMarkdown(node: HtmlNode, base: string): string {
   return new MarkdownWriter(base).write(node)
 }
 
@@ -25,7 +30,7 @@ class MarkdownWriter {
   }
 
   write(node: HtmlNode): string {
-    this.#add(node)
+    this.#addBlock(this.#blockOf(node))
     return this.#blocks.text.replace(/\n{3,}/g, '\n\n')
   }
 

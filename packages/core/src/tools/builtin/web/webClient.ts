@@ -21,18 +21,6 @@ export interface WebAnswer {
   readonly body: ReadableStream<Uint8Array> | null
 }
 
-/**
- * Connects to hosts with public addresses only. A host can answer with a public address when it's checked and with a
- * private one when the connection is made, so the address that is really used is judged too.
- */
-export const publicFetch: WebFetch = async (url, init) => {
-  try {
-    return await fetchPublic(url, init)
-  } catch (error) {
-    throw reasonOf(error)
-  }
-}
-
 const lookUpPublic: LookupFunction = (host, options, answer) => {
   lookup(host, { ...options, all: true }, (error, addresses) => {
     const [first] = addresses ?? []
@@ -44,10 +32,8 @@ const lookUpPublic: LookupFunction = (host, options, answer) => {
   })
 }
 
-const fetchPublic = fetchWith({ connect: { lookup: lookUpPublic } })
-
-/** The client only says that it failed; the reason is inside, for a host with many addresses one for each. */
-function reasonOf(error: unknown): unknown {
-  if (error instanceof AggregateError) return reasonOf(error.errors[0])
-  return error instanceof TypeError && error.cause ? reasonOf(error.cause) : error
-}
+/**
+ * Connects to hosts with public addresses only. A host can answer with a public address when it's checked and with a
+ * private one when the connection is made, so the address that is really used is judged too.
+ */
+export const publicFetch: WebFetch = fetchWith({ connect: { lookup: lookUpPublic } })
