@@ -60,6 +60,22 @@ test('a key keeps working when the keyboard layout moves it', async () => {
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
 })
 
+test.each([
+  // The key with "s" on it, and the one with "1", which a French keyboard types with Shift.
+  { layout: 'gr', keys: 'Control+Alt+S', keycode: 39 },
+  { layout: 'fr', keys: 'Control+Alt+1', keycode: 10 },
+])('a key works by what is printed on it: $keys on the layout $layout', async ({ layout, keys, keycode }) => {
+  await run('setxkbmap', layout)
+  const hotkey = createHotkey(ours)
+  const pressed = vi.fn()
+  expect(await hotkey.register(keys, pressed)).toBe('ok')
+  const [control, alt] = [37, 64]
+  await run('xdotool', 'keydown', `${control}`, 'keydown', `${alt}`, 'key', `${keycode}`)
+  await run('xdotool', 'keyup', `${alt}`, 'keyup', `${control}`)
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
+  hotkey.release(keys)
+})
+
 test('reads the screens', async () => {
   const whole = { x: 0, y: 0, width: 1200, height: 700 }
   expect(await readScreens(ours)).toEqual([

@@ -20,6 +20,10 @@ const ALL_BITS = Object.values(BITS).reduce((all, bit) => all | bit)
 /** Caps Lock and Num Lock count as modifiers too, so a key is grabbed with and without each of them. */
 const LOCKS = [0, 2, 16, 2 | 16]
 
+/** Where the Latin letters are printed on a keyboard that types others, such as Greek or Russian ones. */
+const LETTERS_FROM = 24
+const LETTERS = 'qwertyuiop    asdfghjkl     zxcvbnm'
+
 /** Keys grabbed from the X11 display. Without one, as on Wayland, no program can take a key from all others. */
 export function createHotkey(display: Display | null): Hotkey {
   const grabs = new Map<string, Grab>()
@@ -95,9 +99,9 @@ async function findKey(server: XServer, { key, modifiers }: Accelerator): Promis
   const plain = rows.findIndex(row => row[0] === symbol)
   if (plain >= 0) return { keycode: first + plain, modifiers: bits }
   const second = rows.findIndex(row => row[1] === symbol)
-  if (second < 0) return null
-  // A mark such as "!" is typed with Shift; the digits of the number pad are not.
-  return { keycode: first + second, modifiers: key.length === 1 ? bits | SHIFT : bits }
+  // A mark such as "!" is typed with Shift; the digits of the number pad and of a French keyboard name the key itself.
+  if (second >= 0) return { keycode: first + second, modifiers: /^[^a-z\d]$/.test(key) ? bits | SHIFT : bits }
+  return /^[a-z]$/.test(key) ? { keycode: LETTERS_FROM + LETTERS.indexOf(key), modifiers: bits } : null
 }
 
 /** False when another program has the key. */
