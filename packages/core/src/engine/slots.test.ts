@@ -98,6 +98,31 @@ it('leaves no task waiting for an expired approval when the disk was full for a 
   expect(store.getTask(id)).toMatchObject({ state: 'paused', pauseReason: 'approval_expired' })
 })
 
+it('pauses a task whose work could not be stored as soon as that can be', async () => {
+  const { run, open } = gate()
+  const { engine, store } = await testEngine({
+    tools: [testTool('slow', { run })],
+    script: finishAfter('slow'),
+    options: { housekeepingIntervalMs: 20 },
+  })
+  const { id } = engine.createTask({ intent: 'Work' })
+  const task = () => store.getTask(id)
+  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
+  const full = () => {
+    throw new Error('database or disk is full')
+  }
+  const writes = (['updateTask', 'updateToolCall', 'appendEvent'] as const).map(name =>
+    vi.spyOn(store, name).mockImplementation(full),
+  )
+  open()
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(task()?.state).toBe('running')
+  for (const write of writes) write.mockRestore()
+  await vi.waitFor(() => expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' }))
+  engine.resumeTask(id)
+  await vi.waitFor(() => expect(task()?.state).toBe('completed'))
+})
+
 it('does not take a task again and again while nothing about it can be stored', async () => {
   const { engine, store } = await testEngine({ script: [] })
   const write = vi.spyOn(store, 'updateTask').mockImplementation(() => {
