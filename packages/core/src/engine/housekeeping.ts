@@ -5,6 +5,7 @@ import { pauseNow, requeueWaiting } from './lifecycle.ts'
 export function housekeeping(engine: EngineContext): void {
   expireApprovals(engine)
   releaseIdleForeground(engine)
+  pauseLostTasks(engine)
 }
 
 /** The call asks anew when its task is resumed. No task is left waiting for an approval that has expired. */
@@ -27,4 +28,13 @@ function releaseIdleForeground(engine: EngineContext): void {
   engine.locks.release(FOREGROUND_RESOURCE, holder.ownerTaskId)
   engine.event(holder.ownerTaskId, 'lock', { resource: FOREGROUND_RESOURCE, released: true, reason: 'idle' })
   requeueWaiting(engine)
+}
+
+/** A run whose end could not be stored, as on a full disk, leaves its task looking as if it were still at work. */
+function pauseLostTasks(engine: EngineContext): void {
+  for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
+    if (engine.running.has(id)) continue
+    const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'
+    pauseNow(engine, id, 'error', message)
+  }
 }
