@@ -111,7 +111,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const limit = limitTime(signal, timeoutMs, new Error('The local model took too long to answer.'))
+    const limit = limitTime(signal, timeoutMs, 'The local model took too long to answer.')
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {
         method: 'POST',

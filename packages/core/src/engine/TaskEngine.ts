@@ -184,7 +184,7 @@ export class TaskEngine {
     return owner === null ? null : this.#engine.store.getTask(owner)
   }
 
-  /** One tick of what the engine does by the clock: expires approvals, and frees an idle mouse and keyboard. */
+  /** One tick of what the engine does by the clock. */
   housekeeping(): void {
     try {
       housekeeping(this.#engine)

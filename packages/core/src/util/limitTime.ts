@@ -2,10 +2,10 @@
  * A signal that fires with the given one, or when the time is over. `release` must follow once the work has ended.
  * `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
-export function limitTime(signal: AbortSignal, ms: number, timeout = new Error('The time is over.')) {
+export function limitTime(signal: AbortSignal, ms: number, message = 'The time is over.') {
   const controller = new AbortController()
   const stop = () => controller.abort(signal.reason)
-  const timer = setTimeout(() => controller.abort(timeout), ms)
+  const timer = setTimeout(() => controller.abort(new Error(message)), ms)
   if (signal.aborted) stop()
   else signal.addEventListener('abort', stop)
   const release = () => {
