@@ -54,6 +54,8 @@ export class BrowserPage implements Page {
   #keys: readonly string[] = []
   #onKey: (key: string) => void = () => {}
   #zoom = 0
+  /** Device pixels for each pixel of the page as it is without our zoom. */
+  #plainRatio = 1
 
   constructor(options: Options) {
     this.#options = options
@@ -121,11 +123,12 @@ export class BrowserPage implements Page {
   }
 
   setZoom(level: number): void {
-    const screenRatio = this.#state.ratio / ZOOM_FACTOR ** this.#zoom
+    // While it is zoomed, the page may still report the level before.
+    if (this.#zoom === 0) this.#plainRatio = this.#state.ratio
     this.#zoom = level
     const scale = ZOOM_FACTOR ** level
     // Without a size of its own, the page keeps following the window.
-    const metrics = { width: 0, height: 0, scale, deviceScaleFactor: scale * screenRatio, mobile: false }
+    const metrics = { width: 0, height: 0, scale, deviceScaleFactor: scale * this.#plainRatio, mobile: false }
     if (level === 0) this.#command(target => target.send('Emulation.clearDeviceMetricsOverride', {}))
     else this.#command(target => target.send('Emulation.setDeviceMetricsOverride', metrics))
   }

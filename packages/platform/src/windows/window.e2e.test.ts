@@ -241,8 +241,10 @@ test('the browser’s menu for texts opens no developer tools', async () => {
 test('zooming scales the page and leaves its window', async () => {
   const size = () => run('[innerWidth, innerHeight]')
   const [width, height] = (await size()) as [number, number]
-  window.page.setZoom(2)
+  for (const level of [1, 2]) window.page.setZoom(level)
   await until(async () => expect(await size()).toEqual([Math.round(width / 1.44), Math.round(height / 1.44)]))
+  // Text stays sharp.
+  expect(await run('devicePixelRatio')).toBeCloseTo(1.44)
   window.page.setZoom(0)
   await until(async () => expect(await size()).toEqual([width, height]))
   const [x, y] = (await run('[screenX + 100, screenY + 100]')) as [number, number]
