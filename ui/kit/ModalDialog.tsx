@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useInsertionEffect, useLayoutEffect, useRef } from 'react'
+import { FOCUSABLE_SELECTOR } from './firstControl.ts'
 
 export interface ModalDialogProps {
   readonly label: string
@@ -65,13 +66,11 @@ export function useRestoreFocus(): void {
   )
 }
 
-const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex="0"]):not(:disabled)'
-
 function keepFocusInside(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== 'Tab' || event.defaultPrevented) return
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    stop => stop.tabIndex >= 0 && stop.checkVisibility(),
-  )
+  const stops = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>(`${FOCUSABLE_SELECTOR}, summary`),
+  ].filter(stop => stop.tabIndex >= 0 && stop.checkVisibility())
   const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
   const leaving = event.target === from || event.target === event.currentTarget || stops.length === 0
   if (!leaving) return

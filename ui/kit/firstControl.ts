@@ -1,9 +1,10 @@
-const CONTROL =
+/** What the keyboard can reach. */
+export const FOCUSABLE_SELECTOR =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
 
 /** The element itself when the user can use it, else the first control in it that is enabled. */
 export function firstControl(element: Element): HTMLElement | null {
-  return element instanceof HTMLElement && element.matches(CONTROL)
+  return element instanceof HTMLElement && element.matches(FOCUSABLE_SELECTOR)
     ? element
-    : element.querySelector<HTMLElement>(CONTROL)
+    : element.querySelector<HTMLElement>(FOCUSABLE_SELECTOR)
 }

@@ -95,6 +95,7 @@ export const OPEN_TASK_STATES: readonly TaskState[] = [
   'waiting_for_resource',
   'paused',
 ]
+export const FINISHED_TASK_STATES = TERMINAL_TASK_STATES
 export const RESUMABLE_TASK_STATES: readonly TaskState[] = ['paused', 'waiting_for_resource']
 export const BUSY_TASK_STATES: readonly TaskState[] = ['queued', 'planning', 'running']
 
@@ -107,7 +108,7 @@ export const actionClassWord = (actionClass: ActionClass): string => ACTION_CLAS
 
 export const isOpenTask = (state: TaskState): boolean => OPEN_TASK_STATES.includes(state)
 export const canPauseTask = (state: TaskState): boolean => isOpenTask(state) && state !== 'paused'
-export const isFinishedTask = (state: TaskState): boolean => TERMINAL_TASK_STATES.includes(state)
+export const isFinishedTask = (state: TaskState): boolean => FINISHED_TASK_STATES.includes(state)
 
 export function decisionText({ effect, reason }: Pick<PolicyDecision, 'effect' | 'reason'>): string {
   const verdict = effect === 'allow' ? 'Allowed' : effect === 'ask' ? 'Asked you first' : 'Denied'

@@ -59,7 +59,9 @@ test('A setting is brought into view when its section has drawn it, or its stand
       row.dataset.anchor = name
       row.append(document.createElement('button'))
       row.addEventListener('click', () => row.append('pressed'))
-      document.querySelector('main')?.append(row)
+      const folded = document.createElement('details')
+      folded.append(row)
+      document.querySelector('main')?.append(folded)
     }, anchor)
   const pair = async () => {
     await page.keyboard.press('Control+k')
