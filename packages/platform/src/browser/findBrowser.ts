@@ -3,12 +3,14 @@ import { delimiter, join } from 'node:path'
 
 const LINUX_NAMES = [
   'chromium',
-  'chromium-browser',
   'google-chrome',
   'google-chrome-stable',
   'microsoft-edge',
   'microsoft-edge-stable',
+  'chromium-browser',
 ]
+/** A program from there can't reach hidden folders, such as the one with the window's profile. */
+const SNAPS = '/snap/'
 const MAC_NAMES = ['Google Chrome', 'Microsoft Edge', 'Chromium']
 const WINDOWS_PATHS = [
   'Microsoft\\Edge\\Application\\msedge.exe',
@@ -35,7 +37,8 @@ function candidates(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[]
     return WINDOWS_PATHS.flatMap(path => folders.flatMap(folder => (folder ? [join(folder, path)] : [])))
   }
   const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
-  return LINUX_NAMES.flatMap(name => folders.map(folder => join(folder, name)))
+  const paths = LINUX_NAMES.flatMap(name => folders.map(folder => join(folder, name)))
+  return paths.sort((a, b) => Number(a.startsWith(SNAPS)) - Number(b.startsWith(SNAPS)))
 }
 
 function isProgram(path: string): boolean {
