@@ -12,6 +12,7 @@ import { settleCall } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { completeTask, pauseNow, suspend } from './lifecycle.ts'
 import { recordResult } from './recordResult.ts'
+import { RESOLVED_CALL_STATES } from './states.ts'
 
 /**
  * What became of a call: `done` lets the run go on to the next one. With the others the run ends, because the task
@@ -26,15 +27,11 @@ type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
  */
 export function resolveCall(engine: EngineContext, taskId: string, callId: string): JudgedCall | CallOutcome {
   const call = engine.mustCall(callId)
+  if (RESOLVED_CALL_STATES.includes(call.state)) {
+    giveText(engine, call)
+    return 'done'
+  }
   switch (call.state) {
-    case 'succeeded':
-    case 'failed':
-    case 'denied':
-    case 'rejected':
-    case 'cancelled':
-    case 'uncertain':
-      giveText(engine, call)
-      return 'done'
     case 'executing':
       settleCall(engine, call, leftExecuting(engine.registry.resolve(call.tool)?.tool.readOnly === true))
       return 'done'

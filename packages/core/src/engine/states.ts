@@ -1,4 +1,5 @@
 import { type TaskState, TERMINAL_TASK_STATES } from '../types/task.ts'
+import type { ToolCallState } from '../types/toolCall.ts'
 
 /** Which states a task may move to from where it is. */
 export const TRANSITIONS: Readonly<Record<TaskState, readonly TaskState[]>> = {
@@ -40,6 +41,16 @@ export const ACTIVE_STATES: readonly TaskState[] = [
   'waiting_for_resource',
   'awaiting_approval',
   'awaiting_clarification',
+]
+
+/** A call in one of these is never taken up again. */
+export const RESOLVED_CALL_STATES: readonly ToolCallState[] = [
+  'succeeded',
+  'failed',
+  'denied',
+  'rejected',
+  'cancelled',
+  'uncertain',
 ]
 
 /** A waiting task holds no run slot; whatever ends its wait queues it again. */

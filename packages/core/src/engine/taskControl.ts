@@ -5,7 +5,7 @@ import type { EngineContext } from './context.ts'
 import { childrenOf, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'
 import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'
-import { hasEnded } from './states.ts'
+import { hasEnded, RESOLVED_CALL_STATES } from './states.ts'
 import { resumeNote } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
@@ -92,15 +92,8 @@ function withdrawApprovals(engine: EngineContext, taskId: string): void {
 
 /** A call that is executing is left to its run, which ends it when it sees the abort. */
 function cancelOpenCalls(engine: EngineContext, taskId: string): void {
-  const open = [
-    'proposed',
-    'awaiting_approval',
-    'awaiting_answer',
-    'awaiting_subtask',
-    'waiting_for_resource',
-  ]
   for (const { id, state } of engine.store.listToolCalls(taskId)) {
-    if (!open.includes(state)) continue
+    if (state === 'executing' || RESOLVED_CALL_STATES.includes(state)) continue
     const ending = { status: 'cancelled', body: 'The task was cancelled before this ran.' }
     engine.updateCall(id, {
       state: 'cancelled',
