@@ -22,7 +22,11 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
     <>
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
-        {stateReason && state !== 'completed' && <span className="state-reason">{stateReason}</span>}
+        {stateReason && state !== 'completed' && (
+          <span className="state-reason" title={stateReason}>
+            {stateReason}
+          </span>
+        )}
       </div>
       <div className="task-actions">
         {state === 'draft' && (

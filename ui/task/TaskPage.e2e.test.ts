@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { HEADLINES, minutesAgo, sampleEvent, sampleTask } from '../testing/samples.ts'
-import { said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
+import { INVOICES_DETAIL, said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
 import { test } from '../testing/test.ts'
 
 const answerWith = (...details: readonly (TaskDetailView | undefined)[]) => ({
@@ -36,9 +36,9 @@ const LONG = taskDetail(
     index % 2 ? step(`Read page ${index}`) : said(`Page ${index} is next. It has **two** columns.`),
   ),
 )
-const message = (seq: number): AppEvent => ({
+const message = (seq: number, text = ''): AppEvent => ({
   type: 'task.event',
-  event: sampleEvent({ taskId: HEADLINES.id, seq, data: { message: `Message ${seq}` } }),
+  event: sampleEvent({ taskId: HEADLINES.id, seq, data: { message: `Message ${seq}${text}` } }),
 })
 const distanceFromEnd = (page: Page) =>
   page.locator('main').evaluate(main => main.scrollHeight - main.scrollTop - main.clientHeight)
@@ -49,7 +49,11 @@ test('A long task opens at its end and follows it, unless the user reads somethi
   await atEnd()
   await page.locator('.entry').nth(599).waitFor()
   await atEnd()
-  await send(message(601))
+  // Each arrives while the page is still on its way to the one before.
+  for (const seq of [601, 602, 603, 604]) {
+    await send(message(seq, '\n\nAnd more.'.repeat(20)))
+    await page.waitForTimeout(60)
+  }
   await atEnd()
 
   const last = page.locator('.step > summary').last()
@@ -57,22 +61,35 @@ test('A long task opens at its end and follows it, unless the user reads somethi
   await last.click()
   await page.getByText('What the agent saw').waitFor()
   const before = await top()
-  for (const seq of [602, 603, 604]) await send(message(seq))
-  await page.getByText('Message 604').waitFor({ state: 'attached' })
+  for (const seq of [605, 606, 607]) await send(message(seq))
+  await page.getByText('Message 607').waitFor({ state: 'attached' })
   await page.waitForTimeout(500)
   expect(await top()).toBe(before)
   expect(await last.locator('..').getAttribute('open')).toBe('')
 
   await page.locator('main').evaluate(main => main.scrollTo(0, main.scrollHeight))
   await atEnd()
-  await send(message(605))
+  await send(message(608))
   await atEnd()
   await page.locator('main').evaluate(main => main.scrollBy(0, -300))
   await page.waitForTimeout(100)
-  await send(message(606))
+  await send(message(609))
   await page.waitForTimeout(500)
   expect(await distanceFromEnd(page)).toBeGreaterThan(300)
 })
+
+test('In a small window, what is to be decided is in sight, not only the buttons', async ({ open }) => {
+  const detail = { ...INVOICES_DETAIL, subtasks: [sampleTask(), sampleTask()] }
+  const { page } = await open({ width: 880, height: 600, answers: answerWith(detail), route: pageOf(detail) })
+  const heading = page.getByRole('heading', { name: 'Delete 2 duplicate invoices' })
+  await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
+  expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
+})
+
+function isInSight(element: Element): boolean {
+  const { x, y } = element.getBoundingClientRect()
+  return element === document.elementFromPoint(x + 2, y + 2)
+}
 
 test('A task is controlled from its page', async ({ open }) => {
   const { budget, working } = TASK_STATES_SHOWN

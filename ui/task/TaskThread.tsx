@@ -33,7 +33,8 @@ export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; re
   const answer = plainAnswer(task)
 
   const end = useRef<HTMLDivElement>(null)
-  useFollowEnd(end, [items.length, pending.length, question?.toolCallId, finished].join())
+  const waiting = useRef<HTMLFieldSetElement>(null)
+  useFollowEnd(end, waiting, pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join())
   return (
     <>
       <div className="thread">
@@ -43,7 +44,7 @@ export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; re
           <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentLabel(task)} />
           <Timeline items={items} />
           {needsUser && (
-            <fieldset className="needs-user" aria-label="Needs you">
+            <fieldset ref={waiting} className="needs-user" aria-label="Needs you">
               {pending.map(approval => (
                 <ApprovalCard key={approval.id} approval={approval} />
               ))}

@@ -91,13 +91,16 @@ const Item = memo(
             <Markdown text={item.text} />
           </TimelineEntry>
         )
-      case 'question':
+      case 'question': {
+        const tone = item.open ? 'attention' : 'ok'
         return (
-          <TimelineEntry kind="question" at={at} tone={item.open ? 'attention' : 'ok'}>
+          <TimelineEntry kind="question" at={at} tone={tone}>
+            <StatusDot tone={tone} lit={item.open} />
             <p className="as-typed">{item.question}</p>
             <p className="entry-line">{answerLine(item)}</p>
           </TimelineEntry>
         )
+      }
       case 'state': {
         const status = taskStateLabel(item.to)
         return (
@@ -110,6 +113,7 @@ const Item = memo(
       case 'error':
         return (
           <TimelineEntry kind="error" at={at} tone="danger">
+            <StatusDot tone="danger" />
             <p>{item.text}</p>
           </TimelineEntry>
         )
