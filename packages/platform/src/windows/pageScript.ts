@@ -159,10 +159,13 @@ function meetLayer(
       document.documentElement.spellcheck = false
     })
 
-  // A dropped file would open in a browser window.
+  const isEditable = ({ target }: PageEvent): boolean =>
+    Boolean(target?.closest?.('input, textarea, [contenteditable]'))
+
+  // A dropped file or link would open in a browser window; text fields take the address of a link.
   for (const type of ['dragover', 'drop'])
     page.addEventListener(type, event => {
-      if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
+      if (event.dataTransfer?.types.includes('Files') || !isEditable(event)) event.preventDefault()
     })
 
   // The browser's own zoom is none that the layer could set back.
@@ -170,8 +173,8 @@ function meetLayer(
 
   // The browser's menu is of use for text only.
   page.addEventListener('contextmenu', event => {
-    const editable = event.target?.closest?.('input, textarea, [contenteditable]')
-    if (!devTools && !editable && document.getSelection()?.isCollapsed !== false) event.preventDefault()
+    if (!devTools && !isEditable(event) && document.getSelection()?.isCollapsed !== false)
+      event.preventDefault()
   })
 
   // What is left of a shortcut when the page is done with it belongs to the browser: new windows, printing, saving.
