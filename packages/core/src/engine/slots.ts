@@ -2,9 +2,8 @@ import type { Task } from '../types/task.ts'
 import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
 import type { EngineContext, Run } from './context.ts'
-import { failTask, pauseNow } from './lifecycle.ts'
+import { failTask } from './lifecycle.ts'
 import { runTask } from './runTask.ts'
-import { isAtWork } from './states.ts'
 
 /** Takes queued tasks into free run slots, oldest first. One busy agent doesn't hold up the others' tasks. */
 export function schedule(engine: EngineContext): void {
@@ -29,30 +28,14 @@ function byAge(a: Task, b: Task): number {
 function launch(engine: EngineContext, { id, agentId }: Task): void {
   const run: Run = { agentId, controller: new AbortController(), ended: Promise.resolve() }
   engine.running.set(id, run)
+  const schedule = () => engine.schedule()
   run.ended = runTask(engine, id, run.controller.signal)
     .catch(error => failTask(engine, id, `Internal error: ${messageOf(error)}`))
     .finally(() => engine.running.delete(id))
     .then(
-      () => void setImmediate(() => engine.schedule()),
-      error => settleLater(engine, id, messageOf(error)),
+      () => void setImmediate(schedule),
+      // Not even the failure can be stored: housekeeping settles a task that seems to be at work, and one that is
+      // still queued would only fail again at once.
+      () => void setTimeout(schedule, engine.options.housekeepingIntervalMs).unref(),
     )
-}
-
-/**
- * Not even the failure of the run could be stored. Its task would seem to be at work for ever, and one that is still
- * queued would only fail again at once, so both are looked at again after a while.
- */
-function settleLater(engine: EngineContext, id: string, problem: string): void {
-  const settle = (): void => {
-    if (!engine.started) return
-    try {
-      if (isAtWork(engine.mustTask(id).state) && !engine.running.has(id))
-        pauseNow(engine, id, 'error', `The last step could not be saved (${problem}). Resume to continue.`)
-    } catch {
-      settleLater(engine, id, problem)
-      return
-    }
-    engine.schedule()
-  }
-  setTimeout(settle, engine.options.housekeepingIntervalMs).unref()
 }

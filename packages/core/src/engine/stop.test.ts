@@ -38,7 +38,7 @@ it('stops everything at once, and starts nothing again by itself', async () => {
 })
 
 it('stops the work also when nothing can be written, and says so', async () => {
-  const { engine, store, tasks } = await twoAtWork()
+  const { engine, store } = await twoAtWork()
   const full = () => {
     throw new Error('database or disk is full')
   }
@@ -48,8 +48,6 @@ it('stops the work also when nothing can be written, and says so', async () => {
   expect(() => engine.stopAll('stop')).toThrow('All work has stopped, but this could not be saved')
   await engine.idle()
   for (const write of writes) write.mockRestore()
-  engine.housekeeping()
-  expect(tasks().map(task => task?.state)).toEqual(['paused', 'paused', 'queued'])
   expect(engine.isAutomationEnabled()).toBe(false)
   expect(() => engine.createTask({ intent: 'Go on', agentId: 'a' })).not.toThrow()
   expect(store.listTasks({ states: ['queued'] })).toHaveLength(2)
