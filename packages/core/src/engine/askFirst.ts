@@ -72,10 +72,9 @@ function uncertainTwin(
   { task, call, tool, action }: JudgedCall,
 ): ToolCall | undefined {
   if (tool.readOnly) return undefined
-  return engine.store.findToolCallsByState(['uncertain']).find(other => {
-    if (other.id === call.id || other.action?.digest !== action.digest) return false
-    return engine.store.getTask(other.taskId)?.rootId === task.rootId
-  })
+  return engine.store
+    .findToolCallsByState(['uncertain'], task.rootId)
+    .find(other => other.id !== call.id && other.action?.digest === action.digest)
 }
 
 /** The text that the user decides on. */

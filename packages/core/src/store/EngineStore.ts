@@ -154,9 +154,14 @@ export class EngineStore {
     }
   }
 
-  findToolCallsByState(states: readonly ToolCallState[]): ToolCall[] {
-    const { sql, values } = where(oneOf('state', states))
-    return sql ? this.#toolCalls.list(`${sql} ORDER BY task_id, seq`, ...values) : []
+  /** Of all tasks, or of one delegation tree. */
+  findToolCallsByState(states: readonly ToolCallState[], rootId?: string): ToolCall[] {
+    if (states.length === 0) return []
+    const { sql, values } = where(
+      oneOf('state', states),
+      rootId ? condition('(SELECT root_id FROM tasks WHERE id = task_id) = ?', rootId) : undefined,
+    )
+    return this.#toolCalls.list(`${sql} ORDER BY task_id, seq`, ...values)
   }
 
   nextToolCallSeq(taskId: string): number {
