@@ -20,8 +20,9 @@ export default defineConfig({
           css: true,
           include: ['{packages,src,ui,test}/**/*.e2e.test.ts'],
           exclude: ['**/node_modules/**'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // Only a guard against standing still: a small computer with other work needs minutes for the longest.
+          testTimeout: 240_000,
+          hookTimeout: 120_000,
           maxWorkers: 3,
           // After the fast ones; projects with different numbers of workers can't run at once.
           sequence: { groupOrder: 1 },
