@@ -99,6 +99,12 @@ test('when launching at login can’t be set, the old shortcut comes back', asyn
   expect(shortcut.change).toHaveBeenCalledTimes(1)
 })
 
+test('a shortcut that another app held can be chosen again', async () => {
+  status = { ...status, registered: false, error: 'taken' }
+  const { stopShortcut } = await service().update({ stopShortcut: status.accelerator })
+  expect(stopShortcut.registered).toBe(true)
+})
+
 test('whoever used Velmora before needs no welcome, now and later', () => {
   expect(service().get().onboardingCompleted).toBe(false)
   established = true

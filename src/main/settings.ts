@@ -25,6 +25,9 @@ export const DESKTOP_SETTING = {
 } as const
 type DesktopSetting = keyof typeof DESKTOP_SETTING
 
+/** Started by the system, Velmora shows no window. */
+const LOGIN_ARGS = ['--hidden']
+
 /** The settings that are stored just as the page sends them. */
 const PLAIN_SETTINGS = [
   'notifications',
@@ -78,11 +81,12 @@ export class SettingsService {
   async update(patch: SettingsPatch): Promise<SettingsView> {
     const { store, shortcut } = this.#with
     const { stopShortcut, launchAtLogin } = patch
-    const before = shortcut.status().accelerator
-    const newShortcut = stopShortcut !== undefined && stopShortcut !== before
+    const { accelerator: before, registered } = shortcut.status()
+    // The program that had the present one may be gone by now.
+    const newShortcut = stopShortcut !== undefined && !(registered && stopShortcut === before)
     if (newShortcut) await shortcut.change(stopShortcut)
     try {
-      if (launchAtLogin !== undefined) this.#setLoginItem(launchAtLogin)
+      if (launchAtLogin !== undefined) this.#with.login.set(launchAtLogin, LOGIN_ARGS)
       store.transaction(() => this.#store(patch))
     } catch (error) {
       if (newShortcut) await shortcut.apply(before)
@@ -124,7 +128,7 @@ export class SettingsService {
   applyLaunchDefault(): void {
     if (!this.#with.host.installed || this.#read('launchAtLogin') !== undefined) return
     try {
-      this.#setLoginItem(true)
+      this.#with.login.set(true, LOGIN_ARGS)
     } catch {
       // A system that can't do it must not keep Velmora from starting; the next start tries again.
       return
@@ -183,13 +187,6 @@ export class SettingsService {
     } catch {
       return this.#read('launchAtLogin') === true
     }
-  }
-
-  #setLoginItem(on: boolean): void {
-    const { login, host } = this.#with
-    // A checkout is run by a general program, which has to be told what to run.
-    const [, application = ''] = process.argv
-    login.set(on, host.installed ? ['--hidden'] : [application, '--hidden'])
   }
 
   #read(name: DesktopSetting): Json | undefined {
