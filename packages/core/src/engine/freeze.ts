@@ -4,6 +4,7 @@ import { DELEGATE_TOOL } from '../tools/builtin/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import { isRecord } from '../types/json.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
+import { withAbort } from '../util/withAbort.ts'
 import type { EngineContext } from './context.ts'
 import { delegationTargets } from './delegation.ts'
 import { toolsFor } from './grants.ts'
@@ -14,8 +15,9 @@ export async function freeze(
   task: Task,
   agent: Agent,
   model: ModelProvider,
+  signal: AbortSignal,
 ): Promise<Task> {
-  const environment = await engine.environment()
+  const environment = await withAbort(Promise.resolve(engine.environment()), signal)
   const specialists = delegationTargets(engine, task, agent)
   const tools = toolsFor(engine, task, agent).filter(
     tool => tool.name !== DELEGATE_TOOL || specialists.length > 0,

@@ -20,7 +20,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   const startedAt = Date.now()
   try {
     begin(engine, task)
-    if (task.systemPrompt === null) await freeze(engine, task, agent, model)
+    if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
     await new TaskRun(engine, taskId, model, signal, startedAt).loop()
   } catch (error) {
     if (!signal.aborted) failTask(engine, taskId, messageOf(error))
