@@ -76,6 +76,7 @@ export class SecretStore {
 
   /** The redactor goes on hiding the value until the process ends. */
   async delete(name: string): Promise<void> {
+    // Otherwise what is just being read would bring the value back.
     if (this.#loading) await this.#loading
     await this.#inOrder(name, async () => {
       changeFile(this.#options.file, ({ [name]: entry, ...others }) =>
