@@ -304,5 +304,6 @@ export interface Theme {
 
 export interface LoginItem {
   get(): { readonly on: boolean; readonly willStart: boolean }
+  /** The system then starts this program as it was started now, with these arguments in place of its own. */
   set(on: boolean, args: readonly string[]): void
 }

@@ -102,7 +102,7 @@ function AnthropicKey() {
       {(!stored || replacing) && (
         <form className="entry-form" onSubmit={save}>
           <input
-            className="text-field"
+            className="text-field code"
             type="password"
             aria-label="Anthropic API key"
             placeholder="sk-ant-…"
