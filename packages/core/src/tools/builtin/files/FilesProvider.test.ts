@@ -101,6 +101,18 @@ it('writes, and tells by reading back whether it did', async () => {
   )
   expect((await run('files_write', '.', { content: '' })).text).toBe('"~" is a folder, not a file.')
   expect(readdirSync(root)).toEqual(['new', 'old'])
+
+  execFileSync('mkfifo', [join(root, 'pipe')])
+  for (const mode of ['overwrite', 'append'])
+    expect((await run('files_write', 'pipe', { content: 'x', mode })).ok).toBe(false)
+  expect(statSync(join(root, 'pipe')).isFIFO()).toBe(true)
+})
+
+it('overwrites a file whose name is as long as names can be', async () => {
+  const name = '文'.repeat(85)
+  const { root, run } = workplace({ [name]: 'old' })
+  expect(await run('files_write', name, { content: 'new' })).toMatchObject({ ok: true })
+  expect(readdirSync(root)).toEqual([name])
 })
 
 it('gives the name of a file no line of its own where nothing fences it', async () => {

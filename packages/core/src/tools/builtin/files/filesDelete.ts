@@ -35,7 +35,7 @@ export const filesDelete = fileTool({
       )
     }
     await unlink(path)
-    ctx.log(`Deleted ${path}`)
+    ctx.log(plainLine(`Deleted ${path}`))
     const absent = await ifPresent(lstat(path)).then(
       entry => !entry,
       () => false,

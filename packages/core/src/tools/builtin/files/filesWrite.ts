@@ -1,16 +1,13 @@
-import { randomBytes } from 'node:crypto'
-import type { Stats } from 'node:fs'
-import { open, rename, rm, stat } from 'node:fs/promises'
-import { isRecord } from '../../../types/json.ts'
+import { open, stat } from 'node:fs/promises'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { textIn } from '../../../util/members.ts'
 import { messageOf } from '../../../util/messageOf.ts'
-import { systemPath } from '../../../util/operatingSystem.ts'
 import { plainLine } from '../../../util/plainText.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../refusal.ts'
 import { ifPresent, readPart } from './disk.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
+import { append, permissionsOf, writeNew, writeViaRename } from './writeWhole.ts'
 
 const MAX_WRITE_CHARS = 1_048_576
 const MAX_SHOWN_CHARS = 500
@@ -56,22 +53,24 @@ export const filesWrite = fileTool({
     const existing = await ifPresent(stat(path))
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
 
-    if (mode === 'overwrite') {
+    if (mode === 'create') {
+      if (!(await writeNew(path, content)))
+        return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
+    } else if (existing && !existing.isFile()) {
+      // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
+      throw new Error('it is not a regular file.')
+    } else if (mode === 'overwrite') {
       await writeViaRename(path, content, existing && permissionsOf(existing))
-    } else if (mode === 'append') {
-      // Opening a pipe would wait for its reader.
-      if (existing && !existing.isFile()) throw new Error('it is not a regular file.')
-      if (existing || !(await writeNew(path, content))) await append(path, content)
-    } else if (!(await writeNew(path, content))) {
-      return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
+    } else if (existing || !(await writeNew(path, content))) {
+      await append(path, content)
     }
 
-    const done = `${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`
+    const done = plainLine(`${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`)
     ctx.log(done)
     const bytes = Buffer.byteLength(content)
     return {
       ok: true,
-      content: [{ type: 'text', text: plainLine(`${done} (${bytes} bytes).`) }],
+      content: [{ type: 'text', text: `${done} (${bytes} bytes).` }],
       data: { path, mode, bytes },
       sideEffect: 'applied',
       untrusted: false,
@@ -82,59 +81,6 @@ export const filesWrite = fileTool({
 
 function modeOf(input: ToolInput): Mode {
   return MODES.find(mode => mode === input.mode) ?? 'overwrite'
-}
-
-/**
- * Whoever reads the file meanwhile sees the old content or the new, never a part. Who may read and run it stays
- * as it was.
- */
-async function writeViaRename(target: string, content: string, permissions?: number): Promise<void> {
-  const { basename, dirname, join } = systemPath()
-  const suffix = randomBytes(6).toString('hex')
-  const draft = join(dirname(target), `.${basename(target)}.velmora-${suffix}.tmp`)
-  await writeNew(draft, content, permissions)
-  await rename(draft, target).catch(error => removeAfter(error, draft))
-}
-
-/** Gives false when the file exists already. One that can't be written whole is removed again. */
-async function writeNew(path: string, content: string, permissions?: number): Promise<boolean> {
-  const file = await open(path, 'wx', permissions).catch(error => {
-    if (isRecord(error) && error.code === 'EEXIST') return undefined
-    throw error
-  })
-  if (!file) return false
-  const write = async () => {
-    // Only where they differ: on drives that know no permissions, setting them is refused.
-    const differs = permissions !== undefined && permissionsOf(await file.stat()) !== permissions
-    if (differs) await file.chmod(permissions)
-    await file.writeFile(content)
-  }
-  const writing = write().finally(() => file.close())
-  await writing.catch(error => removeAfter(error, path))
-  return true
-}
-
-/** When the disk is full a part may have been written, so the file gets its old end back. */
-async function append(path: string, content: string): Promise<void> {
-  const file = await open(path, 'a')
-  try {
-    const { size } = await file.stat()
-    await file.writeFile(content).catch(async error => {
-      await file.truncate(size).catch(() => {})
-      throw error
-    })
-  } finally {
-    await file.close()
-  }
-}
-
-function permissionsOf({ mode }: Stats): number {
-  return mode & 0o777
-}
-
-async function removeAfter(error: unknown, path: string): Promise<never> {
-  await rm(path, { force: true }).catch(() => {})
-  throw error
 }
 
 /** Reads no more than what was written: a log that grows by a line may be long. */
