@@ -146,7 +146,8 @@ test('what fails is said in a sentence', async () => {
   const fail = async (url: string, answer: Response) =>
     (await call('web_read', { url }, { [PAGE]: answer })).error
   expect(await fail(PAGE, new Response('', { status: 503 }))).toBe('The page answered 503.')
-  expect(await fail(PAGE, answerOf('%PDF', 'application/pdf'))).toMatch('This is a PDF.')
+  expect(await fail(PAGE, answerOf('', 'application/pdf'))).toMatch('This is a PDF.')
+  expect(await fail(PAGE, answerOf('%PDF-1.7', 'application/octet-stream'))).toMatch('This is a PDF.')
   expect(await fail('http://10.0.0.1/', new Response())).toBe('Local network addresses are not read.')
   expect(await call('web_surf', {}, {})).toMatchObject({ ok: false, error: 'Unknown web tool "web_surf".' })
 })

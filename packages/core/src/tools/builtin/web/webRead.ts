@@ -44,7 +44,8 @@ export const webRead = webTool({
 })
 
 function contentOf({ type, text, url }: FetchedPage, selector: string): { title: string; body: string } {
-  if (type.includes('application/pdf')) {
+  // Many servers give documents no type of their own.
+  if (type.includes('application/pdf') || text.startsWith('%PDF-')) {
     throw new Error('This is a PDF. Open it with the browser tool to read it.')
   }
   if (type.includes('json')) return { title: '', body: `\`\`\`json\n${prettyJson(text)}\n\`\`\`` }
