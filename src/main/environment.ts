@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { arch, release, version } from 'node:os'
 import type { DisplayRecord, EnvironmentRecord } from '@velmora/core/types'
 import type { Host, Platform } from '@velmora/platform'
@@ -27,5 +28,15 @@ export async function displays(platform: Pick<Platform, 'screens'>): Promise<rea
 
 /** The operating system's version, release and processor architecture. */
 export function systemLabel(): string {
-  return `${version()} (${release()}, ${arch()})`
+  return `${process.platform === 'linux' ? distribution() : version()} (${release()}, ${arch()})`
+}
+
+/** What Linux itself calls its version says only how the kernel was built. */
+function distribution(): string {
+  try {
+    const [, name] = /^PRETTY_NAME=["']?([^"'\n]+)/m.exec(readFileSync('/etc/os-release', 'utf8')) ?? []
+    return name ?? 'Linux'
+  } catch {
+    return 'Linux'
+  }
 }
