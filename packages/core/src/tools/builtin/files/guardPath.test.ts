@@ -86,6 +86,7 @@ it('refuses what Windows would not take for a plain file', async () => {
     'C:\\data\\a.txt:zone': stream,
     'C:\\data\\nul.txt': 'Refused: "nul.txt" is a reserved device name.',
     'C:\\data\\COM1\\x': 'Refused: "COM1" is a reserved device name.',
+    'C:\\data\\Aux .txt': 'Refused: "Aux .txt" is a reserved device name.',
     '//?/C:/data/a.txt': device,
     '\\\\.\\PhysicalDrive0': device,
     '\\\\server\\share\\a.txt': network,

@@ -23,4 +23,5 @@ export function withoutDrive(path: string): string {
   return path.replace(/^[A-Za-z]:/, '')
 }
 
-const DOS_DEVICE = /^(?:con|prn|aux|nul|conin\$|conout\$|com[1-9]|lpt[1-9])(?:\..*)?$/is
+/** Windows drops blanks at the end of a name. */
+const DOS_DEVICE = /^(?:con|prn|aux|nul|conin\$|conout\$|com[1-9]|lpt[1-9]) *(?:\..*)?$/is
