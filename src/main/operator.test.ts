@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { beforeEach, expect, test } from 'vitest'
 import { temporaryFolder } from '../../packages/core/src/testing/temporaryFolder.ts'
-import { changeOperatorGrants, operatorView } from './operator.ts'
+import { changeOperatorGrants, operatorAgent, operatorView } from './operator.ts'
 
 let store: SqliteStore
 let home: string
@@ -36,6 +36,14 @@ test('entries are added once, in their comparable form, and removed exactly', ()
   )
   expect(change('apps', 'remove', notepad).apps).toEqual([])
   expect(operatorView(store).grants.domains).toHaveLength(4)
+})
+
+test('every permission can be taken back, whatever its path looks like', () => {
+  const operator = operatorAgent(store)
+  const directories = ['/home/you/Letters ', `/home/you/${'deep/'.repeat(250)}`]
+  store.upsertAgent({ ...operator, grants: { ...operator.grants, directories } })
+  for (const path of directories) change('directories', 'remove', path)
+  expect(operatorView(store).grants.directories).toEqual([])
 })
 
 test.each([

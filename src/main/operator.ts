@@ -41,7 +41,8 @@ function withEntry(entries: readonly string[], entry: string): readonly string[]
 }
 
 function without(entries: readonly string[], value: unknown): readonly string[] {
-  const entry = str(value, 'The entry', { max: 1000 })
+  // An approval can have added a path that is longer than what is typed, or ends in a blank.
+  const entry = entries.find(each => each === value) ?? str(value, 'The entry', { max: 1000 })
   if (!entries.includes(entry)) throw new InvalidInput('That entry is no longer in the list.')
   return entries.filter(each => each !== entry)
 }
