@@ -1,10 +1,10 @@
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
-import { Mark, takeFocus } from '../kit/index.ts'
+import { Mark, singlePress, takeFocus } from '../kit/index.ts'
 
 /** What Velmora is, before anything has to be decided. */
 export function IntroStep({ onNext }: { readonly onNext: () => void }) {
   return (
-    <section className="welcome-step" data-step="welcome">
+    <section className="welcome-step" data-step="welcome" {...singlePress}>
       <Mark state="idle" size={112} />
       <h1 ref={takeFocus} tabIndex={-1}>
         Your devices. Your models.

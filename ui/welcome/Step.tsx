@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ErrorNote, takeFocus } from '../kit/index.ts'
+import { ErrorNote, singlePress, takeFocus } from '../kit/index.ts'
 import { WELCOME_STEPS, type WelcomeStep } from './steps.ts'
 
 export interface StepProps {
@@ -16,7 +16,7 @@ export interface StepProps {
 export function Step({ id, title, lede, children, error, actions }: StepProps) {
   const number = WELCOME_STEPS.findIndex(step => step.id === id) + 1
   return (
-    <section className="welcome-step" data-step={id}>
+    <section className="welcome-step" data-step={id} {...singlePress}>
       <header className="step-heading">
         <p className="hint">
           Step {number} of {WELCOME_STEPS.length}

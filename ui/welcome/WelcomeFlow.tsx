@@ -1,7 +1,6 @@
 import '../styles/welcome.css'
 import { useEffect, useState } from 'react'
 import { pressedIn, useUnclaimedKeys } from '../app/keys.ts'
-import { singlePress } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { useSettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { DefaultsStep } from './DefaultsStep.tsx'
@@ -47,7 +46,7 @@ export function WelcomeFlow() {
     if (event.key === 'Enter' && !takesEnter(pressedIn(event))) stepAction()?.click()
   })
   return (
-    <main className="welcome" {...singlePress}>
+    <main className="welcome">
       <WelcomeBar current={current} busy={finish.busy} onBack={goBack} />
       {step === 'welcome' && <IntroStep onNext={goOn} />}
       {step === 'model' && <ModelStep {...{ ownKey, error }} onNext={goOn} />}
