@@ -69,28 +69,3 @@ export function SettingRow({
     </div>
   )
 }
-
-/** Progress with a known end. */
-export function ProgressBar({
-  value,
-  total,
-  label,
-}: {
-  readonly value: number
-  readonly total: number
-  readonly label: string
-}) {
-  const percent = total > 0 ? Math.min(100, Math.max(0, (value / total) * 100)) : 0
-  return (
-    <div
-      className="progress"
-      role="progressbar"
-      aria-label={label}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={Math.round(percent)}
-    >
-      <div style={{ width: `${percent}%` }} />
-    </div>
-  )
-}

@@ -24,7 +24,6 @@ import {
   ModalDialog,
   MoneyInput,
   Notice,
-  ProgressBar,
   SegmentedControl,
   Select,
   SettingRow,
@@ -137,15 +136,12 @@ function Buttons() {
               control={<KeyCombo keys={['Ctrl', 'Alt', 'Esc']} />}
             />
             <SettingRow label="New task" control={<KeyCombo keys={['Ctrl', 'N']} />} />
+            <div className="actions">
+              <button type="button" className="button primary">
+                Download
+              </button>
+            </div>
           </div>
-          <footer className="dialog-foot">
-            <button type="button" className="button">
-              Cancel
-            </button>
-            <button type="button" className="button primary">
-              Download
-            </button>
-          </footer>
         </ModalDialog>
       )}
     </Section>
@@ -181,7 +177,6 @@ function Fields() {
           aria-label="Search settings"
         />
       </div>
-      <textarea className="text-area" placeholder="What should it know?" aria-label="Instructions" />
       <div className="actions">
         <Select label="Agent" value={agent} options={AGENTS} onChange={setAgent} />
         <Select label="Unused agent" value="velmora" options={AGENTS} onChange={setAgent} disabled />
@@ -268,7 +263,6 @@ function Lamps() {
           <Mark key={state} state={state} />
         ))}
       </div>
-      <ProgressBar value={62} total={100} label="Downloaded" />
     </Section>
   )
 }

@@ -8,14 +8,16 @@ export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
   const { settings } = useAppStore()
   return (
     <ModalDialog label="Keyboard shortcuts" className="shortcuts-sheet" onClose={onClose}>
-      <header>
+      <header className="dialog-head">
         <h2>Keyboard shortcuts</h2>
         {/* biome-ignore lint/a11y/noAutofocus: the one control of the dialog */}
         <button type="button" className="button quiet small" autoFocus onClick={onClose}>
           Close <kbd>Esc</kbd>
         </button>
       </header>
-      <ShortcutTable stop={stopShortcutText(settings).split('+')} />
+      <div className="dialog-body">
+        <ShortcutTable stop={stopShortcutText(settings).split('+')} />
+      </div>
     </ModalDialog>
   )
 }
