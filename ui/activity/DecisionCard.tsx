@@ -1,5 +1,5 @@
 import '../styles/activity.css'
-import type { ReactNode } from 'react'
+import type { FocusEvent, ReactNode } from 'react'
 import { ErrorNote, StatusDot, singlePress } from '../kit/index.ts'
 
 export interface DecisionCardProps {
@@ -15,8 +15,8 @@ export interface DecisionCardProps {
 }
 
 /**
- * The frame of everything that waits for the user. When a card goes, the next one moves to its place and takes the
- * focus itself, so that a second press decides nothing that hasn't been read.
+ * The frame of everything that waits for the user. When a card goes, the next one moves to its place, takes the
+ * focus itself and shows its start, so that a second press decides nothing that hasn't been read.
  */
 export function DecisionCard({ kind, plate, time, heading, task, children, error }: DecisionCardProps) {
   return (
@@ -26,6 +26,7 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
       aria-label={`${kind}: ${heading}`}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
       tabIndex={0}
+      onFocus={showStart}
       {...singlePress}
     >
       <header className="decision-head">
@@ -39,6 +40,12 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
       <ErrorNote error={error} />
     </article>
   )
+}
+
+/** Unless it is being pressed: whoever selects a text in the card is not to lose it. */
+function showStart({ target, currentTarget: card }: FocusEvent): void {
+  if (target === card && !card.matches(':active'))
+    card.firstElementChild?.scrollIntoView({ block: 'nearest' })
 }
 
 export function TaskLink({

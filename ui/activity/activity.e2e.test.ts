@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
+import { isInSight } from '../testing/browser.ts'
 import { APPROVALS } from '../testing/decisions.ts'
 import { HEADLINES, INVOICES, minutesAgo, sampleId, sampleQuestion, sampleTask } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
@@ -44,13 +45,18 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
   ])
 })
 
-test('A second press decides nothing that moved under it', async ({ open }) => {
-  const files = [1, 2, 3].map(index => ({
+test('A second press decides nothing that moved under it, and the next card is seen from its start', async ({
+  open,
+}) => {
+  const files = [1, 2, 3, 4].map(index => ({
     ...DELETE,
     id: sampleId('apr', index),
     action: { ...DELETE.action, summary: `Delete file ${index}` },
   }))
   const app: TestApp = await open({
+    width: 880,
+    // Lower than a card.
+    height: 360,
     route: { view: 'needs' },
     answers: {
       listPendingApprovals: () => files,
@@ -68,8 +74,10 @@ test('A second press decides nothing that moved under it', async ({ open }) => {
   await expect.poll(() => card(page, 'Approval: Delete file 2').evaluate(isFocused)).toBe(true)
   await page.keyboard.press('Enter')
 
+  await approve('Approval: Delete file 2').evaluate(element => element.scrollIntoView({ block: 'end' }))
   await approve('Approval: Delete file 2').click({ clickCount: 2, delay: 50 })
-  await approve('Approval: Delete file 3').waitFor()
+  await card(page, 'Approval: Delete file 2').waitFor({ state: 'detached' })
+  expect(await page.getByRole('heading', { name: 'Delete file 3' }).evaluate(isInSight)).toBe(true)
   expect(bridge.callsOf('decideApproval').map(([id]) => id)).toEqual([files[0]?.id, files[1]?.id])
 })
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import { isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { HEADLINES, minutesAgo, sampleEvent, sampleTask } from '../testing/samples.ts'
 import { INVOICES_DETAIL, said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
@@ -85,11 +86,6 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
   expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
 })
-
-function isInSight(element: Element): boolean {
-  const { x, y } = element.getBoundingClientRect()
-  return element === document.elementFromPoint(x + 2, y + 2)
-}
 
 test('A task is controlled from its page', async ({ open }) => {
   const { budget, working } = TASK_STATES_SHOWN

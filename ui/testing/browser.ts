@@ -73,6 +73,12 @@ export function addressOf(page: string): string {
   return `${ORIGIN}/${page}`
 }
 
+/** For `evaluate`: whether the start of an element can be seen, neither scrolled away nor covered. */
+export function isInSight(element: Element): boolean {
+  const { x, y } = element.getBoundingClientRect()
+  return element === document.elementFromPoint(x + 2, y + 2)
+}
+
 /** Saves what the page shows into the folder that VELMORA_PICTURES names; without it, does nothing. */
 export async function savePicture(page: Page, name: string): Promise<void> {
   const folder = process.env.VELMORA_PICTURES
