@@ -5,7 +5,7 @@ import type { SettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { formatBudget } from '../text/index.ts'
 import { Step } from './Step.tsx'
 
-export const WELCOME_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
+const WELCOME_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
   {
     value: 'guided',
     title: 'Guided',

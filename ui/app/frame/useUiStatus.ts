@@ -4,17 +4,18 @@ import type { UiStatus } from '../../../src/shared/bridge/index.ts'
 /** Whether a newer build of this interface waits for a reload. */
 export function useUiStatus(): {
   readonly ready: boolean
-  readonly status: UiStatus | null
+  /** Undefined until it is known, null when nobody can tell. */
+  readonly status: UiStatus | null | undefined
   readonly reload: () => void
 } {
-  const [status, setStatus] = useState<UiStatus | null>(null)
+  const [status, setStatus] = useState<UiStatus | null>()
   useEffect(() => {
     if (!globalThis.velmora || !('getUiStatus' in velmora)) return
     let gone = false
-    const take = (next: UiStatus) => {
+    const take = (next: UiStatus | null) => {
       if (!gone) setStatus(next)
     }
-    velmora.getUiStatus().then(take, () => {})
+    velmora.getUiStatus().then(take, () => take(null))
     const off = velmora.onEvent(event => {
       if (event.type === 'ui.status') take(event.status)
     })

@@ -31,7 +31,7 @@ function VersionFacts() {
       <dd>{info.packaged ? 'Packaged app' : 'Development build'}</dd>
       <dt>Interface</dt>
       <dd>
-        <span className="code">{status?.build ?? '…'}</span>
+        {status !== null && <span className="code">{status?.build ?? '…'}</span>}
         <p className="hint">{UI_SOURCES[status?.source ?? 'bundled']}</p>
         {ready && (
           <button type="button" className="link" onClick={reload}>

@@ -4,7 +4,7 @@ import { ErrorNote, Icon, SettingRow, singlePress } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 
-export type GrantKind = GrantChange['kind']
+type GrantKind = GrantChange['kind']
 
 interface GrantTexts {
   readonly title: string

@@ -1,5 +1,5 @@
 /** The part of a key event that says which key was pressed, and what was held down with it. */
-export type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>
+type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>
 
 const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
   ['Minus', '-'],
