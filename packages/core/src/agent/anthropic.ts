@@ -70,7 +70,8 @@ export class AnthropicProvider implements ModelProvider {
         description: description.toWellFormed(),
         input_schema: { ...inputSchema, type: 'object' },
       })),
-      tool_choice: { type: 'auto', disable_parallel_tool_use: true },
+      // The service refuses a choice without tools.
+      ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
       messages: sendable(request.messages),
       thinking: {
         type: 'adaptive',
