@@ -59,9 +59,7 @@ test('A setting is brought into view when its section has drawn it, or its stand
       row.dataset.anchor = name
       row.append(document.createElement('button'))
       row.addEventListener('click', () => row.append('pressed'))
-      const folded = document.createElement('details')
-      folded.append(row)
-      document.querySelector('main')?.append(folded)
+      document.querySelector('main')?.append(row)
     }, anchor)
   const pair = async () => {
     await page.keyboard.press('Control+k')

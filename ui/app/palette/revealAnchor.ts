@@ -22,8 +22,6 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 }
 
 function reveal(element: HTMLElement, click: boolean): void {
-  // The part of the page that it belongs to may be folded up.
-  element.closest('details')?.setAttribute('open', '')
   bringIntoView(element, 'center')
   const control = firstControl(element)
   control?.focus({ preventScroll: true })
