@@ -72,6 +72,7 @@ test('Screens keep their state within a group of views, and the code view keeps 
     })
   await mark()
   await go({ view: 'now' })
+  expect(await page.locator('h1:focus').textContent()).toBe('Activity')
   await mark()
   await go({ view: 'needs' })
   expect(await page.locator('.screen').getAttribute('data-seen')).toBe('yes')

@@ -22,10 +22,11 @@ export function useArrival(route: Route, welcoming: boolean): void {
   }, [key])
 }
 
-/** A screen that has put the focus where the user will type keeps it. */
+/** A screen that has put the focus where the user will type keeps it; one that was just hidden doesn't. */
 function focusHeading(): void {
   const main = document.getElementById(MAIN_ID)
-  if (!main || main.contains(document.activeElement)) return
+  const focused = document.activeElement
+  if (!main || (main.contains(focused) && focused?.checkVisibility())) return
   const heading = main.querySelector<HTMLElement>('h1:not([hidden] *)')
   if (!heading) return
   heading.tabIndex = -1

@@ -6,11 +6,9 @@ const KEY = 'velmora.rail.collapsed'
 export function useRailCollapsed(): readonly [collapsed: boolean, toggle: () => void] {
   const [collapsed, setCollapsed] = useState(read)
   const toggle = useCallback(() => {
-    setCollapsed(before => {
-      write(!before)
-      return !before
-    })
-  }, [])
+    write(!collapsed)
+    setCollapsed(!collapsed)
+  }, [collapsed])
   return [collapsed, toggle]
 }
 
