@@ -8,6 +8,7 @@ const ARTICLE = `<section class="part"><h2 id="s">A heading</h2><p>Some <b>words
 const MARKUP: Readonly<Record<string, string>> = {
   'an ordinary article': ARTICLE,
   'one long text': 'word ',
+  'very short lines': 'a\n',
   'deep nesting': '<div>x',
   'nested inline elements': '<b>',
   'comments without end': '<!--',

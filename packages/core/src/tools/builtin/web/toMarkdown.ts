@@ -5,7 +5,7 @@ import { InlineText } from './InlineText.ts'
 import { LinkResolver } from './LinkResolver.ts'
 import { isBoilerplate } from './mainContent.ts'
 import { TextBuilder } from './TextBuilder.ts'
-import { onOneLine } from './whiteSpace.ts'
+import { inPieces, onOneLine } from './whiteSpace.ts'
 
 /** A table may have one wide row and many short ones. Past this many, short rows aren't filled up; they mean the same. */
 const MAX_EMPTY_CELLS = 1_000_000
@@ -184,11 +184,15 @@ const UNTIDY = /\t| [ \n.,;:!?)]|\n /
 
 function tidied(text: string): string {
   if (!UNTIDY.test(text)) return text.trim()
-  return text
-    .replace(/ [ \t]+|\t[ \t]*/g, ' ')
-    .replace(/ \n ?|\n /g, '\n')
-    .replace(/ ([.,;:!?)])/g, '$1')
-    .trim()
+  const tidy = inPieces(text, piece =>
+    piece
+      .split(/ [ \t]+|\t[ \t]*/)
+      .join(' ')
+      .split(/ \n ?|\n /)
+      .join('\n')
+      .replace(/ ([.,;:!?)])/g, '$1'),
+  )
+  return tidy.trim()
 }
 
 /** An expression for this would read long runs of breaks in the middle again and again. */
