@@ -1,5 +1,5 @@
-import { memo, type ReactNode, useState } from 'react'
-import { ErrorNote, StatusDot } from '../../kit/index.ts'
+import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { ErrorNote, StatusDot, singlePress } from '../../kit/index.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { cleanTitle, type StatusInfo } from '../../text/index.ts'
@@ -24,7 +24,7 @@ export const Banners = memo(({ go }: { readonly go: Go }) => {
   const dismissTrayNotice = () =>
     attempt(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
   return (
-    <div className="banners">
+    <div className="banners" {...singlePress}>
       {offered && (
         <Banner
           lamp={{ tone: 'ok', lit: true }}
@@ -106,8 +106,17 @@ interface BannerProps {
 }
 
 function Banner({ lamp, children, actions }: BannerProps) {
+  const banner = useRef<HTMLDivElement>(null)
+  // It mostly goes by its own button. The view takes the focus, since a second press must not hit another banner.
+  useLayoutEffect(
+    () => () => {
+      const gone = banner.current
+      if (gone?.contains(document.activeElement)) gone.closest('main')?.focus({ preventScroll: true })
+    },
+    [],
+  )
   return (
-    <div className="banner" data-tone={lamp.tone} role="status">
+    <div ref={banner} className="banner" data-tone={lamp.tone} role="status">
       <StatusDot {...lamp} />
       <p>{children}</p>
       {actions.map(({ label, danger, run }, index) => (

@@ -92,6 +92,9 @@ test('Banners say what goes on and act on it', async ({ open }) => {
   await expect.poll(() => bridge.callsOf('pauseTask')).toEqual([[HEADLINES.id]])
   await inUse.getByRole('button', { name: HEADLINES.title }).click()
   expect(await page.locator('main').getAttribute('data-view')).toBe('task')
+  await inUse.getByRole('button', { name: 'Stop' }).focus()
+  await send({ type: 'foreground.changed', ownerTaskId: null })
+  expect(await page.locator('main').evaluate(main => main === document.activeElement)).toBe(true)
 })
 
 test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {
