@@ -1,3 +1,5 @@
+import type { HtmlNode } from './html/HtmlNode.ts'
+
 /**
  * A page can name a long address for itself and then hold a million short links, each of which becomes as long.
  * Past this many characters links have no address.
@@ -19,6 +21,13 @@ export class LinkResolver {
     this.#left -= this.#base.length + href.length
     return absoluteAddress(href, this.#base)
   }
+}
+
+/** The address that a page names, in its head, for its links to count from. Most name none. */
+export function namedBase(root: HtmlNode, url: string): string | undefined {
+  const found = root.find(node => node.tag === 'body' || (node.tag === 'base' && node.attrs.has('href')))
+  const href = found?.tag === 'base' ? found.attrs.get('href') : undefined
+  return href === undefined ? undefined : absoluteAddress(href, url)
 }
 
 export function absoluteAddress(href: string, base: string): string | undefined {

@@ -89,6 +89,12 @@ test('links of a page', () => {
   expect(links.map(link => link.text)).toEqual(['First link', 'long '.repeat(28), 'in a link'])
 })
 
+test('links count from where the page says', () => {
+  const html = '<head><base target=x><base href="/"></head><body><base href="/no/"><a href="contact">x</a>'
+  expect(markdown(html)).toBe('[x](https://example.org/contact)')
+  expect(pageLinks(html, URL)).toEqual([{ text: 'x', href: 'https://example.org/contact' }])
+})
+
 /** Each of these takes minutes, or more memory than there is, when it's read carelessly. */
 test.each([
   ['comments without end', '<!--'],

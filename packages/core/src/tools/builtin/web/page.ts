@@ -1,6 +1,6 @@
 import { type HtmlNode, hasClass, textOf } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
-import { absoluteAddress } from './LinkResolver.ts'
+import { absoluteAddress, namedBase } from './LinkResolver.ts'
 import { mainContent } from './mainContent.ts'
 import { contentToMarkdown, toMarkdown } from './toMarkdown.ts'
 import { onOneLine } from './whiteSpace.ts'
@@ -21,7 +21,7 @@ export interface PageMarkdown extends Omit<PageMetadata, 'canonical'> {
 export function pageToMarkdown(html: string, url: string, selector = ''): PageMarkdown {
   const root = parseHtml(html)
   const { canonical, ...about } = pageMeta(root)
-  const base = (canonical && absoluteAddress(canonical, url)) || url
+  const base = namedBase(root, url) ?? ((canonical && absoluteAddress(canonical, url)) || url)
   const selected = selector ? select(root, selector) : undefined
   const markdown = selected ? toMarkdown(selected, base) : contentToMarkdown(mainContent(root), base)
   return { ...about, markdown }

@@ -2,7 +2,7 @@ import { decodeEntities } from './html/entities.ts'
 import type { HtmlNode } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
 import { RAW } from './html/tags.ts'
-import { LinkResolver } from './LinkResolver.ts'
+import { LinkResolver, namedBase } from './LinkResolver.ts'
 import { TextBuilder } from './TextBuilder.ts'
 import { collapsed } from './whiteSpace.ts'
 
@@ -16,7 +16,8 @@ export interface PageLink {
 
 /** The links of a page in its order, furniture included. Of links to one address the first counts. */
 export function pageLinks(html: string, url: string): PageLink[] {
-  const resolver = new LinkResolver(url)
+  const root = parseHtml(html)
+  const resolver = new LinkResolver(namedBase(root, url) ?? url)
   // Links may hold links, so the page's text is read once, on one line, and each link knows its part of it.
   const found = new Map<string, { readonly begin: number; end: number }>()
   const line = new TextBuilder()
@@ -45,7 +46,7 @@ export function pageLinks(html: string, url: string): PageLink[] {
     if (link) link.end = length
   }
 
-  read(parseHtml(html))
+  read(root)
   const { text } = line
   return Array.from(found, ([href, { begin, end }]) => ({
     text: text.slice(begin, end).trim().slice(0, MAX_TEXT),
