@@ -38,7 +38,7 @@ export async function writeNew(path: string, content: string, permissions?: numb
   return true
 }
 
-/** When the disk is full a part may have been written, so the file gets its old end back. */
+/** When the disk is full a part may have been written, so the file gets its old length back. */
 export async function append(path: string, content: string): Promise<void> {
   const file = await open(path, 'a')
   try {
