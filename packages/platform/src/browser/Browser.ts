@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
 import type { Off } from '../platform.ts'
+import { within } from '../within.ts'
 import { Connection, GoneError } from './Connection.ts'
 import { openAppWindow } from './openAppWindow.ts'
 import { PageRequest } from './PageRequest.ts'
@@ -49,6 +50,7 @@ interface Wanted {
 }
 
 const MAX_STARTS = 5
+const ANSWER_TIMEOUT_MS = 30_000
 
 /** What every window starts with; the main window then needs no second size. */
 const FIRST_SIZE = '1200,800'
@@ -126,23 +128,37 @@ export class Browser {
   async open(url: string, owner: PageOwner): Promise<void> {
     await this.#untilRunning()
     const { program, profile, env } = this.#options
-    await new Promise<void>((resolve, reject) => {
+    const opened = new Promise<void>((resolve, reject) => {
       this.#wanted = { url, owner, opened: resolve, failed: reject }
       const browser = { program: program(), profile: profile(), switches: this.#switches(), env }
       openAppWindow(url, browser).catch(reject)
     })
+    try {
+      await within(
+        ANSWER_TIMEOUT_MS,
+        opened,
+        `The browser ${program()} opened no window. Start Velmora again.`,
+      )
+    } finally {
+      this.#wanted = undefined
+    }
   }
 
   /** The browser of a Velmora that has just ended may still hold the profile; a new one ends at once then. */
   async #untilRunning(): Promise<void> {
+    const program = this.#options.program()
     for (let tries = 1; ; tries++) {
-      const { connection } = this.start()
+      const { process: browser, connection } = this.start()
+      const problem = `The browser ${program} does not answer. Velmora needs Chrome, Chromium or Edge.`
       try {
-        await connection.send('Browser.getVersion', {})
+        await within(ANSWER_TIMEOUT_MS, connection.send('Browser.getVersion', {}), problem)
         return
-      } catch {
-        if (tries === MAX_STARTS)
-          throw new Error(`The browser ${this.#options.program()} ends as soon as it starts.`)
+      } catch (error) {
+        if (!(error instanceof GoneError)) {
+          browser.kill()
+          throw error
+        }
+        if (tries === MAX_STARTS) throw new Error(`The browser ${program} ends as soon as it starts.`)
         await setTimeout(500)
       }
     }

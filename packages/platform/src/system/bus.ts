@@ -1,6 +1,7 @@
 import type { Message, MessageBus, Variant } from '@particle/dbus-next'
 import { messageOf } from '../messageOf.ts'
 import type { Off } from '../platform.ts'
+import { within } from '../within.ts'
 
 /** A connection to one of the desktop's message buses, opened when it is first needed. */
 export interface Bus {
@@ -216,18 +217,6 @@ export class BusConnection {
 /** The value that a D-Bus variant carries. */
 export function insideVariant(variant: unknown): unknown {
   return typeof variant === 'object' && variant && 'value' in variant ? variant.value : undefined
-}
-
-export async function within<T>(ms: number, work: Promise<T>, problem: string): Promise<T> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(problem)), ms)
-  })
-  try {
-    return await Promise.race([work, late])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 function mapValues<A, B>(record: Readonly<Record<string, A>>, map: (value: A) => B): Record<string, B> {

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { type Bus, type BusConnection, type BusObject, insideVariant, within } from './bus.ts'
+import { within } from '../within.ts'
+import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 
 const KEY_BYTES = 32
 const LABEL = 'Velmora master key'
