@@ -19,9 +19,9 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
         summary={
           <>
             <StepMark info={status} />
-            <span className="step-title">
-              {reported ? 'Reported the task as finished' : (call.action?.summary ?? call.tool)}
-            </span>
+            <StepTitle
+              text={reported ? 'Reported the task as finished' : (call.action?.summary ?? call.tool)}
+            />
             <span className="step-kind">
               {call.action && !reported && `${actionClassWord(call.action.class)} · `}
               <span>{status.label}</span>
@@ -77,6 +77,17 @@ export function approvalOutcome(approvals: readonly ApprovalView[]): string | nu
 
 function elementId(callId: string): string {
   return `call-${callId}`
+}
+
+/** Where there is no room, a path is cut in its middle: the files of one folder differ only at the end. */
+function StepTitle({ text }: { readonly text: string }) {
+  const name = text.includes('://') ? '' : (/[/\\][^/\\]+$/.exec(text)?.[0] ?? '')
+  return (
+    <span className="step-title">
+      <span>{text.slice(0, text.length - name.length)}</span>
+      <span>{name}</span>
+    </span>
+  )
 }
 
 function StepMark({ info }: { readonly info: StatusInfo }) {
