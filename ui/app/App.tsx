@@ -11,6 +11,7 @@ import { isTypingTarget, type PageCommand, pageCommand, pressedIn, useUnclaimedK
 import { CommandPalette } from './palette/CommandPalette.tsx'
 import { ShortcutsSheet } from './palette/ShortcutsSheet.tsx'
 import { type Go, HOME, move, START, viewGroupKey, viewTitle } from './routes.ts'
+import { ScreenGuard } from './ScreenGuard.tsx'
 import { MAIN_ID, useArrival } from './useArrival.ts'
 import { CodeHost, Screen } from './views.tsx'
 
@@ -94,7 +95,9 @@ export function App() {
           <Banners go={go} />
           {route.view !== 'code' && (
             <div className="screen" key={viewGroupKey(route)}>
-              <Screen route={route} go={go} back={leaveTask} />
+              <ScreenGuard>
+                <Screen route={route} go={go} back={leaveTask} />
+              </ScreenGuard>
             </div>
           )}
           {codeOpened && <CodeHost go={go} visible={route.view === 'code'} />}
