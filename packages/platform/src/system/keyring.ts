@@ -36,6 +36,14 @@ export async function readMasterKeys(bus: Bus): Promise<readonly Buffer[]> {
   return keysIn(connection, session, collection)
 }
 
+/** Tells without asking the user for anything, also while the keyring is locked. */
+export async function hasMasterKey(bus: Bus): Promise<boolean> {
+  const connection = await bus.connect()
+  if (!connection) return false
+  const [unlocked, locked] = await connection.call(SERVICE, 'SearchItems', 'a{ss}', [ATTRIBUTES])
+  return [unlocked, locked].some(found => Array.isArray(found) && found.length > 0)
+}
+
 async function openDefaultCollection(connection: BusConnection): Promise<unknown> {
   const [known] = await connection.call(SERVICE, 'ReadAlias', 's', ['default'])
   if (known !== NOTHING) {

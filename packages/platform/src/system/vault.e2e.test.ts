@@ -32,6 +32,15 @@ test('a text sealed by one run is opened by the next, and never after a change',
   await second.bus.close()
 })
 
+test('nobody is asked for a password before there is something to seal', async () => {
+  // The bus starts the keyring of a user who has none yet.
+  const other = await startDesktop()
+  const { bus, vault } = openVault(other.env.DBUS_SESSION_BUS_ADDRESS)
+  expect(await vault.available()).toBe(true)
+  await bus.close()
+  await other.stop()
+})
+
 test.each([
   ['no bus is known', ''],
   ['the bus is gone', 'unix:path=/nowhere/bus'],

@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { messageOf } from '../messageOf.ts'
 import type { Vault } from '../platform.ts'
 import type { Bus } from './bus.ts'
-import { readMasterKeys } from './keyring.ts'
+import { hasMasterKey, readMasterKeys } from './keyring.ts'
 
 const FORMAT = 1
 const NONCE_BYTES = 12
@@ -28,15 +28,19 @@ export function createVault(bus: Bus, warn: (text: string) => void): Vault {
     async available() {
       if (!(await bus.connect())) return false
       try {
-        return (await masterKeys()).length > 0
+        // Without a key nothing is sealed yet, and the user isn't asked for the keyring's password until something is.
+        if (await hasMasterKey(bus)) await masterKeys()
+        return true
       } catch (error) {
         warn(`protected storage is not available: ${messageOf(error)}`)
         return false
       }
     },
     async seal(text) {
-      const [key] = await masterKeys()
-      if (!key) throw new Error('Your system has no secret storage that Velmora can use.')
+      const [key] = await masterKeys().catch(error => {
+        throw new Error(`Your system's secret storage cannot be used: ${messageOf(error)}.`)
+      })
+      if (!key) throw new Error("Your system's secret storage keeps nothing for Velmora.")
       return seal(key, text)
     },
     async open(data) {
