@@ -73,13 +73,14 @@ export class TrayMenu {
     const children = this.#properties(connection, []).map(([id, properties]) =>
       connection.variant('(ia{sv}av)', [id, properties, []]),
     )
-    return [ROOT, { 'children-display': connection.variant('s', 'submenu') }, children]
+    return [ROOT, rootProperties(connection), children]
   }
 
   /** Of the named entries, or of all when none is named. */
   #properties(connection: BusConnection, ids: readonly unknown[]) {
     const wanted = this.#items.filter(([id]) => ids.length === 0 || ids.includes(id))
-    return wanted.map(([id, item]) => [id, propertiesOf(connection, item)] as const)
+    const found = wanted.map(([id, item]) => [id, propertiesOf(connection, item)] as const)
+    return ids.includes(ROOT) ? [[ROOT, rootProperties(connection)] as const, ...found] : found
   }
 
   #react(id: unknown, event: unknown): void {
@@ -93,6 +94,10 @@ export class TrayMenu {
     this.#ids.set(item.label, id)
     return id
   }
+}
+
+function rootProperties(connection: BusConnection): Record<string, Variant> {
+  return { 'children-display': connection.variant('s', 'submenu') }
 }
 
 function propertiesOf(connection: BusConnection, item: TrayItem): Record<string, Variant> {
