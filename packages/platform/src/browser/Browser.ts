@@ -133,12 +133,9 @@ export class Browser {
       const browser = { program: program(), profile: profile(), switches: this.#switches(), env }
       openAppWindow(url, browser).catch(reject)
     })
+    const problem = `The browser ${program()} opened no window. Start Velmora again.`
     try {
-      await within(
-        ANSWER_TIMEOUT_MS,
-        opened,
-        `The browser ${program()} opened no window. Start Velmora again.`,
-      )
+      await within(ANSWER_TIMEOUT_MS, opened, problem)
     } finally {
       this.#wanted = undefined
     }

@@ -51,8 +51,8 @@ export interface Commands {
   'Inspector.enable': [Empty, Empty]
   'Page.addScriptToEvaluateOnNewDocument': [{ readonly source: string }, Empty]
   'Page.bringToFront': [Empty, Empty]
-  'Page.crash': [Empty, Empty]
   'Page.captureScreenshot': [{ readonly format: 'png' }, { readonly data: string }]
+  'Page.crash': [Empty, Empty]
   'Page.enable': [Empty, Empty]
   'Page.handleJavaScriptDialog': [{ readonly accept: boolean }, Empty]
   'Page.navigate': [{ readonly url: string }, { readonly errorText?: string }]
@@ -85,10 +85,6 @@ export interface Commands {
     },
   ]
   'Target.closeTarget': [{ readonly targetId: string }, Empty]
-  'Target.setDiscoverTargets': [
-    { readonly discover: boolean; readonly filter: readonly { readonly type: string }[] },
-    Empty,
-  ]
   'Target.setAutoAttach': [
     {
       readonly autoAttach: boolean
@@ -96,6 +92,10 @@ export interface Commands {
       readonly flatten: boolean
       readonly filter: readonly { readonly type: string }[]
     },
+    Empty,
+  ]
+  'Target.setDiscoverTargets': [
+    { readonly discover: boolean; readonly filter: readonly { readonly type: string }[] },
     Empty,
   ]
 }
@@ -138,8 +138,8 @@ export interface Events {
     readonly sessionId: string
     readonly targetInfo: { readonly targetId: string; readonly type: string; readonly url: string }
   }
-  'Target.targetCreated': { readonly targetInfo: { readonly targetId: string; readonly url: string } }
   'Target.detachedFromTarget': { readonly sessionId: string }
+  'Target.targetCreated': { readonly targetInfo: { readonly targetId: string; readonly url: string } }
 }
 
 export interface PausedRequest {
