@@ -3,7 +3,14 @@ import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
-import { HEADLINES, minutesAgo, sampleEvent, sampleTask } from '../testing/samples.ts'
+import {
+  HEADLINES,
+  minutesAgo,
+  sampleApproval,
+  sampleEvent,
+  sampleQuestion,
+  sampleTask,
+} from '../testing/samples.ts'
 import { INVOICES_DETAIL, said, step, TASK_STATES_SHOWN, taskDetail } from '../testing/taskDetails.ts'
 import { test } from '../testing/test.ts'
 
@@ -88,6 +95,22 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   const heading = page.getByRole('heading', { name: 'Delete 2 duplicate invoices' })
   await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
   expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
+})
+
+test('A text without blanks makes nothing wider than the page', async ({ open }) => {
+  const url = `https://example.com/?query=${'a1b2c3'.repeat(40)}`
+  const { task } = INVOICES_DETAIL
+  const approvals = [sampleApproval({ grantTargets: [{ kind: 'url', value: url }] })]
+  const moments = [said(`- ${url}`), step(`Open ${url}`, { input: { url } })]
+  const detail = taskDetail(task, moments, { approvals })
+  const question = sampleQuestion({ taskId: task.id, question: url, options: [url] })
+  const { page } = await open({
+    answers: { ...answerWith(detail), listOpenQuestions: () => [question] },
+    route: pageOf(detail),
+  })
+  await page.locator('.step > summary').click()
+  await page.getByText('What the agent saw').waitFor()
+  expect(await page.locator('main').evaluate(main => main.scrollWidth - main.clientWidth)).toBe(0)
 })
 
 test('A task is controlled from its page', async ({ open }) => {
