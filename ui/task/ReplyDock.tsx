@@ -1,5 +1,5 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
-import { useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
 import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
@@ -21,6 +21,8 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
   const [text, setText] = useState('')
   const { busy: sending, error, act } = useAction()
   const blocked = working || sending || text.trim() === ''
+  const dock = useRef<HTMLDivElement>(null)
+  useRoom(dock, `${text}${error}`)
 
   const send = () => {
     if (blocked) return
@@ -39,7 +41,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
     })
   }
   return (
-    <div className="reply-dock">
+    <div ref={dock} className="reply-dock">
       <ErrorNote error={error} />
       <div className="reply">
         <textarea
@@ -63,4 +65,17 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
       </div>
     </div>
   )
+}
+
+/** Whoever answers what stands at the end goes on seeing it while the reply grows over it. */
+function useRoom(dock: RefObject<HTMLElement | null>, content: string): void {
+  const height = useRef(0)
+  useLayoutEffect(() => {
+    const main = dock.current?.closest('main')
+    if (!dock.current || !main) return
+    const grown = dock.current.offsetHeight - height.current
+    height.current += grown
+    const left = main.scrollHeight - main.scrollTop - main.clientHeight
+    if (left <= grown + 1) main.scrollBy(0, left)
+  }, [dock, content])
 }
