@@ -22,7 +22,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
   const { busy: sending, error, act } = useAction()
   const blocked = working || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)
-  useRoom(dock, `${text}${error}`)
+  useStayAtEnd(dock, `${text}${error}`)
 
   const send = () => {
     if (blocked) return
@@ -68,7 +68,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
 }
 
 /** Whoever answers what stands at the end goes on seeing it while the reply grows over it. */
-function useRoom(dock: RefObject<HTMLElement | null>, content: string): void {
+function useStayAtEnd(dock: RefObject<HTMLElement | null>, content: string): void {
   const height = useRef(0)
   useLayoutEffect(() => {
     const main = dock.current?.closest('main')
