@@ -48,6 +48,8 @@ export class BrowserWindow implements AppWindow, PageOwner {
   #measuring = false
   #focused = false
   #shown = false
+  /** Until then the window waits outside the screen. */
+  #appeared = false
   #placed = false
   #bounds: Rect
   #background: string
@@ -91,7 +93,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   show(focus: boolean): void {
     this.#shown = true
-    if (this.#target) this.step((target, xWindow) => this.appear(target, xWindow, focus))
+    if (this.#target) this.#bringOut(focus)
     else if (!this.#opening && this.page.address()) void this.load(this.page.address()).catch(() => undefined)
     this.#listeners.emit('shown', undefined)
   }
@@ -191,6 +193,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#xWindow = null
     this.#steps = Promise.resolve()
     this.#measuring = false
+    this.#appeared = false
     this.#focused = false
     this.page.detach(browserLives)
     // The browser closes the window of a crashed page without asking. It opens again when it is wanted.
@@ -215,8 +218,15 @@ export class BrowserWindow implements AppWindow, PageOwner {
     }
     const { width, height } = this.#bounds
     this.step(target => setBounds(target, { width, height }))
-    if (this.#shown) this.step((target, xWindow) => this.appear(target, xWindow, true))
+    if (this.#shown) this.#bringOut(true)
     if (this.#destroyed) this.#target?.close()
+  }
+
+  #bringOut(focus: boolean): void {
+    this.step(async (target, xWindow) => {
+      await this.appear(target, xWindow, focus)
+      this.#appeared = true
+    })
   }
 
   protected async appear(target: Target, xWindow: XWindow | null, focus: boolean): Promise<void> {
@@ -257,11 +267,14 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#focused = focused
     if (this.#measuring) return
     this.#measuring = true
+    const known = this.#bounds
     this.step(async target => {
       this.#measuring = false
       const { bounds } = await target.send('Browser.getWindowForTarget', {})
       const { left: x = 0, top: y = 0, width = 0, height = 0 } = bounds
-      if (bounds.windowState === 'normal') this.#bounds = { x, y, width, height }
+      // What is asked for meanwhile counts more than where the window still is.
+      if (this.#appeared && this.#bounds === known && bounds.windowState === 'normal')
+        this.#bounds = { x, y, width, height }
     })
   }
 

@@ -288,6 +288,8 @@ test('a strip lies above other windows, takes no focus, and hears the pointer wh
   platform.channels.listen('pressed', from => pressed(from.page))
   strip.clicksPassThrough(true, true)
   strip.setBounds({ x: 600, y: 300, width: 400, height: 46 })
+  // It still waits outside the screen, and its page says so.
+  await strip.page.run('dispatchEvent(new Event("resize")), new Promise(done => setTimeout(done, 300))')
   strip.show(false)
   window.show(true)
   await until(() => window.focused())
