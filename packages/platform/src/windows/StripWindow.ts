@@ -40,11 +40,11 @@ export class StripWindow extends BrowserWindow {
   }
 
   protected override async appear(target: Target, xWindow: XWindow | null): Promise<void> {
-    await xWindow?.passClicks(this.#passClicks)
     await xWindow?.appearAbove()
     // The browser moves no window that it takes for minimised.
     await untilMinimised(target, false)
     await this.place(target)
+    await xWindow?.passClicks(this.#passClicks)
     this.#follow()
   }
 
@@ -65,6 +65,8 @@ export class StripWindow extends BrowserWindow {
 
   async #look(target: Target, xWindow: XWindow | null): Promise<void> {
     if (!xWindow) return
+    // Under window managers that draw shadows, the browser takes the clicks back some time after a window moved.
+    await xWindow.passClicks(true)
     const { ratio } = this.page.state()
     const { x: left, y: top, width, height } = this.bounds()
     const [pointerX, pointerY] = await xWindow.pointer()
