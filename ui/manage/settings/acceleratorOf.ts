@@ -1,5 +1,5 @@
-/** The part of a key event that says which key was pressed, and what was held down with it. */
-type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>
+/** The part of a key event that says which physical key was pressed, and what was held down with it. */
+type KeyPress = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>
 
 const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
   ['Minus', '-'],
@@ -38,8 +38,7 @@ const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
 
 /** The pressed combination as it is stored, "Control+Alt+S"; null for a key that can't end one. */
 export function acceleratorOf(press: KeyPress): string | null {
-  // Keyboards differ in where their letters are: a German one has "Z" where others have "Y".
-  const key = /^[a-z]$/i.test(press.key) ? press.key.toUpperCase() : keyName(press.code)
+  const key = keyName(press.code)
   if (key === undefined) return null
   return [
     press.ctrlKey && 'Control',

@@ -6,8 +6,6 @@ import { searchSettings } from './searchSettings.ts'
 
 test.for([
   ['Ctrl Alt KeyS', 'Control+Alt+S'],
-  ['Ctrl Alt KeyY', 'Control+Alt+Z', 'z'],
-  ['Ctrl Alt KeyS', 'Control+Alt+S', 'σ'],
   ['Alt Ctrl Escape', 'Control+Alt+Escape'],
   ['Shift Backquote', 'Shift+`'],
   ['Meta Shift Digit7', 'Shift+Super+7'],
@@ -18,13 +16,12 @@ test.for([
   ['Ctrl F25', null],
   ['Ctrl ControlLeft', null],
   ['AudioVolumeMute', null],
-] as const)('%s is stored as %s', ([keys, accelerator, key = '']) => {
+] as const)('%s is stored as %s', ([keys, accelerator]) => {
   const held = keys.split(' ')
   const code = held.pop() ?? ''
   expect(
     acceleratorOf({
       code,
-      key,
       ctrlKey: held.includes('Ctrl'),
       altKey: held.includes('Alt'),
       shiftKey: held.includes('Shift'),

@@ -50,31 +50,35 @@ test('says when another program has the key, when it is no key, and when there i
   expect(await createHotkey(null).register('Super+F6', vi.fn())).toBe('unsupported')
 })
 
-test('a key keeps working when the keyboard layout moves it', async () => {
+test('a key keeps working when the user moves it', async () => {
   const hotkey = createHotkey(ours)
   const pressed = vi.fn()
-  expect(await hotkey.register('Control+Alt+Z', pressed)).toBe('ok')
-  await run('setxkbmap', 'de')
+  expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
+  await run('setxkbmap', '-option', 'caps:swapescape')
   await settle()
-  await run('xdotool', 'key', 'ctrl+alt+z')
+  await run('xdotool', 'key', 'ctrl+alt+Escape')
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
 })
 
 test.each([
-  // The key with "s" on it, and the one with "1", which a French keyboard types with Shift.
+  // On a German keyboard "Z" is printed on the key that the settings record as "Y".
+  { layout: 'de', keys: 'Control+Alt+Y', keycode: 29 },
   { layout: 'gr', keys: 'Control+Alt+S', keycode: 39 },
   { layout: 'fr', keys: 'Control+Alt+1', keycode: 10 },
-])('a key works by what is printed on it: $keys on the layout $layout', async ({ layout, keys, keycode }) => {
-  await run('setxkbmap', layout)
-  const hotkey = createHotkey(ours)
-  const pressed = vi.fn()
-  expect(await hotkey.register(keys, pressed)).toBe('ok')
-  const [control, alt] = [37, 64]
-  await run('xdotool', 'keydown', `${control}`, 'keydown', `${alt}`, 'key', `${keycode}`)
-  await run('xdotool', 'keyup', `${alt}`, 'keyup', `${control}`)
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
-  hotkey.release(keys)
-})
+])(
+  'the recorded key works on every keyboard: $keys on the layout $layout',
+  async ({ layout, keys, keycode }) => {
+    await run('setxkbmap', layout)
+    const hotkey = createHotkey(ours)
+    const pressed = vi.fn()
+    expect(await hotkey.register(keys, pressed)).toBe('ok')
+    const [control, alt] = [37, 64]
+    await run('xdotool', 'keydown', `${control}`, 'keydown', `${alt}`, 'key', `${keycode}`)
+    await run('xdotool', 'keyup', `${alt}`, 'keyup', `${control}`)
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
+    hotkey.release(keys)
+  },
+)
 
 test('reads the screens', async () => {
   const whole = { x: 0, y: 0, width: 1200, height: 700 }

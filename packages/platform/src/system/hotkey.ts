@@ -20,9 +20,12 @@ const ALL_BITS = Object.values(BITS).reduce((all, bit) => all | bit)
 /** Caps Lock and Num Lock count as modifiers too, so a key is grabbed with and without each of them. */
 const LOCKS = [0, 2, 16, 2 | 16]
 
-/** Where the Latin letters are printed on a keyboard that types others, such as Greek or Russian ones. */
-const LETTERS_FROM = 24
-const LETTERS = 'qwertyuiop    asdfghjkl     zxcvbnm'
+/**
+ * The keys that type a character, by keycode. A shortcut names such a key as a US keyboard does, whatever this one has
+ * printed on it: the settings record the pressed key so, and the same press has to work.
+ */
+const CHARACTER_KEYS_FROM = 10
+const CHARACTER_KEYS = "1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./"
 
 /** Keys grabbed from the X11 display. Without one, as on Wayland, no program can take a key from all others. */
 export function createHotkey(display: Display | null): Hotkey {
@@ -89,19 +92,21 @@ export function createHotkey(display: Display | null): Hotkey {
 }
 
 async function findKey(server: XServer, { key, modifiers }: Accelerator): Promise<Place | null> {
+  const bits = [...modifiers].reduce((all, modifier) => all | BITS[modifier], 0)
+  const place = key.length === 1 ? CHARACTER_KEYS.indexOf(key) : -1
+  if (place >= 0) return { keycode: CHARACTER_KEYS_FROM + place, modifiers: bits }
   const { keySyms } = await import('x11')
   const symbol = key.length === 1 ? key.charCodeAt(0) : keySyms[`XK_${key}`]?.code
   const first = server.min_keycode
   const rows = await ask<readonly (readonly number[])[]>(reply =>
     server.client.GetKeyboardMapping(first, server.max_keycode - first + 1, reply),
   )
-  const bits = [...modifiers].reduce((all, modifier) => all | BITS[modifier], 0)
   const plain = rows.findIndex(row => row[0] === symbol)
   if (plain >= 0) return { keycode: first + plain, modifiers: bits }
   const second = rows.findIndex(row => row[1] === symbol)
-  // A mark such as "!" is typed with Shift; the digits of the number pad and of a French keyboard name the key itself.
-  if (second >= 0) return { keycode: first + second, modifiers: /^[^a-z\d]$/.test(key) ? bits | SHIFT : bits }
-  return /^[a-z]$/.test(key) ? { keycode: LETTERS_FROM + LETTERS.indexOf(key), modifiers: bits } : null
+  if (second < 0) return null
+  // A mark such as "!" is typed with Shift; the digits of the number pad are not.
+  return { keycode: first + second, modifiers: key.length === 1 ? bits | SHIFT : bits }
 }
 
 /** False when another program has the key. */
