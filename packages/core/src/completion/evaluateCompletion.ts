@@ -1,5 +1,5 @@
-import { DELEGATE_TOOL } from '../tools/builtin/taskToolList.ts'
-import type { CitedEvidence, CompleteControl } from '../tools/builtin/taskTools.ts'
+import type { CitedEvidence, CompleteControl } from '../tools/builtin/task/TaskToolsProvider.ts'
+import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { CompletionResult, CriterionEvidence, Verification } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 

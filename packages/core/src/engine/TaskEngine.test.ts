@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { ScriptedProvider } from '../agent/scripted.ts'
+import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 import { answer, testTool } from './testing/testTools.ts'

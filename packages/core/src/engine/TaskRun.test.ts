@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
-import { ScriptedProvider } from '../agent/scripted.ts'
+import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 import { answer, testTool } from './testing/testTools.ts'

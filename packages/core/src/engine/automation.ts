@@ -1,5 +1,5 @@
 import { messageOf } from '../util/messageOf.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { abortRunner, pauseNow } from './lifecycle.ts'
 import { ACTIVE_STATES } from './states.ts'
 

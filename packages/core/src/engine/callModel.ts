@@ -1,7 +1,7 @@
 import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
 import { messageOf } from '../util/messageOf.ts'
 import { sleep2 } from '../util/sleep.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { pauseNow } from './lifecycle.ts'
 import { classifyModelError, type ModelErrorKind } from './modelErrors.ts'
 

@@ -2,7 +2,7 @@ import { roundUsd } from '../budget/pricing.ts'
 import { isRecord } from '../types/json.ts'
 import type { Task, TaskOrigin } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { hasEnded } from './states.ts'
 
 /** The task that delegated this one; null also when it no longer exists, which makes this one the top. */

@@ -1,12 +1,12 @@
 import type { ModelProvider } from '../agent/contract.ts'
 import { buildSystemPrompt, buildTaskMessage } from '../agent/prompt.ts'
-import { DELEGATE_TOOL } from '../tools/builtin/taskToolList.ts'
+import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import { isRecord } from '../types/json.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { withAbort } from '../util/withAbort.ts'
-import type { EngineContext } from './context.ts'
 import { delegationTargets } from './delegation.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './grants.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */

@@ -7,7 +7,7 @@ import type { Target } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
 import { type ConnectionAccess, type ConnectionCapabilities, USABLE_STATUSES } from '../types/connection.ts'
 import type { GrantExtensions, Task } from '../types/task.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { chain, parentOf } from './family.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
 export function housekeeping(engine: EngineContext): void {

@@ -1,5 +1,5 @@
 import type { CompletionResult, PauseReason, Task } from '../types/task.ts'
-import type { AbortIntent, EngineContext } from './context.ts'
+import type { AbortIntent, EngineContext } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
 import { verificationLabel } from './taskTexts.ts'

@@ -1,6 +1,6 @@
 import Anthropic from '@anthropic-ai/sdk'
 import { expect, it, onTestFinished } from 'vitest'
-import { AnthropicProvider } from '../agent/anthropic.ts'
+import { AnthropicProvider } from '../agent/AnthropicProvider.ts'
 import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
 import { classifyModelError } from './modelErrors.ts'
 

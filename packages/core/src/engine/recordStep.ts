@@ -1,12 +1,12 @@
 import type { ModelStep, ModelToolCall, ModelUsage } from '../agent/contract.ts'
 import { roundUsd } from '../budget/pricing.ts'
+import { idempotencyKey } from '../tools/describeAction.ts'
 import type { TaskUsage } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { digestOf } from '../util/canonicalJson.ts'
-import { idempotencyKey } from '../util/describeAction.ts'
 import { newId } from '../util/ids.ts'
 import { endedCall, TRUNCATED } from './callEndings.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 
 /**
  * Stores one step of the model with its cost and the calls that it proposes, and gives their ids. All of it or

@@ -1,5 +1,5 @@
 import { cutByRestart, endedCall } from './callEndings.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { queueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 

@@ -1,6 +1,6 @@
 import type { Task } from '../types/task.ts'
 import { messageOf } from '../util/messageOf.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
 import { TaskRun } from './TaskRun.ts'

@@ -1,7 +1,7 @@
 import type { Task } from '../types/task.ts'
 import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
-import type { EngineContext, Run } from './context.ts'
+import type { EngineContext, Run } from './EngineContext.ts'
 import { failTask } from './lifecycle.ts'
 import { runTask } from './runTask.ts'
 

@@ -1,7 +1,7 @@
 import type { Task } from '../types/task.ts'
 import { isAutomationEnabled } from './automation.ts'
 import { endingText } from './callEndings.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { childrenOf, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'
 import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'

@@ -1,5 +1,5 @@
 import type { Task, TaskState } from '../types/task.ts'
-import type { EngineContext } from './context.ts'
+import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
 import { canMove, hasEnded } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'

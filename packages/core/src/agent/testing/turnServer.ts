@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { isRecord } from '../../types/json.ts'
 import { messageOf } from '../../util/messageOf.ts'
-import type { ScriptedTurn } from '../scripted.ts'
+import type { ScriptedTurn } from '../ScriptedProvider.ts'
 
 /** One answer of a test server: a reply of the model, or a failure of the service. */
 export interface ServedTurn extends Omit<ScriptedTurn, 'costUsd'> {

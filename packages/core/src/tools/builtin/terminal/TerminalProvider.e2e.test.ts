@@ -3,7 +3,7 @@ import { delimiter, join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
-import { Redactor } from '../../../util/redact.ts'
+import { Redactor } from '../../../util/Redactor.ts'
 import { contentToText } from '../../resultText.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
 

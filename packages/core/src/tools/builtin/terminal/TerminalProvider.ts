@@ -1,5 +1,5 @@
 import { numberIn } from '../../../util/members.ts'
-import { defaultRedactor, type Redactor } from '../../../util/redact.ts'
+import { defaultRedactor, type Redactor } from '../../../util/Redactor.ts'
 import type {
   ProviderStatus,
   ToolContext,

@@ -1,7 +1,7 @@
 // Read before the tests begin: the provider reads this large library at its first step only.
 import '@anthropic-ai/sdk'
 import { afterEach, expect, test, vi } from 'vitest'
-import { AnthropicProvider, mapStopReason } from './anthropic.ts'
+import { AnthropicProvider, mapStopReason } from './AnthropicProvider.ts'
 import type { ModelRequest, TranscriptMessage } from './contract.ts'
 import { startAnthropicServer } from './testing/anthropicServer.ts'
 import type { ServedScript } from './testing/turnServer.ts'

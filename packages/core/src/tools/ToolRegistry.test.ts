@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { TaskToolsProvider } from './builtin/taskTools.ts'
+import { TaskToolsProvider } from './builtin/task/TaskToolsProvider.ts'
 import type { ToolDescriptor, ToolProvider } from './contract.ts'
-import { ToolRegistry } from './registry.ts'
+import { ToolRegistry } from './ToolRegistry.ts'
 
 const taskTools = new TaskToolsProvider()
 const [base] = taskTools.list() as [ToolDescriptor]

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { sampleTask } from '../testing/records.ts'
-import type { ClassifyContext, ToolDescriptor } from '../tools/contract.ts'
 import type { ActionDraft } from '../types/action.ts'
+import type { ClassifyContext, ToolDescriptor } from './contract.ts'
 import { describeAction } from './describeAction.ts'
 
 const context: ClassifyContext = {

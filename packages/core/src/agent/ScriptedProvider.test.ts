@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ModelRequest, TranscriptMessage } from './contract.ts'
-import { type Script, ScriptedProvider } from './scripted.ts'
+import { type Script, ScriptedProvider } from './ScriptedProvider.ts'
 import { blockMessages } from './transcript.ts'
 
 const signal = new AbortController().signal

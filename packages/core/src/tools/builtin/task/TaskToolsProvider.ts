@@ -1,6 +1,6 @@
-import { isRecord } from '../../types/json.ts'
-import { numberIn, recordsIn, textIn, textsIn } from '../../util/members.ts'
-import { sleep2 } from '../../util/sleep.ts'
+import { isRecord } from '../../../types/json.ts'
+import { numberIn, recordsIn, textIn, textsIn } from '../../../util/members.ts'
+import { sleep2 } from '../../../util/sleep.ts'
 import type {
   ProviderStatus,
   ToolContext,
@@ -8,7 +8,7 @@ import type {
   ToolInput,
   ToolProvider,
   ToolResult,
-} from '../contract.ts'
+} from '../../contract.ts'
 import { DELEGATE_TOOL, TOOLS } from './taskToolList.ts'
 
 /** What a task tool asks of the engine, which acts on it once the call is recorded. */

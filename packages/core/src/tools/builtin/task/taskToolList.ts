@@ -1,6 +1,6 @@
-import { numberIn, textIn } from '../../util/members.ts'
-import type { ToolDescriptor, ToolInput } from '../contract.ts'
-import { recordSchema } from './schema.ts'
+import { numberIn, textIn } from '../../../util/members.ts'
+import type { ToolDescriptor, ToolInput } from '../../contract.ts'
+import { recordSchema } from '../schema.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { Redactor } from './redact.ts'
+import { Redactor } from './Redactor.ts'
 
 const long = (length: number) => 'aB3'.repeat(length).slice(0, length)
 const jwt = `eyJ${long(9)}.eyJ${long(9)}.${long(9)}`

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createDefaultOperatorAgent } from '../../types/agent.ts'
-import type { ToolContext, ToolInput } from '../contract.ts'
-import { TaskToolsProvider, taskControlOf } from './taskTools.ts'
+import { createDefaultOperatorAgent } from '../../../types/agent.ts'
+import type { ToolContext, ToolInput } from '../../contract.ts'
+import { TaskToolsProvider, taskControlOf } from './TaskToolsProvider.ts'
 
 const provider = new TaskToolsProvider()
 const agent = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')

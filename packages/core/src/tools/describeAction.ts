@@ -1,7 +1,7 @@
-import type { ClassifyContext, ToolDescriptor, ToolInput } from '../tools/contract.ts'
 import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
-import { digestOf } from './canonicalJson.ts'
-import { plainLine } from './plainText.ts'
+import { digestOf } from '../util/canonicalJson.ts'
+import { plainLine } from '../util/plainText.ts'
+import type { ClassifyContext, ToolDescriptor, ToolInput } from './contract.ts'
 
 /**
  * Classifies one tool call. The digest covers the tool, the class, the targets and the input, and nothing that
