@@ -1,4 +1,4 @@
-import type { CitedEvidence, CompleteControl } from '../tools/builtin/task/TaskToolsProvider.ts'
+import type { CitedEvidence, CompleteControl } from '../tools/builtin/task/taskControl.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { CompletionResult, CriterionEvidence, Verification } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { answer, testTool } from './testing/testTools.ts'
 
 const here = { kind: 'local' } as const
 

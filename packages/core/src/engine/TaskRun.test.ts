@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { answer, testTool } from './testing/testTools.ts'
 
 const look = testTool('look')
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { answer, testTool } from './testing/testTools.ts'
 
 const boss = specialist('boss', {
   autonomy: 'guided',

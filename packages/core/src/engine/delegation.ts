@@ -1,4 +1,4 @@
-import type { DelegateControl } from '../tools/builtin/task/TaskToolsProvider.ts'
+import type { DelegateControl } from '../tools/builtin/task/taskControl.ts'
 import { contentToText, formatToolResult } from '../tools/resultText.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Task } from '../types/task.ts'

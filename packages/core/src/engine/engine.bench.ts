@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks'
 import type { TranscriptView } from '../agent/transcript.ts'
+import { testTool } from '../testing/testTools.ts'
 import { call, finish, openEngine } from './testing/openEngine.ts'
-import { testTool } from './testing/testTools.ts'
 
 /** The engine's own cost of one tool call: a whole turn of a model that answers at once and a tool that does nothing. */
 export default async function bench(

@@ -21,15 +21,15 @@ it.each([
 it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {
   const server = await startAnthropicServer([{ breaksOff: 'overloaded_error' }, { delayMs: 60_000 }])
   onTestFinished(server.close)
-  const client = new Anthropic({ apiKey: server.key, baseURL: server.origin, maxRetries: 0, timeout: 500 })
-  const model = new AnthropicProvider({ apiKey: () => undefined, model: 'claude-haiku-5-5', client })
-  const kindOfFailure = () => {
+  const kindOfFailure = (timeout = 60_000) => {
+    const client = new Anthropic({ apiKey: server.key, baseURL: server.origin, maxRetries: 0, timeout })
+    const model = new AnthropicProvider({ apiKey: () => undefined, model: 'claude-haiku-5-5', client })
     const request = { system: 'S', tools: [], messages: [model.userMessage('Hi')], maxTokens: 1 }
     const step = model.step({ ...request, effort: 'low' }, new AbortController().signal)
     return step.then(() => 'none', classifyModelError)
   }
   expect(await kindOfFailure()).toBe('overloaded')
-  expect(await kindOfFailure()).toBe('network')
+  expect(await kindOfFailure(20)).toBe('network')
   await server.close()
   expect(await kindOfFailure()).toBe('network')
 })

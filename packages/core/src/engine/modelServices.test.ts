@@ -5,9 +5,9 @@ import { OpenAICompatibleProvider } from '../agent/OpenAICompatibleProvider.ts'
 import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
 import { startChatServer } from '../agent/testing/chatServer.ts'
 import type { ServedScript } from '../agent/testing/turnServer.ts'
+import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { answer, testTool } from './testing/testTools.ts'
 
 const here = { kind: 'local' } as const
 

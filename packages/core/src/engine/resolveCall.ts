@@ -1,5 +1,5 @@
 import { evaluateCompletion } from '../completion/evaluateCompletion.ts'
-import { taskControlOf } from '../tools/builtin/task/TaskToolsProvider.ts'
+import { taskControlOf } from '../tools/builtin/task/taskControl.ts'
 import type { ToolResult } from '../tools/contract.ts'
 import { isRecord } from '../types/json.ts'
 import type { ToolCall } from '../types/toolCall.ts'

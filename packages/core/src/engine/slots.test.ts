@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { answer, testTool } from './testing/testTools.ts'
 
 /** A tool that answers when the test lets it. */
 function gate() {

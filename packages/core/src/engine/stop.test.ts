@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { testTool } from '../testing/testTools.ts'
 import { call, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
-import { testTool } from './testing/testTools.ts'
 
 const untilStopped = testTool('work', {
   class: 'input',

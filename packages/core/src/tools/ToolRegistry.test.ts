@@ -1,18 +1,15 @@
 import { expect, test } from 'vitest'
+import { TestTools, testTool } from '../testing/testTools.ts'
 import { TaskToolsProvider } from './builtin/task/TaskToolsProvider.ts'
-import type { ToolDescriptor, ToolProvider } from './contract.ts'
+import type { ToolProvider } from './contract.ts'
 import { ToolRegistry } from './ToolRegistry.ts'
 
-const taskTools = new TaskToolsProvider()
-const [base] = taskTools.list() as [ToolDescriptor]
-
 function providerOf(id: string, ...names: string[]): ToolProvider {
-  const tools = names.map(name => ({ ...base, name, provider: id }))
-  return Object.assign(new TaskToolsProvider(), { id, list: () => tools })
+  return Object.assign(new TestTools(names.map(name => testTool(name))), { id })
 }
 
 function errorsOf(inputSchema: Record<string, unknown>, input: unknown): string {
-  const result = new ToolRegistry().validate({ ...base, inputSchema }, input)
+  const result = new ToolRegistry().validate(testTool('tool', { inputSchema }).descriptor, input)
   return result.ok ? '' : result.errors
 }
 
@@ -34,7 +31,7 @@ test('names that are invalid or taken are left out and reported', () => {
 })
 
 test('a model is offered what the grants match', () => {
-  const registry = new ToolRegistry([taskTools])
+  const registry = new ToolRegistry([new TaskToolsProvider()])
   const names = (...tools: string[]) => registry.forGrants({ tools }).map(tool => tool.name)
   expect(names('TASK_*')).toEqual(['task_complete', 'task_ask_user', 'task_note'])
   expect(names('*')).toHaveLength(5)
@@ -59,7 +56,8 @@ test('schemas of outside servers are taken as they come', () => {
     vendor: 1,
   }
   for (const type of ['object', 'string']) {
-    expect(registry.validate({ ...base, inputSchema: { ...schema, type } }, {}).ok).toBe(type === 'object')
+    const { descriptor } = testTool('tool', { inputSchema: { ...schema, type } })
+    expect(registry.validate(descriptor, {}).ok).toBe(type === 'object')
   }
   const pair = { type: 'array', items: [{ type: 'number' }, { type: 'string' }] }
   expect(errorsOf(pair, [1, 2])).toBe('/1 must be string')

@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import type { TranscriptView } from '../../agent/transcript.ts'
+import { answer, testTool } from '../../testing/testTools.ts'
 import { call, finish, openEngine } from './openEngine.ts'
-import { answer, testTool } from './testTools.ts'
 
 const here = { kind: 'local' } as const
 

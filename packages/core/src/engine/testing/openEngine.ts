@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/ScriptedProvider.ts'
 import { SqliteStore } from '../../store/SqliteStore.ts'
+import { TestTools, type testTool } from '../../testing/testTools.ts'
 import { TaskToolsProvider } from '../../tools/builtin/task/TaskToolsProvider.ts'
 import type { ToolProvider } from '../../tools/contract.ts'
 import { ToolRegistry } from '../../tools/ToolRegistry.ts'
@@ -11,7 +12,6 @@ import { type Agent, createDefaultOperatorAgent } from '../../types/agent.ts'
 import type { JsonRecord } from '../../types/json.ts'
 import type { TaskEngineDeps } from '../EngineContext.ts'
 import { TaskEngine } from '../TaskEngine.ts'
-import { TestTools, type testTool } from './testTools.ts'
 
 export interface EngineOptions extends Partial<Omit<TaskEngineDeps, 'store' | 'registry' | 'modelFor'>> {
   /** Played by every agent, or one for each. */

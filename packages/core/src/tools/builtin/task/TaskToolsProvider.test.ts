@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest'
-import { createDefaultOperatorAgent } from '../../../types/agent.ts'
-import type { ToolContext, ToolInput } from '../../contract.ts'
-import { TaskToolsProvider, taskControlOf } from './TaskToolsProvider.ts'
+import { toolContext } from '../../../testing/toolContext.ts'
+import type { ToolInput } from '../../contract.ts'
+import { TaskToolsProvider } from './TaskToolsProvider.ts'
+import { taskControlOf } from './taskControl.ts'
 
 const provider = new TaskToolsProvider()
-const agent = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')
 
-function run(name: string, input: ToolInput, signal = new AbortController().signal) {
-  const notes: string[] = []
-  const ctx = { agent, grants: agent.grants, signal, log: (line: string) => notes.push(line) } as unknown
-  return provider.execute(name, input, ctx as ToolContext).then(result => ({ ...result, notes }))
+async function run(name: string, input: ToolInput, signal?: AbortSignal) {
+  const ctx = toolContext({}, signal)
+  return { ...(await provider.execute(name, input, ctx)), notes: ctx.notes }
 }
 
 test('a delegation is trimmed, and what was left out is empty', async () => {

@@ -1,4 +1,3 @@
-import { isRecord } from '../../../types/json.ts'
 import { numberIn, recordsIn, textIn, textsIn } from '../../../util/members.ts'
 import { sleep2 } from '../../../util/sleep.ts'
 import type {
@@ -9,46 +8,8 @@ import type {
   ToolProvider,
   ToolResult,
 } from '../../contract.ts'
-import { DELEGATE_TOOL, TOOLS } from './taskToolList.ts'
-
-/** What a task tool asks of the engine, which acts on it once the call is recorded. */
-export type TaskControl = CompleteControl | AskUserControl | DelegateControl
-
-export type CompleteControl = {
-  readonly kind: 'complete'
-  readonly outcome: 'done' | 'could_not_complete'
-  readonly summary: string
-  readonly evidence: readonly CitedEvidence[]
-}
-
-export type CitedEvidence = {
-  readonly criterion: string
-  readonly call_ids: readonly string[]
-  readonly explanation: string
-}
-
-export type AskUserControl = {
-  readonly kind: 'ask_user'
-  readonly question: string
-  readonly options: readonly string[]
-}
-
-export type DelegateControl = {
-  readonly kind: 'delegate'
-  readonly agent: string
-  readonly goal: string
-  readonly inputs: string
-  readonly expectedOutput: string
-  readonly successCriteria: readonly string[]
-  readonly budgetUsd: number | null
-}
-
-/** Only the task tools control a task: data of an outside server that looks like a control record is ignored. */
-export function taskControlOf(result: ToolResult): TaskControl | undefined {
-  if (result.untrusted || !isRecord(result.data)) return undefined
-  const { control } = result.data
-  return isTaskControl(control) ? control : undefined
-}
+import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
+import { DELEGATE_TOOL, TASK_TOOLS } from './taskToolList.ts'
 
 /** The tools with which the model steers its own task. */
 export class TaskToolsProvider implements ToolProvider {
@@ -60,11 +21,12 @@ export class TaskToolsProvider implements ToolProvider {
   async stop(): Promise<void> {}
 
   status(): ProviderStatus {
-    return { id: this.id, title: this.title, state: 'ready', detail: 'Built in', toolCount: TOOLS.length }
+    const toolCount = TASK_TOOLS.length
+    return { id: this.id, title: this.title, state: 'ready', detail: 'Built in', toolCount }
   }
 
   list(): readonly ToolDescriptor[] {
-    return TOOLS
+    return TASK_TOOLS
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
@@ -126,10 +88,6 @@ function delegateControl(input: ToolInput): DelegateControl {
       .filter(Boolean),
     budgetUsd: numberIn(input, 'budget_usd') ?? null,
   }
-}
-
-function isTaskControl(value: unknown): value is TaskControl {
-  return isRecord(value) && ['complete', 'ask_user', 'delegate'].some(kind => kind === value.kind)
 }
 
 function controlled(text: string, control: TaskControl): ToolResult {

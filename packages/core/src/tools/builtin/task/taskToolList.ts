@@ -4,34 +4,7 @@ import { recordSchema } from '../schema.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
 
-const text = (maxLength?: number, description?: string) => ({
-  type: 'string',
-  ...(maxLength && { maxLength }),
-  ...(description && { description }),
-})
-
-const list = (maxItems: number, items: object) => ({ type: 'array', maxItems, items })
-
-type TaskTool = Omit<ToolDescriptor, 'provider' | 'background' | 'classify'>
-
-/** The task tools act on nothing outside the task, so each call is an observation. */
-function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDescriptor {
-  return {
-    ...tool,
-    provider: 'task',
-    background: true,
-    classify: input => ({
-      class: 'observe',
-      summary: summary(input),
-      targets: [],
-      consequential: false,
-      reversible: true,
-      needsForeground: false,
-    }),
-  }
-}
-
-export const TOOLS: readonly ToolDescriptor[] = [
+export const TASK_TOOLS: readonly ToolDescriptor[] = [
   taskTool(() => 'Finish the task', {
     name: 'task_complete',
     title: 'Finish task',
@@ -114,3 +87,30 @@ export const TOOLS: readonly ToolDescriptor[] = [
     }),
   }),
 ]
+
+type TaskTool = Omit<ToolDescriptor, 'provider' | 'background' | 'classify'>
+
+/** The task tools act on nothing outside the task, so each call is an observation. */
+function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDescriptor {
+  return {
+    ...tool,
+    provider: 'task',
+    background: true,
+    classify: input => ({
+      class: 'observe',
+      summary: summary(input),
+      targets: [],
+      consequential: false,
+      reversible: true,
+      needsForeground: false,
+    }),
+  }
+}
+
+function text(maxLength?: number, description?: string) {
+  return { type: 'string', ...(maxLength && { maxLength }), ...(description && { description }) }
+}
+
+function list(maxItems: number, items: object) {
+  return { type: 'array', maxItems, items }
+}

@@ -1,11 +1,5 @@
-import type {
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
-} from '../../tools/contract.ts'
-import type { ActionClass, ActionDraft } from '../../types/action.ts'
+import type { ToolContext, ToolDescriptor, ToolInput, ToolProvider, ToolResult } from '../tools/contract.ts'
+import type { ActionClass, ActionDraft } from '../types/action.ts'
 
 type Given = Partial<ToolDescriptor> & {
   readonly class?: ActionClass
