@@ -33,16 +33,18 @@ test('a conversation with calls, results and notes goes through', async () => {
     },
     { text: 'Done.' },
   ])
-  const task = model.userMessage('Task: wait')
+  // A cut text may end in half a character, which the server refuses.
+  const task = model.userMessage('Task: wait \uD83D')
   const first = await model.step(request(task), signal)
   expect(first).toMatchObject({ text: 'Waiting.', progress: ['I wait.'], stopReason: 'tool_use' })
   expect(first.usage).toMatchObject({ model: 'test-local-model', inputTokens: 1_000, costUsd: 0 })
   expect(first.assistant.content).toMatchObject({ content: '<think>First wait.</think>Waiting.' })
 
   const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AA==' } as const
-  const results = first.toolCalls.map(({ id }) => ({ modelCallId: id, isError: true, content: [image] }))
+  const content = [{ type: 'text', text: '\uD83D' } as const, image]
+  const results = first.toolCalls.map(({ id }) => ({ modelCallId: id, isError: true, content }))
   const second = await model.step(
-    request(task, first.assistant, model.toolResultsMessage(results, ['Hurry.'])),
+    request(task, first.assistant, model.toolResultsMessage(results, ['Hurry.\uD83D'])),
     signal,
   )
   expect(second).toMatchObject({ text: 'Done.', stopReason: 'end_turn' })
@@ -53,10 +55,10 @@ test('a conversation with calls, results and notes goes through', async () => {
   })
   expect(server.requests[1]?.messages).toMatchObject([
     { role: 'system', content: 'Be brief.' },
-    { role: 'user', content: 'Task: wait' },
+    { role: 'user', content: 'Task: wait \uFFFD' },
     { role: 'assistant', tool_calls: [{ id: 'call_0_0' }] },
-    { role: 'tool', tool_call_id: 'call_0_0', content: `Error: ${IMAGE_OMITTED}` },
-    { role: 'user', content: 'Velmora note: Hurry.' },
+    { role: 'tool', tool_call_id: 'call_0_0', content: `Error: \uFFFD\n${IMAGE_OMITTED}` },
+    { role: 'user', content: 'Velmora note: Hurry.\uFFFD' },
   ])
 })
 

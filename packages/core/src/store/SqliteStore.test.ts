@@ -112,7 +112,10 @@ it('undoes only the nested level that failed', async () => {
   store.close()
 })
 
-it('ends the transaction when its commit fails, so that later writes are kept', async () => {
+it.each([
+  ['is left open', 'SELECT 1'],
+  ['was rolled back by the database itself', 'ROLLBACK'],
+])('keeps later writes after a failed commit whose transaction %s', async (_, left) => {
   const file = newFile()
   const driver = await openNodeSqlite(file)
   let failing = false
@@ -123,8 +126,9 @@ it('ends the transaction when its commit fails, so that later writes are kept', 
       if (sql !== 'COMMIT') return statement
       return {
         run: () => {
-          if (failing) throw new Error('disk full')
-          return statement.run()
+          if (!failing) return statement.run()
+          driver.exec(left)
+          throw new Error('disk full')
         },
         get: statement.get,
         all: statement.all,
