@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns/promises'
-import { isIP } from 'node:net'
+import { BlockList, isIP } from 'node:net'
+import { networkInterfaces } from 'node:os'
 
 /** Gives every address of a host. */
 export type Resolve = (host: string) => Promise<readonly string[]>
@@ -12,7 +13,15 @@ export const resolveHost: Resolve = async host => {
   return found.map(({ address }) => address)
 }
 
-/** Whether an address belongs to this computer or its network, or to nobody. */
+/**
+ * Whether an address leads to this computer or its network. With IPv6 both usually have public addresses, and only a
+ * firewall, which doesn't stand between them, keeps others out.
+ */
+export function isLocalAddress(ip: string): boolean {
+  return isPrivateAddress(ip) || ownNetworks().check(ip, isIP(ip) === 6 ? 'ipv6' : 'ipv4')
+}
+
+/** Whether an address is of a kind that only local networks use, or of none. */
 export function isPrivateAddress(ip: string): boolean {
   const version = isIP(ip)
   if (version === 4) return isPrivateIPv4(ip.split('.').map(Number))
@@ -42,8 +51,18 @@ export async function checkUrl(raw: string, resolve: Resolve): Promise<URL> {
   if (/^localhost$|\.(?:localhost|local|internal)$/.test(host)) throw new Error(LOCAL_REFUSAL)
   const addresses = isIP(host) ? [host] : await resolve(host).catch(() => undefined)
   if (!addresses) throw new Error(`${host} could not be found.`)
-  if (!addresses.length || addresses.some(isPrivateAddress)) throw new Error(LOCAL_REFUSAL)
+  if (!addresses.length || addresses.some(isLocalAddress)) throw new Error(LOCAL_REFUSAL)
   return url
+}
+
+/** Asked anew each time, since a computer may change its network. */
+function ownNetworks(): BlockList {
+  const networks = new BlockList()
+  for (const { address, cidr, family } of Object.values(networkInterfaces()).flatMap(found => found ?? [])) {
+    const prefix = Number(cidr?.split('/')[1])
+    if (prefix > 0) networks.addSubnet(address, prefix, family === 'IPv6' ? 'ipv6' : 'ipv4')
+  }
+  return networks
 }
 
 function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {

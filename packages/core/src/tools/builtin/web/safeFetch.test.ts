@@ -1,9 +1,15 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isPrivateAddress } from './address.ts'
 import { MAX_BYTES, PageTimeout, type SafeFetchOptions, safeFetch } from './safeFetch.ts'
 import { publicFetch, type WebFetch } from './webClient.ts'
+
+vi.mock('node:os', async original => ({
+  ...(await original<object>()),
+  networkInterfaces: vi.fn(() => ({})),
+}))
 
 const PUBLIC = async () => ['93.184.216.34']
 
@@ -54,6 +60,18 @@ test.each([
   const ask = vi.fn()
   await expect(read(raw, { fetch: ask, resolve: ask })).rejects.toThrow(message)
   expect(ask).not.toHaveBeenCalled()
+})
+
+test('public addresses of this computer and its network are local too', async () => {
+  const of = (address: string, cidr: string, family: 'IPv4' | 'IPv6') =>
+    ({ address, cidr, family, netmask: '', mac: '', internal: false, scopeid: 0 }) as const
+  vi.mocked(networkInterfaces).mockReturnValue({
+    eth0: [of('198.51.100.7', '198.51.100.7/24', 'IPv4'), of('2001:db8:1::7', '2001:db8:1::7/64', 'IPv6')],
+  })
+  for (const host of ['198.51.100.7', '198.51.100.1', '[::ffff:198.51.100.7]', '[2001:db8:1::1]'])
+    await expect(read(`http://${host}:8080/`)).rejects.toThrow('Local network addresses are not read.')
+  for (const host of ['198.51.101.1', '[2001:db8:2::1]'])
+    await expect(read(`http://${host}/`)).resolves.toMatchObject({ status: 200 })
 })
 
 test('a host is judged by all its addresses', async () => {

@@ -1,7 +1,7 @@
 import { lookup } from 'node:dns'
 import type { LookupFunction } from 'node:net'
 import { fetchWith } from '../../../util/fetchWith.ts'
-import { isPrivateAddress, LOCAL_REFUSAL } from './address.ts'
+import { isLocalAddress, LOCAL_REFUSAL } from './address.ts'
 
 /** As much of `fetch` as reading pages needs. */
 export type WebFetch = (
@@ -25,8 +25,7 @@ const lookUpPublic: LookupFunction = (host, options, answer) => {
   lookup(host, { ...options, all: true }, (error, addresses) => {
     const [first] = addresses ?? []
     if (error || !first) return answer(error ?? new Error(`${host} could not be found.`), [])
-    if (addresses.some(({ address }) => isPrivateAddress(address)))
-      return answer(new Error(LOCAL_REFUSAL), [])
+    if (addresses.some(({ address }) => isLocalAddress(address))) return answer(new Error(LOCAL_REFUSAL), [])
     if (options.all) answer(null, addresses)
     else answer(null, first.address, first.family)
   })
