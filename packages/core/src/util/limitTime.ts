@@ -1,16 +1,20 @@
 /**
- * A signal that fires with the given one, or when the time is over. `release` must follow once the work has ended.
+ * A signal that fires with the given one, or for its own reason when the time is over. `release` must follow once the work has ended.
  * `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
-export function limitTime(signal: AbortSignal, ms: number, message = 'The time is over.') {
+export function limitTime(
+  signal: AbortSignal | undefined,
+  ms: number,
+  reason = new Error('The time is over.'),
+) {
   const controller = new AbortController()
-  const stop = () => controller.abort(signal.reason)
-  const timer = setTimeout(() => controller.abort(new Error(message)), ms)
-  if (signal.aborted) stop()
-  else signal.addEventListener('abort', stop)
+  const stop = () => controller.abort(signal?.reason)
+  const timer = setTimeout(() => controller.abort(reason), ms)
+  if (signal?.aborted) stop()
+  else signal?.addEventListener('abort', stop)
   const release = () => {
     clearTimeout(timer)
-    signal.removeEventListener('abort', stop)
+    signal?.removeEventListener('abort', stop)
   }
   return { signal: controller.signal, release }
 }

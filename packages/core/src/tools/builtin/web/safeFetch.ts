@@ -1,3 +1,4 @@
+import { limitTime } from '../../../util/limitTime.ts'
 import { withAbort } from '../../../util/withAbort.ts'
 import { checkUrl, type Resolve } from './address.ts'
 import { decodePage } from './decodePage.ts'
@@ -49,15 +50,13 @@ export class PageTimeout extends Error {
  * redirect leads to this computer or the local network.
  */
 export async function safeFetch(raw: string, options: SafeFetchOptions): Promise<FetchedPage> {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(new PageTimeout()), TIMEOUT_MS)
-  const signal = options.signal ? AbortSignal.any([limit.signal, options.signal]) : limit.signal
+  const { signal, release } = limitTime(options.signal, TIMEOUT_MS, new PageTimeout())
   try {
     return await withAbort(readPage(raw, options, signal), signal)
   } catch (error) {
     throw reasonOf(error)
   } finally {
-    clearTimeout(timer)
+    release()
   }
 }
 
