@@ -17,7 +17,7 @@ import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'
 import type { TaskEngineOptions } from './options.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
-import { cancelTask, pauseTask, resumeTask, startTask } from './taskControl.ts'
+import { cancelTask, pauseTask, resumeTask, startTask } from './userCommands.ts'
 
 const SHUTDOWN_WAIT_MS = 5_000
 

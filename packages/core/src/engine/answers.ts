@@ -3,7 +3,7 @@ import type { Approval, Decider } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
 import { header } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { chain } from './family.ts'
+import { ancestorsOf } from './family.ts'
 import { extendAgentGrants, extendTaskGrants } from './grants.ts'
 import { expireApprovals } from './housekeeping.ts'
 import { transition } from './transition.ts'
@@ -62,7 +62,7 @@ function applyDecision(
   const approval = engine.approvals.decide(approvalId, decision, decider, note)
   const task = engine.mustTask(approval.taskId)
   if (decision === 'approve' && approval.grantTargets.length > 0) {
-    for (const member of chain(engine, task)) {
+    for (const member of [task, ...ancestorsOf(engine, task)]) {
       extendTaskGrants(engine, member, approval.grantTargets)
       if (remember && decider.kind === 'local' && engine.agentFor(member).grants.scope === 'open') {
         extendAgentGrants(engine, member.agentId, approval.grantTargets)

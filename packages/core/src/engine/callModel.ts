@@ -28,7 +28,7 @@ export async function callModel(
       const kind = classifyModelError(error)
       const mayPass = kind === 'network' || kind === 'overloaded'
       if (!mayPass || retries >= engine.options.modelRetryLimit) {
-        pauseFor(engine, taskId, model, error, kind)
+        pauseNow(engine, taskId, 'error', explain(engine, model, error, kind))
         return undefined
       }
     }
@@ -37,24 +37,17 @@ export async function callModel(
   }
 }
 
-/** Pauses the task with a sentence on what to do, or throws when no pause would help. */
-function pauseFor(
-  engine: EngineContext,
-  taskId: string,
-  model: ModelProvider,
-  error: unknown,
-  kind: ModelErrorKind,
-): void {
+/** What the user reads on the paused task. Throws when no pause would help. */
+function explain(engine: EngineContext, model: ModelProvider, error: unknown, kind: ModelErrorKind): string {
   const explained = model.explainError?.(error)
-  if (explained) {
-    pauseNow(engine, taskId, 'error', engine.redactor.redact(explained.message))
-  } else if (kind === 'auth') {
-    const message = 'The model provider rejected the API key. Update it in Settings, then resume.'
-    pauseNow(engine, taskId, 'error', message)
-  } else if (kind === 'bad_request' || kind === 'other') {
-    throw new Error(`Model request failed: ${engine.redactor.redact(messageOf(error))}`)
-  } else {
-    const message = `The model provider is ${LABELS[kind]} right now. Resume to try again.`
-    pauseNow(engine, taskId, 'error', message)
+  if (explained) return engine.redactor.redact(explained.message)
+  switch (kind) {
+    case 'auth':
+      return 'The model provider rejected the API key. Update it in Settings, then resume.'
+    case 'bad_request':
+    case 'other':
+      throw new Error(`Model request failed: ${engine.redactor.redact(messageOf(error))}`)
+    default:
+      return `The model provider is ${LABELS[kind]} right now. Resume to try again.`
   }
 }

@@ -9,6 +9,7 @@ import { createTask } from './createTask.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, delegatedTask, subtreeCostUsd } from './family.ts'
 import { finishCall, settleCall } from './finishCall.ts'
+import type { JudgedCall } from './judgeCall.ts'
 import { suspend } from './lifecycle.ts'
 import { hasEnded } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
@@ -30,9 +31,7 @@ export function delegationTargets(engine: EngineContext, task: Task, agent: Agen
  */
 export function startDelegation(
   engine: EngineContext,
-  parent: Task,
-  agent: Agent,
-  call: ToolCall,
+  { task: parent, agent, call }: JudgedCall,
   control: DelegateControl,
 ): 'done' | 'suspended' {
   const refuse = (reason: string) => {

@@ -7,36 +7,6 @@ import { stopped } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
-import { suspend } from './lifecycle.ts'
-
-/** Takes what the call needs, all or nothing. They stay with the task after the call. */
-export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {
-  const { task, call, resources } = judged
-  const wait = (reason: string) => {
-    engine.updateCall(call.id, { state: 'waiting_for_resource' })
-    suspend(engine, task.id, 'waiting_for_resource', reason)
-    return false
-  }
-  if (resources.includes(FOREGROUND_RESOURCE) && !engine.desktop.available) {
-    return wait(`Waiting for the desktop: ${engine.desktop.reason}`)
-  }
-  const lock = engine.locks.tryAcquire(resources, task.id)
-  if (lock.ok) return true
-  const label = lock.resource === FOREGROUND_RESOURCE ? 'the mouse and keyboard' : lock.resource
-  const holder = engine.store.getTask(lock.heldBy)?.title ?? lock.heldBy
-  return wait(`Waiting for ${label}: in use by "${holder}".`)
-}
-
-/** From here on the call may take effect, whatever happens to this process. */
-export function markStarted(engine: EngineContext, { task, call, action, resources }: JudgedCall): void {
-  engine.updateCall(call.id, { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() })
-  engine.event(task.id, 'tool.started', {
-    toolCallId: call.id,
-    tool: call.tool,
-    summary: action.summary,
-    foreground: resources.includes(FOREGROUND_RESOURCE),
-  })
-}
 
 /** Runs the tool and gives its result, or nothing when the run was aborted and the call ended as stopped. */
 export async function executeCall(
@@ -83,4 +53,15 @@ export async function executeCall(
     engine.executingForeground.delete(task.id)
     for (const resource of resources) engine.locks.touch(resource, task.id)
   }
+}
+
+/** From here on the call may take effect, whatever happens to this process. */
+export function markStarted(engine: EngineContext, { task, call, action, resources }: JudgedCall): void {
+  engine.updateCall(call.id, { state: 'executing', attempt: call.attempt + 1, startedAt: engine.nowIso() })
+  engine.event(task.id, 'tool.started', {
+    toolCallId: call.id,
+    tool: call.tool,
+    summary: action.summary,
+    foreground: resources.includes(FOREGROUND_RESOURCE),
+  })
 }

@@ -10,10 +10,10 @@ export function parentOf(engine: EngineContext, task: Task): Task | null {
   return task.parentId === null ? null : engine.store.getTask(task.parentId)
 }
 
-/** The task and its ancestors, nearest first. */
-export function chain(engine: EngineContext, task: Task): Task[] {
+/** Everyone who delegated to this task, nearest first. */
+export function ancestorsOf(engine: EngineContext, task: Task): Task[] {
   const parent = parentOf(engine, task)
-  return parent ? [task, ...chain(engine, parent)] : [task]
+  return parent ? [parent, ...ancestorsOf(engine, parent)] : []
 }
 
 export function childrenOf(engine: EngineContext, taskId: string): Task[] {

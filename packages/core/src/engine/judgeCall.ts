@@ -1,6 +1,6 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
 import { evaluatePolicy, stricter } from '../policy/evaluatePolicy.ts'
-import type { Grants, PolicyDecision, PolicyRule } from '../policy/rules.ts'
+import type { Grants, PolicyDecision } from '../policy/rules.ts'
 import type { ToolDescriptor, ToolInput, ToolProvider } from '../tools/contract.ts'
 import { describeAction } from '../tools/describeAction.ts'
 import type { Action } from '../types/action.ts'
@@ -12,7 +12,7 @@ import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { chain, rootOrigin } from './family.ts'
+import { ancestorsOf, rootOrigin } from './family.ts'
 import { settleCall } from './finishCall.ts'
 import { effectiveGrants, holdsConnectionOf } from './grants.ts'
 
@@ -54,7 +54,7 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   } catch (error) {
     return refuse(unclassified(messageOf(error)))
   }
-  const decision = decide(engine, task, agent, grants, action)
+  const decision = decide(engine, { task, agent, grants, action })
   const judged = engine.updateCall(call.id, { action, decision })
   engine.event(task.id, 'tool.decision', {
     toolCallId: call.id,
@@ -70,12 +70,9 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
 }
 
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
-export function decide(
+function decide(
   engine: EngineContext,
-  task: Task,
-  agent: Agent,
-  grants: Grants,
-  action: Action,
+  { task, agent, grants, action }: Pick<JudgedCall, 'task' | 'agent' | 'grants' | 'action'>,
 ): PolicyDecision {
   const shared = {
     action,
@@ -84,7 +81,7 @@ export function decide(
     now: engine.clock.now(),
   }
   let decision = evaluatePolicy({ ...shared, task, agent, grants })
-  for (const ancestor of chain(engine, task).slice(1)) {
+  for (const ancestor of ancestorsOf(engine, task)) {
     const ancestorAgent = engine.agentFor(ancestor)
     const theirs = evaluatePolicy({
       ...shared,
@@ -94,7 +91,7 @@ export function decide(
     })
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
-  return interruptsUser(engine, task, action, decision, shared.rules)
+  return interruptsUser(engine, task, action, decision)
     ? { ...decision, effect: 'ask', layer: 'unattended', reason: UNATTENDED }
     : decision
 }
@@ -111,11 +108,10 @@ function interruptsUser(
   task: Task,
   action: Action,
   decision: PolicyDecision,
-  rules: readonly PolicyRule[],
 ): boolean {
   if (decision.effect !== 'allow' || !action.needsForeground) return false
   if (rootOrigin(engine, task) !== 'schedule') return false
   if (engine.locks.owner(FOREGROUND_RESOURCE) === task.id) return false
-  const rule = decision.layer === 'rule' ? rules.find(({ id }) => id === decision.ruleId) : undefined
+  const rule = engine.store.listRules().find(({ id }) => id === decision.ruleId)
   return !rule?.origins?.includes('schedule')
 }

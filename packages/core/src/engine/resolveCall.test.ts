@@ -46,7 +46,7 @@ it.each<[string, ReturnType<typeof testTool>, ToolCallState, string]>([
   ],
   [
     'a time-out',
-    testTool('t', { run: never, timeoutMs: 1_000 / 2 }),
+    testTool('t', { run: never, timeoutMs: 500 }),
     'failed',
     'error: Timed out after 1 seconds.',
   ],

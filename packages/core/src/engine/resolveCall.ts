@@ -7,12 +7,13 @@ import { askFirst } from './askFirst.ts'
 import { header, leftExecuting } from './callEndings.ts'
 import { collectDelegation, startDelegation } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { markStarted, takeResources } from './executeCall.ts'
+import { markStarted } from './executeCall.ts'
 import { settleCall } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { completeTask, pauseNow, suspend } from './lifecycle.ts'
 import { recordResult } from './recordResult.ts'
 import { RESOLVED_CALL_STATES } from './states.ts'
+import { takeResources } from './takeResources.ts'
 
 /**
  * What became of a call: `done` lets the run go on to the next one. With the others the run ends, because the task
@@ -73,7 +74,8 @@ function giveText(engine: EngineContext, call: ToolCall): void {
 }
 
 /** What a task tool asked of the engine, now that its call is recorded. */
-function followUp(engine: EngineContext, { call, task, agent }: JudgedCall, result: ToolResult): CallOutcome {
+function followUp(engine: EngineContext, judged: JudgedCall, result: ToolResult): CallOutcome {
+  const { task, call } = judged
   const control = taskControlOf(result)
   switch (control?.kind) {
     case 'complete': {
@@ -88,7 +90,7 @@ function followUp(engine: EngineContext, { call, task, agent }: JudgedCall, resu
       return awaitAnswer(engine, task.id, question)
     }
     case 'delegate':
-      return startDelegation(engine, task, agent, call, control)
+      return startDelegation(engine, judged, control)
   }
   const note = call.tool === 'task_note' && isRecord(result.data) ? result.data.note : undefined
   if (typeof note === 'string' && note) engine.event(task.id, 'agent.message', { message: note, note: true })

@@ -1,0 +1,22 @@
+import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import type { EngineContext } from './EngineContext.ts'
+import type { JudgedCall } from './judgeCall.ts'
+import { suspend } from './lifecycle.ts'
+
+/** Takes the locks that the call needs, all or none, or lets the task wait. They stay with it after the call. */
+export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {
+  const { task, call, resources } = judged
+  const wait = (reason: string) => {
+    engine.updateCall(call.id, { state: 'waiting_for_resource' })
+    suspend(engine, task.id, 'waiting_for_resource', reason)
+    return false
+  }
+  if (resources.includes(FOREGROUND_RESOURCE) && !engine.desktop.available) {
+    return wait(`Waiting for the desktop: ${engine.desktop.reason}`)
+  }
+  const lock = engine.locks.tryAcquire(resources, task.id)
+  if (lock.ok) return true
+  const label = lock.resource === FOREGROUND_RESOURCE ? 'the mouse and keyboard' : lock.resource
+  const holder = engine.store.getTask(lock.heldBy)?.title ?? lock.heldBy
+  return wait(`Waiting for ${label}: in use by "${holder}".`)
+}
