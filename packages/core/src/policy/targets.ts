@@ -3,7 +3,7 @@ import type { Target } from '../types/action.ts'
 import { isWindows, systemPath } from '../util/operatingSystem.ts'
 import type { TargetPattern } from './rules.ts'
 
-/** How what an action touches is compared with the patterns of grants and rules. Nothing here throws. */
+// Compares what an action touches with the patterns of grants and rules. Nothing here throws.
 
 /** Whether a rule's pattern covers a target. A domain pattern also covers the addresses of that domain. */
 export function matchTarget(target: Target, { kind, pattern }: TargetPattern): boolean {

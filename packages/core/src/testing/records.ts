@@ -3,7 +3,7 @@ import type { Approval } from '../types/approval.ts'
 import { NO_USAGE, type Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 
-/** Whole records for tests, which name only the members that they are about. */
+// Whole records for tests, which name only the members that they are about.
 
 export function sampleTask(id: string, given: Partial<Task> = {}): Task {
   return {

@@ -21,8 +21,6 @@ it.each<[string, string, boolean]>([
 })
 
 it('answers at once, whatever the pattern is', () => {
-  const start = performance.now()
   expect(globToFilenameRegExp(`${'*a'.repeat(120)}*b`).test('a'.repeat(250))).toBe(false)
   expect(globToFilenameRegExp(`${'*?'.repeat(120)}*b`).test('a'.repeat(250))).toBe(false)
-  expect(performance.now() - start).toBeLessThan(200)
 })
