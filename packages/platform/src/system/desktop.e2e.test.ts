@@ -4,8 +4,8 @@ import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createBus } from './bus.ts'
+import { createSystemServices } from './createSystemServices.ts'
 import { createDisplay } from './display.ts'
-import { createSystemServices } from './index.ts'
 
 let desktop: Desktop
 beforeAll(async () => {

@@ -21,7 +21,7 @@ export class WindowOpener {
   open(webAddress: string, owner: PageOwner): Promise<XWindow | null> {
     const { hostname } = new URL(webAddress)
     const opening = this.#last.then(() =>
-      this.#xWindows.catch(hostname, () => this.#browser.open(webAddress, owner)),
+      this.#xWindows.claim(hostname, () => this.#browser.open(webAddress, owner)),
     )
     this.#last = opening.catch(() => undefined)
     return opening

@@ -23,7 +23,7 @@ export class XWindows {
    * Runs what makes the browser open a window for a page of this host, and gives that window, put aside where nobody
    * sees it. Null where there is no such display.
    */
-  async catch(host: string, open: () => Promise<void>): Promise<XWindow | null> {
+  async claim(host: string, open: () => Promise<void>): Promise<XWindow | null> {
     const server = await this.#display.connect()
     if (!server) {
       await open()
@@ -32,7 +32,7 @@ export class XWindows {
     const { client, screen } = server
     const candidates = new Set<number>()
     let hear = (_event: XEvent): void => {}
-    const caught = new Promise<XWindow>(resolve => {
+    const claimed = new Promise<XWindow>(resolve => {
       const look = async (window: number): Promise<void> => {
         const name = await readClass(server, window)
         if (name.includes(host) && candidates.delete(window)) resolve(new XWindow(server, window))
@@ -51,7 +51,7 @@ export class XWindows {
     try {
       await open()
       // Its page is there, so the window has been made; only the news of it may be late.
-      return await Promise.race([caught, setTimeout(NEWS_TIMEOUT_MS, null, { ref: false })])
+      return await Promise.race([claimed, setTimeout(NEWS_TIMEOUT_MS, null, { ref: false })])
     } finally {
       client.off('event', hear)
       for (const watched of [screen[0].root, ...candidates])
