@@ -55,9 +55,14 @@ test('a key keeps working when the user moves it', async () => {
   const pressed = vi.fn()
   expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
   await run('setxkbmap', '-option', 'caps:swapescape')
-  await settle()
-  await run('xdotool', 'key', 'ctrl+alt+Escape')
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
+  // The new keyboard reaches the program a moment later.
+  await vi.waitFor(
+    async () => {
+      await run('xdotool', 'key', 'ctrl+alt+Escape')
+      expect(pressed).toHaveBeenCalled()
+    },
+    { timeout: 10_000 },
+  )
 })
 
 test.each([

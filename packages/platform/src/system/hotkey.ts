@@ -58,36 +58,25 @@ export function createHotkey(display: Display | null): Hotkey {
     }
   }
 
-  const grab = async (
-    keys: string,
-    accelerator: Accelerator,
-    onPress: () => void,
-  ): Promise<'ok' | 'taken' | 'invalid'> => {
-    if (!server) return 'invalid'
-    const place = await findKey(server, accelerator)
-    if (!place) return 'invalid'
-    if (!(await take(server, place))) return 'taken'
-    grabs.set(keys, { ...place, accelerator, onPress })
-    return 'ok'
-  }
-
-  const release = (keys: string): void => {
-    const held = grabs.get(keys)
-    grabs.delete(keys)
-    if (held && server) giveBack(server, held)
-  }
-
   return {
     async register(keys, onPress) {
       const accelerator = parseAccelerator(keys)
       if (!accelerator) return 'invalid'
-      const found = await display?.connect()
-      if (!found) return 'unsupported'
-      if (!server) found.client.on('event', heard)
-      server = found
-      return grab(keys, accelerator, onPress)
+      const connected = await display?.connect()
+      if (!connected) return 'unsupported'
+      if (!server) connected.client.on('event', heard)
+      server = connected
+      const place = await findKey(connected, accelerator)
+      if (!place) return 'invalid'
+      if (!(await take(connected, place))) return 'taken'
+      grabs.set(keys, { ...place, accelerator, onPress })
+      return 'ok'
     },
-    release,
+    release(keys) {
+      const held = grabs.get(keys)
+      grabs.delete(keys)
+      if (held && server) giveBack(server, held)
+    },
   }
 }
 
