@@ -99,7 +99,8 @@ test('A rejection can be explained, and closing the note keeps it', async ({ ope
 })
 
 test('A question takes an offered answer or another, and the next one starts anew', async ({ open }) => {
-  const paused = sampleQuestion({ options: [], taskState: 'paused' })
+  const taskTitle = 'Find a day [Earlier in this co'
+  const paused = sampleQuestion({ options: [], taskState: 'paused', taskTitle })
   let questions: readonly OpenQuestion[] = [sampleQuestion()]
   const { page, bridge, send } = await open({
     route: { view: 'needs' },
@@ -118,6 +119,7 @@ test('A question takes an offered answer or another, and the next one starts ane
   await page.clock.runFor(150)
   const next = card(page, 'Question: Which day?')
   await next.getByText('the task is paused; your answer is kept for when it resumes').waitFor()
+  await next.getByRole('button', { name: 'Find a day', exact: true }).waitFor()
   const field = next.getByPlaceholder('Type your answer', { exact: true })
   await field.fill('  ')
   expect(await button(page, 'Answer').isDisabled()).toBe(true)
