@@ -1,10 +1,10 @@
 import { ApprovalError } from '../approvals/ApprovalService.ts'
+import { callHeader } from '../tools/resultText.ts'
 import type { Approval, Decider } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
-import { header } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
+import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
 import { ancestorsOf } from './family.ts'
-import { extendAgentGrants, extendTaskGrants } from './grants.ts'
 import { expireApprovals } from './housekeeping.ts'
 import { transition } from './transition.ts'
 
@@ -27,7 +27,7 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${header(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text)}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text)}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })

@@ -1,3 +1,4 @@
+import { callHeader } from '../tools/resultText.ts'
 import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 
 /** How the engine itself ends a call: without running it, or without an answer from its tool. */
@@ -9,13 +10,8 @@ export interface CallEnding {
   readonly error: string
 }
 
-/** The first two lines of everything that the model is told about a call. */
-export function header(callId: string, status: string): string {
-  return `call_id: ${callId}\nstatus: ${status}`
-}
-
 export function endingText(callId: string, ending: Pick<CallEnding, 'status' | 'body'>): string {
-  return `${header(callId, ending.status)}\n${ending.body}`
+  return `${callHeader(callId, ending.status)}\n${ending.body}`
 }
 
 /** What a call's record says once it has ended so. */

@@ -3,8 +3,8 @@ import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import { NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
 import { newId } from '../util/ids.ts'
 import type { EngineContext } from './EngineContext.ts'
+import { toolsFor } from './effectiveGrants.ts'
 import { subtreeCostUsd } from './family.ts'
-import { toolsFor } from './grants.ts'
 import type { TaskInput } from './inputs.ts'
 
 const MAX_TITLE_CHARS = 120

@@ -7,7 +7,7 @@ import type { ModelToolSpec, Task } from '../types/task.ts'
 import { withAbort } from '../util/withAbort.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { toolsFor } from './grants.ts'
+import { toolsFor } from './effectiveGrants.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
 export async function freeze(

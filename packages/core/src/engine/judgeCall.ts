@@ -12,9 +12,9 @@ import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
+import { effectiveGrants, holdsConnectionOf } from './effectiveGrants.ts'
 import { ancestorsOf, rootOrigin } from './family.ts'
 import { settleCall } from './finishCall.ts'
-import { effectiveGrants, holdsConnectionOf } from './grants.ts'
 
 /** A call that the policy lets run, perhaps after the user's approval. */
 export interface JudgedCall {

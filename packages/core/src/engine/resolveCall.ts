@@ -1,10 +1,11 @@
 import { evaluateCompletion } from '../completion/evaluateCompletion.ts'
 import { taskControlOf } from '../tools/builtin/task/taskControl.ts'
 import type { ToolResult } from '../tools/contract.ts'
+import { callHeader } from '../tools/resultText.ts'
 import { isRecord } from '../types/json.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { askFirst } from './askFirst.ts'
-import { header, leftExecuting } from './callEndings.ts'
+import { leftExecuting } from './callEndings.ts'
 import { collectDelegation, startDelegation } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { markStarted } from './executeCall.ts'
@@ -69,7 +70,7 @@ export function concludeCall(
 
 function giveText(engine: EngineContext, call: ToolCall): void {
   if (call.resultText !== null) return
-  const resultText = `${header(call.id, call.state)}\nNo further detail was recorded.`
+  const resultText = `${callHeader(call.id, call.state)}\nNo further detail was recorded.`
   engine.updateCall(call.id, { resultText })
 }
 

@@ -23,6 +23,11 @@ export function formatToolResult(
   return [{ type: 'text', text: text.toWellFormed() }, ...images]
 }
 
+/** The first two lines of everything that the model is told about a call. */
+export function callHeader(callId: string, status: string): string {
+  return `call_id: ${callId}\nstatus: ${status}`
+}
+
 export function contentToText(content: readonly ContentPart[]): string {
   return content.map(part => (part.type === 'text' ? part.text : `[image ${part.mediaType}]`)).join('\n')
 }
@@ -46,7 +51,7 @@ export function neutralise(text: string): string {
 const FENCE_TAG = /<(\/?untrusted_content\b[^>]*)>/gi
 
 function headerOf(toolCallId: string, { ok, untrusted, error, verification }: ToolResult): string {
-  const lines = [`call_id: ${toolCallId}`, `status: ${ok ? 'ok' : 'error'}`]
+  const lines = [callHeader(toolCallId, ok ? 'ok' : 'error')]
   if (error) {
     const quoted = 'the tool reported an error; its message is quoted in the untrusted content below'
     lines.push(`error: ${untrusted ? quoted : error}`)

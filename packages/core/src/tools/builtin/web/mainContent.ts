@@ -58,7 +58,7 @@ function densest(root: HtmlNode): HtmlNode | undefined {
     add(node.parent, length)
     add(node.parent?.parent, length / 2)
   }
-  let best = { node: undefined as HtmlNode | undefined, score: MIN_SCORE }
+  let best: { readonly node?: HtmlNode; readonly score: number } = { score: MIN_SCORE }
   for (const entry of scores.values()) {
     if (entry.score > best.score && !isBoilerplate(entry.node)) best = entry
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { withTargets } from './grants.ts'
+import { withTargets } from './extendGrants.ts'
 
 it('adds approved targets once, and never a value that would work as a wildcard', () => {
   const lists = { apps: ['notepad.exe'], directories: [], domains: [] }
