@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
@@ -92,6 +92,17 @@ it('shows the images of a result once, and stores none', async () => {
   await engine.idle()
   expect(lastOf(model.requests[1])).toContain('UE5H')
   expect(JSON.stringify(engine.getTaskDetail(id))).not.toContain('UE5H')
+})
+
+it('stores a step with all of its calls or not at all', async () => {
+  const { engine, store } = await testEngine({ tools: [look], script: [call('look')] })
+  vi.spyOn(store, 'insertToolCall').mockImplementation(() => {
+    throw new Error('database or disk is full')
+  })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(store.getTask(id)?.state).toBe('failed')
+  expect(store.listMessages(id).map(({ message }) => message.role)).toEqual(['user'])
 })
 
 it('keeps what a step cost also when the task can not go on after it', async () => {

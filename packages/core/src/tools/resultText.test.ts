@@ -42,8 +42,8 @@ test('text from outside, errors included, stands in a fence that it cannot close
 test('a long text loses its middle, and a character cut in half is no longer half', () => {
   const long = textOf({ content: [text('a'.repeat(24_001))] }).split('\n\n')[1]
   expect(long).toBe(`${'a'.repeat(19_200)}\n…[1201 characters omitted]…\n${'a'.repeat(3_600)}`)
-  const cut = textOf({ content: [text('😀'.repeat(100))] }, 41)
-  expect(cut).toContain('…[162 characters omitted]…')
+  const cut = textOf({ content: [text('😀'.repeat(100))] }, 34)
+  expect(cut).toContain('…[168 characters omitted]…')
   expect(cut.isWellFormed()).toBe(true)
 })
 
