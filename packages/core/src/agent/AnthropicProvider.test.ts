@@ -79,7 +79,7 @@ test('an empty, blank or cut-off reply does not spoil the conversation', async (
   expect(text).toBe('Done.')
 })
 
-test('the key is read at every step, and a refused one keeps its status', async () => {
+test('the key is read at every step, and a refused one fails with what the service said', async () => {
   let key: string | undefined
   const { server, model } = await start([{ text: 'Hi.' }], () => key)
   const hello = request(model.userMessage('Hi'))
@@ -87,7 +87,7 @@ test('the key is read at every step, and a refused one keeps its status', async 
   await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401 })
   expect(server.refusals).toEqual([])
   key = 'wrong'
-  await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401 })
+  await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401, message: 'invalid x-api-key' })
   key = server.key
   expect(model.ready()).toEqual({ ok: true })
   expect((await model.step(hello, signal)).text).toBe('Hi.')

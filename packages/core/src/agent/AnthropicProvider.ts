@@ -87,7 +87,8 @@ export class AnthropicProvider implements ModelProvider {
 
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
     const client = await this.#client()
-    const message = await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
+    const answer = client.beta.messages.stream(this.buildParams(request), { signal })
+    const message = await answer.finalMessage().catch(rethrowPlainly)
     const texts: string[] = []
     const progress: string[] = []
     const toolCalls: ModelToolCall[] = []
@@ -140,6 +141,13 @@ export class AnthropicProvider implements ModelProvider {
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
   }
+}
+
+/** Users read the message: what the service said, without the codes and paths that the client library adds. */
+function rethrowPlainly(error: unknown): never {
+  if (error instanceof Error && 'apiMessage' in error && typeof error.apiMessage === 'string')
+    error.message = error.apiMessage
+  throw error
 }
 
 export function mapStopReason(reason: string | null | undefined): StopReason {
