@@ -2,6 +2,7 @@ import { type EngineEvent, messageOf, TASK_STATES, TERMINAL_TASK_STATES } from '
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import type { Route } from '../../shared/route.ts'
 import { shortcutLabel } from '../../shared/shortcut.ts'
+import { cleanTitle } from '../../shared/title.ts'
 import { anthropicKey } from '../anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
@@ -248,8 +249,10 @@ export class DesktopApp {
     if (this.isQuitting()) return
     const owner = this.#services.engine.foregroundOwner()
     const shortcut = this.#registeredShortcut()
-    if (owner) this.#indicator.show({ title: owner.title, shortcut: shortcut && shortcutLabel(shortcut) })
-    else this.#indicator.hide()
+    if (owner) {
+      const title = cleanTitle(taskView(owner).title)
+      this.#indicator.show({ title, shortcut: shortcut && shortcutLabel(shortcut) })
+    } else this.#indicator.hide()
   }
 
   #registeredShortcut(): string | null {
