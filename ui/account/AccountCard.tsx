@@ -42,11 +42,11 @@ interface AccountActions {
 
 function useAccountActions(): AccountActions {
   const { error, attempt } = useAttempt()
-  const { busy, act } = useAction()
+  const { busy, act } = useAction(attempt)
   return {
     busy,
     error,
-    run: call => act(() => attempt(async () => appStore.setAccount(await call()))),
+    run: call => act(async () => appStore.setAccount(await call())),
     ask: attempt,
   }
 }

@@ -5,7 +5,7 @@ import type { Go } from '../app/routes.ts'
 import { CopyButton, ErrorNote, TabList, tabId } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
-import { useAttempt } from '../store/useAttempt.ts'
+import { type Attempt, useAttempt } from '../store/useAttempt.ts'
 import { apiSample, SAMPLE_KINDS, type SampleKind } from './apiSample.ts'
 import { EndpointCard } from './EndpointCard.tsx'
 import { KeysCard } from './KeysCard.tsx'
@@ -30,7 +30,7 @@ export function ApiPage({ go }: { readonly go: Go }) {
         </p>
       </header>
       <EndpointCard baseUrl={baseUrl} model={model} attempt={attempt} />
-      {keysAvailable ? <KeysCard keys={keys} /> : <SignInCard />}
+      {keysAvailable ? <KeysCard keys={keys} /> : <SignInCard attempt={attempt} />}
       <ErrorNote error={error} />
       <QuickStart
         baseUrl={baseUrl}
@@ -42,9 +42,9 @@ export function ApiPage({ go }: { readonly go: Go }) {
   )
 }
 
-function SignInCard() {
+function SignInCard({ attempt }: Pick<Attempt, 'attempt'>) {
   const { account } = useAppStore()
-  const { busy, act } = useAction()
+  const { busy, act } = useAction(attempt)
   if (account?.signInMissing) {
     return <p className="card">API keys come with an account, and signing in isn’t built yet.</p>
   }

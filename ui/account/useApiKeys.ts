@@ -22,7 +22,7 @@ export function useApiKeys(available: boolean, attempt: Attempt['attempt']): Api
   const [keys, setKeys] = useState<readonly ApiKeyView[] | null>(null)
   const [secret, setSecret] = useState<string | null>(null)
   const [name, setName] = useState('')
-  const { busy, act } = useAction()
+  const { busy, act } = useAction(attempt)
 
   useEffect(() => {
     if (available) attempt(async () => setKeys(await velmora.listApiKeys()))
@@ -36,14 +36,12 @@ export function useApiKeys(available: boolean, attempt: Attempt['attempt']): Api
     setName,
     forgetSecret: () => setSecret(null),
     create: () =>
-      act(() =>
-        attempt(async () => {
-          const created = await velmora.createApiKey(name.trim() || 'My key')
-          setSecret(created.secret)
-          setName('')
-          setKeys(await velmora.listApiKeys())
-        }),
-      ),
-    revoke: id => act(() => attempt(async () => setKeys(await velmora.revokeApiKey(id)))),
+      act(async () => {
+        const created = await velmora.createApiKey(name.trim() || 'My key')
+        setSecret(created.secret)
+        setName('')
+        setKeys(await velmora.listApiKeys())
+      }),
+    revoke: id => act(async () => setKeys(await velmora.revokeApiKey(id))),
   }
 }

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { holdFocus } from '../kit/holdFocus.ts'
-import { useAttempt } from './useAttempt.ts'
+import { type Attempt, useAttempt } from './useAttempt.ts'
 
 export interface Action {
   readonly busy: boolean
@@ -13,9 +13,12 @@ export interface Action {
 /**
  * A control's request to the main process: busy while it runs, with its failure kept until the next run. The
  * control may be disabled meanwhile, or be gone afterwards, without losing the keyboard's place.
+ *
+ * Give it the `attempt` of a `useAttempt` where several controls show their failures in one place.
  */
-export function useAction(): Action {
-  const { error, attempt } = useAttempt()
+export function useAction(shared?: Attempt['attempt']): Action {
+  const own = useAttempt()
+  const attempt = shared ?? own.attempt
   const [busy, setBusy] = useState(false)
   const running = useRef(false)
   const giveFocusBack = useRef(() => {})
@@ -37,5 +40,5 @@ export function useAction(): Action {
     },
     [attempt],
   )
-  return { busy, error, act }
+  return { busy, error: own.error, act }
 }

@@ -13,7 +13,7 @@ export interface Finish {
 /** Ends the welcome: starts the first task when asked to, remembers that it is done, and goes on. */
 export function useFinishWelcome(text: string, attempt: Attempt['attempt']): Finish {
   const { settings, replayingWelcome } = useAppStore()
-  const { busy, act } = useAction()
+  const { busy, act } = useAction(attempt)
   const started = useRef<{ readonly intent: string; readonly taskId: string } | null>(null)
 
   /** Trying again after a later failure must not make the task act twice. */
@@ -44,6 +44,6 @@ export function useFinishWelcome(text: string, attempt: Attempt['attempt']): Fin
   }
   return {
     busy,
-    finishWelcome: (runTask, destination) => act(() => attempt(() => finish(runTask, destination))),
+    finishWelcome: (runTask, destination) => act(() => finish(runTask, destination)),
   }
 }

@@ -13,16 +13,14 @@ const NOTIFICATION_OPTIONS: readonly SegmentOption<NotificationChoice>[] = [
 
 export function GeneralSettings({ settings }: { readonly settings: SettingsView }) {
   const { error, attempt, update } = useSettingsUpdate()
-  const { busy: switching, act } = useAction()
+  const { busy: switching, act } = useAction(attempt)
   const on = settings.automationEnabled
   const switchAutomation = (enable: boolean) =>
-    act(() =>
-      attempt(async () => {
-        // Off also pauses what is under way.
-        await (enable ? velmora.setAutomationEnabled(true) : velmora.stopAll())
-        await appStore.refreshSettings()
-      }),
-    )
+    act(async () => {
+      // Off also pauses what is under way.
+      await (enable ? velmora.setAutomationEnabled(true) : velmora.stopAll())
+      await appStore.refreshSettings()
+    })
   return (
     <SettingsPanel
       title="General"

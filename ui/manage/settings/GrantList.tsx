@@ -45,28 +45,24 @@ export function GrantList({ kind, operator, onChange }: GrantListProps) {
   const { title, hint, placeholder, empty } = GRANT_KINDS[kind]
   const [entry, setEntry] = useState('')
   const { error, attempt } = useAttempt()
-  const changing = useAction()
-  const choosing = useAction()
+  const changing = useAction(attempt)
+  const choosing = useAction(attempt)
   const entries = operator.grants[kind]
 
   const change = (op: GrantChange['op'], value: string) =>
-    changing.act(() =>
-      attempt(async () => {
-        onChange(await velmora.updateOperatorGrants({ kind, op, value }))
-        if (op === 'add') setEntry('')
-      }),
-    )
+    changing.act(async () => {
+      onChange(await velmora.updateOperatorGrants({ kind, op, value }))
+      if (op === 'add') setEntry('')
+    })
   const addEntry = (event: FormEvent) => {
     event.preventDefault()
     if (entry.trim()) change('add', entry.trim())
   }
   const addFolder = () =>
-    choosing.act(() =>
-      attempt(async () => {
-        const folder = await velmora.chooseDirectory()
-        if (folder) await change('add', folder)
-      }),
-    )
+    choosing.act(async () => {
+      const folder = await velmora.chooseDirectory()
+      if (folder) await change('add', folder)
+    })
   return (
     <div className="grant-list">
       <SettingRow
