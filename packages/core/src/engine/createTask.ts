@@ -19,7 +19,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
 
   const id = newId('task')
   const now = engine.nowIso()
-  const task: Task = {
+  const record: Task = {
     id,
     rootId: parent?.rootId ?? id,
     parentId: parent?.id ?? null,
@@ -34,6 +34,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     pauseReason: null,
     autonomy: autonomyOf(input, agent, parent),
     grantExtensions: { apps: [], directories: [], domains: [] },
+    // Decided below, by the tools that the task is offered.
     execution: 'background',
     budget: budgetOf(engine, input, agent, parent),
     usage: NO_USAGE,
@@ -49,10 +50,10 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     startedAt: null,
     endedAt: null,
   }
-  const execution = executionOf(engine, input, task, agent)
+  const task: Task = { ...record, execution: executionOf(engine, input, record, agent) }
   engine.atomic(() => {
-    engine.store.insertTask({ ...task, execution })
-    const { title, agentId, origin } = task
+    engine.store.insertTask(task)
+    const { title, agentId, origin, execution } = task
     engine.event(id, 'task.created', { title, agentId, origin, execution })
     engine.emitTask(id)
     engine.schedule()

@@ -94,12 +94,8 @@ export function releaseLocks(engine: EngineContext, taskId: string): void {
 
 /** Whatever they wait for: a task that still can't go on waits again when its run reaches the same call. */
 export function requeueWaiting(engine: EngineContext): void {
-  queueWaiting(engine)
-  engine.schedule()
-}
-
-export function queueWaiting(engine: EngineContext): void {
   for (const task of engine.store.listTasks({ states: ['waiting_for_resource'] })) {
     if (!waitingOnChild(engine, task)) transition(engine, task, 'queued', { stateReason: null })
   }
+  engine.schedule()
 }

@@ -1,6 +1,6 @@
 import { cutByRestart, endedCall } from './callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { queueWaiting } from './lifecycle.ts'
+import { requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
 /**
@@ -22,7 +22,7 @@ export function recover(engine: EngineContext): void {
       })
     }
   }
-  queueWaiting(engine)
+  requeueWaiting(engine)
 }
 
 /** Gives the tasks of which a call may or may not have taken effect. */

@@ -28,14 +28,14 @@ function byAge(a: Task, b: Task): number {
 function launch(engine: EngineContext, { id, agentId }: Task): void {
   const run: Run = { agentId, controller: new AbortController(), ended: Promise.resolve() }
   engine.running.set(id, run)
-  const schedule = () => engine.schedule()
+  const refill = () => engine.schedule()
   run.ended = runTask(engine, id, run.controller.signal)
     .catch(error => failTask(engine, id, `Internal error: ${messageOf(error)}`))
     .finally(() => engine.running.delete(id))
     .then(
-      () => void setImmediate(schedule),
+      () => void setImmediate(refill),
       // Not even the failure can be stored: housekeeping settles a task that seems to be at work, and one that is
       // still queued would only fail again at once.
-      () => void setTimeout(schedule, engine.options.housekeepingIntervalMs).unref(),
+      () => void setTimeout(refill, engine.options.housekeepingIntervalMs).unref(),
     )
 }

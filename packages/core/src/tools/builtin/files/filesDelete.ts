@@ -45,19 +45,19 @@ export const filesDelete = fileTool({
   },
 })
 
-interface Deletion {
+type Deletion = {
   readonly path: string
   readonly deleted: boolean
   readonly absent: boolean
 }
 
-function outcome(text: string, { path, deleted, absent }: Deletion, detail: string): ToolResult {
+function outcome(text: string, deletion: Deletion, detail: string): ToolResult {
   return {
     ok: true,
     content: [{ type: 'text', text: plainLine(text) }],
-    data: { path, deleted, absent },
-    sideEffect: deleted ? 'applied' : 'none',
+    data: deletion,
+    sideEffect: deletion.deleted ? 'applied' : 'none',
     untrusted: false,
-    verification: { passed: absent, method: 'read-back', detail },
+    verification: { passed: deletion.absent, method: 'read-back', detail },
   }
 }

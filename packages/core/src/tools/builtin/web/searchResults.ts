@@ -4,7 +4,7 @@ import { parseHtml } from './html/parseHtml.ts'
 // Written after the class names that the result pages are known to use. Only pages made for the tests were read with
 // it so far, never live ones.
 
-export interface WebSearchResult {
+export type WebSearchResult = {
   readonly title: string
   readonly url: string
   readonly snippet: string

@@ -25,7 +25,7 @@ export const webSearch = webTool({
     const first = await searchDuckDuckGo(query, web, signal).catch(() => [])
     const all = first.length ? first : await searchBing(query, web, signal)
     if (!all.length) return { ...found(`No results for "${query}".`), untrusted: false }
-    const results = all.slice(0, limit).map(({ title, url, snippet }) => ({ title, url, snippet }))
+    const results = all.slice(0, limit)
     const text = [`Results for "${query}":`, ...results.map(describe)].join('\n')
     return found(text, { results })
   },
