@@ -1,9 +1,9 @@
 import { memo, useMemo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { TaskRow } from '../app/frame/TaskRow.tsx'
 import type { Go } from '../app/routes.ts'
 import { EmptyState } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
+import { TaskRow } from '../task/TaskRow.tsx'
 import { isFinishedTask } from '../text/index.ts'
 
 export const DONE_FILTERS = [

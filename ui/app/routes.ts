@@ -1,5 +1,5 @@
 import type { Route, View } from '../../src/shared/route.ts'
-import { settingsSectionLabel } from './palette/settingsSections.ts'
+import { settingsSectionLabel } from '../manage/settings/settingsSections.ts'
 
 export type Go = (route: Route) => void
 

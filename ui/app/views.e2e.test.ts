@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { type Route, VIEWS } from '../../src/shared/route.ts'
+import { SETTINGS_SECTIONS, settingsRoute } from '../manage/settings/settingsSections.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { INVOICES } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
-import { SETTINGS_SECTIONS, settingsRoute } from './palette/settingsSections.ts'
 import { documentTitle, routeKey } from './routes.ts'
 
 /** Every view and every section of the settings, some of which are both. */

@@ -1,8 +1,8 @@
 import '../../styles/perfDock.css'
 import { memo } from 'react'
 import { IconButton, Sparkline } from '../../kit/index.ts'
+import { usePerf } from '../../store/usePerf.ts'
 import { formatRate } from '../../text/format.ts'
-import { usePerf } from './perf.ts'
 
 export interface PerfDockProps {
   /** Automation is on. */

@@ -1,10 +1,10 @@
 import { memo } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
+import { useUiStatus } from '../../store/useUiStatus.ts'
 import { plural } from '../../text/format.ts'
 import type { Go } from '../routes.ts'
 import { activityOf } from './activity.ts'
-import { useUiStatus } from './useUiStatus.ts'
 
 interface TitleBarProps {
   readonly label: string

@@ -1,14 +1,18 @@
 import type { ObservationStatus } from '../../../src/shared/bridge/index.ts'
+import { SETTINGS_INDEX } from '../../manage/settings/settingsIndex.ts'
+import {
+  SETTINGS_SECTIONS,
+  settingsRoute,
+  settingsSectionLabel,
+} from '../../manage/settings/settingsSections.ts'
 import { isObserving } from '../../manage/useObservationStatus.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { fuzzyScore } from '../../text/search.ts'
 import { activityOf } from '../frame/activity.ts'
+import { revealAnchor } from '../revealAnchor.ts'
 import type { Go } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
-import { revealAnchor } from './revealAnchor.ts'
-import { SETTINGS_INDEX } from './settingsIndex.ts'
-import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from './settingsSections.ts'
 
 export const PALETTE_GROUPS = ['Actions', 'Go to', 'Settings'] as const
 export type PaletteGroup = (typeof PALETTE_GROUPS)[number]

@@ -1,6 +1,6 @@
 import type { UiStatus } from '../../../src/shared/bridge/index.ts'
-import { useUiStatus } from '../../app/frame/useUiStatus.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { useUiStatus } from '../../store/useUiStatus.ts'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 const UI_SOURCES: Readonly<Record<UiStatus['source'], string>> = {

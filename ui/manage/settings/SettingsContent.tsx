@@ -1,5 +1,4 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
-import { settingsSectionLabel } from '../../app/palette/settingsSections.ts'
 import type { Go } from '../../app/routes.ts'
 import { AboutSettings } from './AboutSettings.tsx'
 import { AccountSettings } from './AccountSettings.tsx'
@@ -10,6 +9,7 @@ import { PermissionsSettings } from './PermissionsSettings.tsx'
 import { PrivacySettings } from './PrivacySettings.tsx'
 import { SettingsPanel } from './SettingsPanel.tsx'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
+import { settingsSectionLabel } from './settingsSections.ts'
 
 export interface SettingsContentProps {
   readonly section: string

@@ -1,10 +1,10 @@
 import '../../styles/settings.css'
 import { useEffect } from 'react'
-import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from '../../app/palette/settingsSections.ts'
 import type { Go } from '../../app/routes.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { SettingsContent } from './SettingsContent.tsx'
 import { SettingsSearch } from './SettingsSearch.tsx'
+import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from './settingsSections.ts'
 
 export interface SettingsPageProps {
   /** A section's id. Another one shows the navigation alone. */

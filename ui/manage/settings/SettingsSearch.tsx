@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useState } from 'react'
-import { revealAnchor } from '../../app/palette/revealAnchor.ts'
-import type { SettingsIndexEntry } from '../../app/palette/settingsIndex.ts'
-import { settingsRoute, settingsSectionLabel } from '../../app/palette/settingsSections.ts'
+import { revealAnchor } from '../../app/revealAnchor.ts'
 import type { Go } from '../../app/routes.ts'
 import { Icon } from '../../kit/index.ts'
 import { searchSettings } from './searchSettings.ts'
+import type { SettingsIndexEntry } from './settingsIndex.ts'
+import { settingsRoute, settingsSectionLabel } from './settingsSections.ts'
 
 const LIST_ID = 'settings-found'
 const optionId = (entry: SettingsIndexEntry) => `${LIST_ID}-${entry.anchor}`

@@ -1,6 +1,6 @@
-import { SETTINGS_INDEX, type SettingsIndexEntry } from '../../app/palette/settingsIndex.ts'
-import { settingsSectionLabel } from '../../app/palette/settingsSections.ts'
 import { fuzzyScore } from '../../text/index.ts'
+import { SETTINGS_INDEX, type SettingsIndexEntry } from './settingsIndex.ts'
+import { settingsSectionLabel } from './settingsSections.ts'
 
 /** The settings that fit every word of the query, the best first. */
 export function searchSettings(

@@ -1,6 +1,6 @@
-import type { TaskView } from '../../../src/shared/bridge/index.ts'
-import { StatusLabel } from '../../kit/index.ts'
-import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../../text/index.ts'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { StatusLabel } from '../kit/index.ts'
+import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../text/index.ts'
 
 export interface TaskRowProps {
   readonly task: TaskView

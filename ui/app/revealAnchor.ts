@@ -1,5 +1,5 @@
-import { bringIntoView } from '../../kit/bringIntoView.ts'
-import { firstControl } from '../../kit/firstControl.ts'
+import { bringIntoView } from '../kit/bringIntoView.ts'
+import { firstControl } from '../kit/firstControl.ts'
 
 const MAX_ATTEMPTS = 90
 const FLASH_MS = 1600

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import type { PerfView } from '../../../src/shared/bridge/index.ts'
+import type { PerfView } from '../../src/shared/bridge/index.ts'
 
 const POLL_MS = 2000
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { UiStatus } from '../../../src/shared/bridge/index.ts'
+import type { UiStatus } from '../../src/shared/bridge/index.ts'
 
 /** Whether a newer build of this interface waits for a reload. */
 export function useUiStatus(): {
