@@ -25,8 +25,8 @@ const SHUTDOWN_WAIT_MS = 5_000
  * Runs tasks: an agent's model proposes tool calls, the policy judges them, and every change is stored before it
  * is announced. Its refusals are errors whose messages are sentences for the user.
  *
- * Where to read on: `slots` decides when a task gets to run, `TaskRun` is the agent loop of one run, `resolveCall`
- * the road of one tool call, and `lifecycle` how tasks wait, pause and end.
+ * Where to read on: `slots` decides when a task gets to run, `TaskRun` is the agent loop of one run,
+ * `calls/resolveCall` the road of one tool call, and `lifecycle` how tasks wait, pause and end.
  */
 export class TaskEngine {
   readonly #engine: EngineContext

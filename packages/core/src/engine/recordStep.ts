@@ -5,7 +5,7 @@ import type { TaskUsage } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { digestOf } from '../util/canonicalJson.ts'
 import { newId } from '../util/ids.ts'
-import { endedCall, TRUNCATED } from './callEndings.ts'
+import { endedCall, TRUNCATED } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 
 /**

@@ -1,4 +1,4 @@
-import { cutByRestart, endedCall } from './callEndings.ts'
+import { cutByRestart, endedCall } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'

@@ -1,6 +1,6 @@
 import type { Task } from '../types/task.ts'
 import { isAutomationEnabled } from './automation.ts'
-import { endingText } from './callEndings.ts'
+import { endingText } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { childrenOf, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'

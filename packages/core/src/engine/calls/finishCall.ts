@@ -1,6 +1,6 @@
-import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
+import type { ToolCall, ToolCallState } from '../../types/toolCall.ts'
+import type { EngineContext } from '../EngineContext.ts'
 import { type CallEnding, endingText } from './callEndings.ts'
-import type { EngineContext } from './EngineContext.ts'
 
 /** Records a call's end: its state, the text that the model reads, and what else is known of it. */
 export function finishCall(

@@ -1,7 +1,7 @@
-import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
-import type { EngineContext } from './EngineContext.ts'
+import { FOREGROUND_RESOURCE } from '../../locks/LockManager.ts'
+import type { EngineContext } from '../EngineContext.ts'
+import { suspend } from '../lifecycle.ts'
 import type { JudgedCall } from './judgeCall.ts'
-import { suspend } from './lifecycle.ts'
 
 /** Takes the locks that the call needs, all or none, or lets the task wait. They stay with it after the call. */
 export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {

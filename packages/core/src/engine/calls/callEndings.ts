@@ -1,5 +1,5 @@
-import { callHeader } from '../tools/resultText.ts'
-import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
+import { callHeader } from '../../tools/resultText.ts'
+import type { ToolCall, ToolCallState } from '../../types/toolCall.ts'
 
 /** How the engine itself ends a call: without running it, or without an answer from its tool. */
 export interface CallEnding {

@@ -1,11 +1,11 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { temporaryFolder } from '../testing/temporaryFolder.ts'
-import { answer, testTool } from '../testing/testTools.ts'
-import type { ToolCallState } from '../types/toolCall.ts'
-import { call, specialist } from './testing/openEngine.ts'
-import { testEngine } from './testing/testEngine.ts'
+import { temporaryFolder } from '../../testing/temporaryFolder.ts'
+import { answer, testTool } from '../../testing/testTools.ts'
+import type { ToolCallState } from '../../types/toolCall.ts'
+import { call, specialist } from '../testing/openEngine.ts'
+import { testEngine } from '../testing/testEngine.ts'
 
 const never = () => new Promise<never>(() => {})
 

@@ -1,7 +1,7 @@
-import { realpathEffective } from '../tools/builtin/files/realPath.ts'
-import type { Approval } from '../types/approval.ts'
-import { plainLine } from '../util/plainText.ts'
-import type { EngineContext } from './EngineContext.ts'
+import { realpathEffective } from '../../tools/builtin/files/realPath.ts'
+import type { Approval } from '../../types/approval.ts'
+import { plainLine } from '../../util/plainText.ts'
+import type { EngineContext } from '../EngineContext.ts'
 
 /**
  * Adds to an open request where links take its paths: a folder that somebody gave the user can hold a link to the
