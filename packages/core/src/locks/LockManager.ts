@@ -74,8 +74,7 @@ export class LockManager {
   }
 
   holder(resource: string): LockHolder | null {
-    const holder = this.#held.get(resource)
-    return holder ? { ...holder } : null
+    return this.#held.get(resource) ?? null
   }
 
   heldBy(taskId: string): string[] {

@@ -1,5 +1,5 @@
-import { TextBuilder } from './TextBuilder.ts'
-import { collapsed } from './whiteSpace.ts'
+import { TextBuilder } from './html/TextBuilder.ts'
+import { collapsed } from './html/whiteSpace.ts'
 
 /**
  * Puts the text inside a block together. White space just inside a pair of marks is left out, and so is a pair around

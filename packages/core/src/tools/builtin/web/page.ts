@@ -1,9 +1,9 @@
 import { type HtmlNode, hasClass, textOf } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
+import { onOneLine } from './html/whiteSpace.ts'
 import { absoluteAddress, namedBase } from './LinkResolver.ts'
 import { mainContent } from './mainContent.ts'
 import { contentToMarkdown, toMarkdown } from './toMarkdown.ts'
-import { onOneLine } from './whiteSpace.ts'
 
 /** What a page says of itself; a text is empty where it says nothing. */
 export interface PageMetadata {
@@ -28,38 +28,35 @@ export function pageToMarkdown(html: string, url: string, selector = ''): PageMa
 }
 
 export function pageMeta(root: HtmlNode): PageMetadata {
+  const meta = { title: '', description: '', published: '', canonical: '' }
   let titleElement: HtmlNode | undefined
-  let ogTitle = ''
-  let description = ''
-  let published = ''
-  let canonical = ''
   root.walk(node => {
     const { tag } = node
     if (tag === 'title') titleElement ??= node
-    if (tag === 'time') published ||= node.attrs.get('datetime') ?? ''
-    if (tag === 'link') {
-      const { attrs } = node
-      if (attrs.get('rel')?.toLowerCase() === 'canonical') canonical ||= attrs.get('href') ?? ''
+    if (tag === 'time') meta.published ||= attr(node, 'datetime')
+    if (tag === 'link' && attr(node, 'rel').toLowerCase() === 'canonical') {
+      meta.canonical ||= attr(node, 'href')
     }
     if (tag !== 'meta') return
-    const { attrs } = node
-    const content = attrs.get('content') ?? ''
-    switch ((attrs.get('property') ?? attrs.get('name'))?.toLowerCase()) {
-      case 'og:title':
-        ogTitle ||= content
-        break
-      case 'description':
-      case 'og:description':
-        description ||= content
-        break
-      case 'article:published_time':
-      case 'date':
-      case 'pubdate':
-        published ||= content
-    }
+    const name = node.attrs.get('property') ?? attr(node, 'name')
+    const member = META_NAMES.get(name.toLowerCase())
+    if (member) meta[member] ||= attr(node, 'content')
   })
-  const title = onOneLine(ogTitle || (titleElement ? textOf(titleElement) : ''))
-  return { title, description: description.trim(), published, canonical }
+  const title = onOneLine(meta.title || (titleElement ? textOf(titleElement) : ''))
+  return { ...meta, title, description: meta.description.trim() }
+}
+
+const META_NAMES: ReadonlyMap<string, keyof PageMetadata> = new Map([
+  ['og:title', 'title'],
+  ['description', 'description'],
+  ['og:description', 'description'],
+  ['article:published_time', 'published'],
+  ['date', 'published'],
+  ['pubdate', 'published'],
+])
+
+function attr(node: HtmlNode, name: string): string {
+  return node.attrs.get(name) ?? ''
 }
 
 function select(root: HtmlNode, selector: string): HtmlNode | undefined {

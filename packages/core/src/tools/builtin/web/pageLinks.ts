@@ -1,10 +1,10 @@
 import { decodeEntities } from './html/entities.ts'
 import type { HtmlNode } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
+import { TextBuilder } from './html/TextBuilder.ts'
 import { RAW } from './html/tags.ts'
+import { collapsed } from './html/whiteSpace.ts'
 import { LinkResolver, namedBase } from './LinkResolver.ts'
-import { TextBuilder } from './TextBuilder.ts'
-import { collapsed } from './whiteSpace.ts'
 
 const MAX_TEXT = 140
 

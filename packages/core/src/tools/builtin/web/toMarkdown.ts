@@ -1,11 +1,11 @@
 import { decodeEntities } from './html/entities.ts'
 import { type HtmlNode, textOf } from './html/HtmlNode.ts'
+import { TextBuilder } from './html/TextBuilder.ts'
 import { BLOCK_TAGS, RAW } from './html/tags.ts'
+import { inPieces, onOneLine } from './html/whiteSpace.ts'
 import { InlineText } from './InlineText.ts'
 import { LinkResolver } from './LinkResolver.ts'
 import { isBoilerplate } from './mainContent.ts'
-import { TextBuilder } from './TextBuilder.ts'
-import { inPieces, onOneLine } from './whiteSpace.ts'
 
 /** A table may have one wide row and many short ones. Past this many, short rows aren't filled up; they mean the same. */
 const MAX_EMPTY_CELLS = 1_000_000

@@ -1,8 +1,8 @@
-import { TextBuilder } from '../TextBuilder.ts'
-import { onOneLine } from '../whiteSpace.ts'
 import { decodeEntities } from './entities.ts'
 import { ATTRIBUTE } from './readTag.ts'
+import { TextBuilder } from './TextBuilder.ts'
 import { RAW } from './tags.ts'
+import { onOneLine } from './whiteSpace.ts'
 
 /**
  * The elements and texts of a page in the order in which they begin, each element followed by what it holds. A page

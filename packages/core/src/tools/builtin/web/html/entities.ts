@@ -1,4 +1,4 @@
-import { TextBuilder } from '../TextBuilder.ts'
+import { TextBuilder } from './TextBuilder.ts'
 
 const ENTITIES: ReadonlyMap<string, string> = new Map([
   ['amp', '&'],
