@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -27,4 +28,19 @@ test('a data folder has one instance, which hears of every other start until it 
   const next = await waiting
   expect(next).not.toBeNull()
   next?.close()
+})
+
+test('a killed process leaves its folder free, however long the path, and other users have no part in it', async () => {
+  const folder = join(home, 'long'.repeat(30))
+  mkdirSync(folder)
+  const script = `process.chdir(${JSON.stringify(folder)})
+    require('node:net').createServer().listen('instance', () => process.kill(process.pid, 'SIGKILL'))`
+  spawnSync(process.execPath, ['-e', script])
+  // Outside the folder, another user of the computer could take the address first.
+  expect(readdirSync(folder)).toEqual(['instance'])
+
+  const claims = await Promise.all([1, 2, 3].map(() => claimInstance(folder, () => true)))
+  expect(claims.filter(Boolean)).toHaveLength(1)
+  expect(readdirSync(folder)).toEqual(['instance', 'instance.lock'])
+  for (const server of claims) server?.close()
 })

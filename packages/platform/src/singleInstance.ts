@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { realpathSync, rmSync } from 'node:fs'
+import { openSync, realpathSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import type { Database } from 'better-sqlite3'
 
 /** Longer than an orderly end takes. */
 const WAIT_MS = 20_000
@@ -13,35 +14,53 @@ const ANSWER_TIMEOUT_MS = 5000
  * and gives null. `onSecondStart` says false when this process is about to end; the new one then waits for that.
  */
 export async function claimInstance(dataDir: string, onSecondStart: () => boolean): Promise<Server | null> {
-  const address = addressFor(realpathSync(dataDir))
+  const folder = realpathSync(dataDir)
+  const address = addressFor(folder)
   for (const end = Date.now() + WAIT_MS; Date.now() < end; ) {
-    const server = await listen(address, onSecondStart)
-    if (server) return server
+    const lock = await lockIn(folder)
+    if (lock) return listen(address, onSecondStart, lock)
     if (await greet(address)) return null
-    // What a process left behind that had no time to clean up. Elsewhere the system does it.
-    if (process.platform === 'darwin') rmSync(address, { force: true })
     await setTimeout(100)
   }
   throw new Error('Velmora is already running but does not answer. End it, then start Velmora again.')
 }
 
-/** The system frees a name like these when its process ends; macOS only knows files. */
-function addressFor(folder: string): string {
-  const name = `velmora-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  return process.platform === 'darwin' ? join(folder, 'instance') : `\0${name}`
+/**
+ * A lock that the system frees when its process ends, however it ends. It lies in the data folder, where no other user
+ * of the computer can take it to keep Velmora from starting. Node has no such locks, but SQLite has.
+ */
+async function lockIn(folder: string): Promise<Database | null> {
+  const { default: Sqlite } = await import('better-sqlite3')
+  const lock = new Sqlite(join(folder, 'instance.lock'), { timeout: 0 })
+  try {
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
+    return lock
+  } catch (error) {
+    lock.close()
+    if (error instanceof Sqlite.SqliteError && error.code === 'SQLITE_BUSY') return null
+    throw error
+  }
 }
 
-function listen(address: string, onSecondStart: () => boolean): Promise<Server | null> {
+/** Where the process that has the lock hears of other starts. */
+function addressFor(folder: string): string {
+  if (process.platform === 'win32')
+    return `\\\\.\\pipe\\velmora-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
+  // An address has room for about a hundred characters, and the folder's path may be longer.
+  const short = process.platform === 'linux' ? `/proc/self/fd/${openSync(folder, 'r')}` : folder
+  return join(short, 'instance')
+}
+
+function listen(address: string, onSecondStart: () => boolean, lock: Database): Promise<Server> {
+  // A process that had no time to clean up leaves it behind.
+  if (process.platform !== 'win32') rmSync(address, { force: true })
   return new Promise((resolve, reject) => {
     const server = createServer(socket => {
       socket.on('error', () => socket.destroy())
       socket.end(onSecondStart() ? 'here' : '')
     })
-    server.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(null)
-      else reject(error)
-    })
+    server.on('error', reject)
+    server.on('close', () => lock.close())
     server.listen(address, () => resolve(server))
     server.unref()
   })
