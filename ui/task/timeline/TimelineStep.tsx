@@ -1,3 +1,4 @@
+import type { ToolCallState } from '@velmora/core/types'
 import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
@@ -8,7 +9,7 @@ import { TimelineEntry } from './TimelineEntry.tsx'
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
 export function TimelineStep({ item }: { readonly item: ActionItem }) {
   const { call, approvals, at } = item
-  const status = stepStateLabel(call.state)
+  const status = stepStateLabel(stateOf(item))
   const reported = call.tool === 'task_complete'
   const refused = call.state === 'denied' || call.state === 'rejected'
   const outcome = approvalOutcome(approvals)
@@ -45,6 +46,13 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       )}
     </TimelineEntry>
   )
+}
+
+/** The engine moves a step on only when its task runs again; until then the user's own word says where it stands. */
+function stateOf({ call, approvals }: ActionItem): ToolCallState {
+  const decided = approvals.at(-1)?.state
+  const known = decided === 'approved' || decided === 'rejected'
+  return known && call.state === 'awaiting_approval' ? decided : call.state
 }
 
 /** Opens a step and brings it to the middle; a step that isn't drawn stays hidden. */
@@ -95,7 +103,7 @@ function StepMark({ info }: { readonly info: StatusInfo }) {
   return (
     <span className="step-mark" data-tone={tone}>
       {tone === 'ok' || tone === 'danger' ? (
-        <Icon name={tone === 'ok' ? 'check' : 'x'} size={13} />
+        <Icon name={tone === 'ok' ? 'check' : 'x'} size={16} />
       ) : (
         <StatusDot {...info} />
       )}
