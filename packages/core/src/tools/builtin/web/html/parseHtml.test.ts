@@ -29,6 +29,11 @@ test.each([
   expect(outline(parseHtml(html))).toBe(`#root[${tree}]`)
 })
 
+/** Looked for among all open elements, each of these end tags would take longer than the last: minutes in all. */
+test('end tags of nothing that is open', () => {
+  expect(parseHtml('<b>x</i>'.repeat(300_000)).children).toHaveLength(1)
+})
+
 test('attributes', () => {
   const html = `<a HREF="/a?b&amp;c" title='x > "y"' data-n=1/2 hidden class=old class="new">`
   expect(Object.fromEntries(parseHtml(html).find(() => true)?.attrs ?? [])).toEqual({
