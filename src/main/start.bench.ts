@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { SqliteStore } from '@velmora/core'
 import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
+import { median, type Report } from '../../test/support/benchmark.ts'
 import { buildApp } from '../../test/support/buildApp.ts'
 import { startDesktop } from '../../test/support/desktop.ts'
 import { removeFolder } from '../../test/support/removeFolder.ts'
@@ -15,9 +16,7 @@ const TASKS = 10_000
 const RUNS = 7
 
 /** The real application on a desktop of its own, beside the browser alone. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-) {
+export default async function bench(report: Report) {
   const desktop = await startDesktop()
   const data = mkdtempSync(join(tmpdir(), 'velmora-start-'))
   const app = await buildApp('src/main/testing/timedStart.ts')
@@ -30,7 +29,7 @@ export default async function bench(
     const bare: number[] = []
     // The first run of each makes its profile and doesn't count.
     for (let run = 0; run <= RUNS; run++) {
-      const empty = await timeBareBrowser('chromium', join(data, 'browser'), env)
+      const empty = await timeBareBrowser(join(data, 'browser'), env)
       const start = await timeStart(app.program, env)
       if (run > 0) {
         bare.push(empty)
@@ -79,8 +78,4 @@ async function prepareData(userData: string): Promise<void> {
   const store = await SqliteStore.open(join(userData, 'velmora.db'))
   fillTasks(store, TASKS)
   store.close()
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 }

@@ -2,17 +2,14 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { findBrowser } from '../../packages/platform/src/browser/findBrowser.ts'
 
 const EMPTY_PAGE = `<!doctype html><title>Empty</title><script>
   requestAnimationFrame(() => requestAnimationFrame(() => fetch('/drawn')))
 </script>`
 
-/** The time that a browser takes from its start until it has drawn an empty application window, in milliseconds. */
-export async function timeBareBrowser(
-  program: string,
-  profile: string,
-  env: NodeJS.ProcessEnv,
-): Promise<number> {
+/** How long the browser alone takes to draw an empty application window, in milliseconds from its start. */
+export async function timeBareBrowser(profile: string, env: NodeJS.ProcessEnv): Promise<number> {
   let drawn = (): void => undefined
   const isDrawn = new Promise<void>(resolve => {
     drawn = resolve
@@ -28,7 +25,7 @@ export async function timeBareBrowser(
 
   const start = performance.now()
   const browser = spawn(
-    program,
+    findBrowser(env),
     [`--user-data-dir=${profile}`, '--no-first-run', ...root, `--app=http://127.0.0.1:${port}/`],
     { env, stdio: 'ignore' },
   )

@@ -1,11 +1,10 @@
 import type { AppEvent } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
+import type { Report } from '../../test/support/benchmark.ts'
 import { openApp, type TestApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
 import { buildPages } from '../testing/pages.ts'
 import { manyTasks, sampleEvent, sampleToolCall } from '../testing/samples.ts'
-
-type Report = (line: { readonly name: string; readonly value: string; readonly against: string }) => void
 
 const EVENTS_A_SECOND = 20
 const SECONDS = 6

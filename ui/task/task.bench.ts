@@ -1,11 +1,10 @@
 import type { AppEvent } from '../../src/shared/bridge/index.ts'
+import { median, type Report } from '../../test/support/benchmark.ts'
 import { openApp, type TestApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
 import { buildPages } from '../testing/pages.ts'
 import { sampleEvent, sampleId, sampleTask, sampleToolCall } from '../testing/samples.ts'
 import { type Moment, said, step, taskDetail } from '../testing/taskDetails.ts'
-
-type Report = (line: { readonly name: string; readonly value: string; readonly against: string }) => void
 
 const EVENTS = 5000
 const LIVE_EVENTS = 40
@@ -41,10 +40,9 @@ export default async function bench(report: Report): Promise<void> {
     await page.waitForTimeout(300)
     times.push(await openTask(app))
   }
-  const median = times.toSorted((a, b) => a - b)[3] ?? 0
   report({
     name: `open a task of ${EVENTS} events, until it is painted`,
-    value: `${median.toFixed(0)} ms`,
+    value: `${median(times).toFixed(0)} ms`,
     against: `at most 300 ms (first time: ${times[0]?.toFixed(0)} ms)`,
   })
 

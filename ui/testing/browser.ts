@@ -1,33 +1,17 @@
-import { accessSync, constants } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { findBrowser } from '../../packages/platform/src/browser/findBrowser.ts'
 import type { BuiltFile } from './pages.ts'
 import { NOW } from './samples.ts'
 
 const ORIGIN = 'https://velmora.test'
-const PROGRAMS = ['chromium', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
 
 export function launchBrowser(): Promise<Browser> {
   return chromium.launch({
-    executablePath: findBrowser(),
+    executablePath: findBrowser(process.env),
     // Chromium refuses to run as root with its sandbox.
     chromiumSandbox: process.getuid?.() !== 0,
   })
-}
-
-function findBrowser(): string {
-  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-    for (const program of PROGRAMS) {
-      const file = join(folder, program)
-      try {
-        accessSync(file, constants.X_OK)
-        return file
-      } catch {
-        // Not here.
-      }
-    }
-  }
-  throw new Error('These tests need Chromium on the PATH.')
 }
 
 export interface PageOptions {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ScriptedProvider, SqliteStore, ToolRegistry } from '@velmora/core'
 import type { Channels, Sender } from '@velmora/platform'
+import { median, type Report } from '../../../test/support/benchmark.ts'
 import { operatorAgent } from '../operator.ts'
 import { fillTasks } from '../testing/fillTasks.ts'
 import { idleEngine } from '../testing/idleEngine.ts'
@@ -13,9 +14,7 @@ const TASKS = 10_000
 const PAGE: Sender = { page: 'main', frame: { address: 'app://velmora/index.html', top: true } }
 
 /** The page's largest request, which it makes when it opens. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-) {
+export default async function bench(report: Report) {
   const folder = mkdtempSync(join(tmpdir(), 'bridge-bench-'))
   const store = await SqliteStore.open(join(folder, 'velmora.db'))
   try {
@@ -27,10 +26,9 @@ export default async function bench(
       await ask('listTasks', { limit: 300 })
       times.push(performance.now() - start)
     }
-    const median = times.toSorted((a, b) => a - b)[15] ?? 0
     report({
       name: `ask the bridge for the newest 300 of ${TASKS} tasks`,
-      value: `${median.toFixed(1)} ms`,
+      value: `${median(times).toFixed(1)} ms`,
       against: `at most 30 ms (first time: ${times[0]?.toFixed(1)} ms)`,
     })
   } finally {

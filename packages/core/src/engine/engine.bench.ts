@@ -1,12 +1,11 @@
 import { performance } from 'node:perf_hooks'
+import { median, type Report } from '../../../../test/support/benchmark.ts'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { testTool } from '../testing/testTools.ts'
 import { call, finish, openEngine } from './testing/openEngine.ts'
 
 /** The engine's own cost of one tool call: a whole turn of a model that answers at once and a tool that does nothing. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-): Promise<void> {
+export default async function bench(report: Report): Promise<void> {
   // The first task only warms the program up.
   await turnsOf(500)
   const turns = await turnsOf(1_000)
@@ -44,10 +43,6 @@ async function turnsOf(calls: number): Promise<number[]> {
   await close()
   if (task?.state !== 'completed') throw new Error(`The task did not complete: ${task?.stateReason}`)
   return turns
-}
-
-function median(values: readonly number[]): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 }
 
 function ms(value: number): string {

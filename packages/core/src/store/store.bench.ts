@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { median, type Report } from '../../../../test/support/benchmark.ts'
 import { sampleTask } from '../testing/records.ts'
 import type { Task } from '../types/task.ts'
 import { SqliteStore } from './SqliteStore.ts'
@@ -9,9 +10,7 @@ const TASKS = 10_000
 const EVENTS_PER_TASK = 50
 
 /** Years of use: every task carries its prompt and the thirty tools that it was offered. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-) {
+export default async function bench(report: Report) {
   const folder = mkdtempSync(join(tmpdir(), 'store-bench-'))
   try {
     const empty = join(folder, 'empty.db')
@@ -33,14 +32,14 @@ export default async function bench(
     report({ name: 'list the newest 300 tasks, first time', value: milliseconds(first), against: '' })
     report({
       name: 'list the newest 300 tasks, asked again',
-      value: milliseconds(median(9, () => time(list))),
+      value: milliseconds(medianOf(9, () => time(list))),
       against: 'at most 20 ms',
     })
     const { id, usage } = list()[0] ?? sampleTask('')
     const update = () => void store.updateTask(id, { usage: { ...usage, toolCalls: usage.toolCalls + 1 } })
     report({
       name: 'update such a task',
-      value: milliseconds(median(999, () => time(update))),
+      value: milliseconds(medianOf(999, () => time(update))),
       against: 'a few hundredths of a millisecond',
     })
     store.close()
@@ -91,7 +90,7 @@ async function timeOpening(file: string): Promise<number> {
     times.push(performance.now() - start)
     store.close()
   }
-  return middle(times)
+  return median(times)
 }
 
 function time(work: () => unknown): number {
@@ -100,12 +99,8 @@ function time(work: () => unknown): number {
   return performance.now() - start
 }
 
-function median(runs: number, measure: () => number): number {
-  return middle(Array.from({ length: runs }, measure))
-}
-
-function middle(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+function medianOf(runs: number, measure: () => number): number {
+  return median(Array.from({ length: runs }, measure))
 }
 
 function milliseconds(value: number): string {

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { buildMain } from '../../../../scripts/buildMain.mjs'
 import { timeBareBrowser } from '../../../../test/support/bareBrowser.ts'
+import { median, type Report } from '../../../../test/support/benchmark.ts'
 import { startDesktop } from '../../../../test/support/desktop.ts'
 import { removeFolder } from '../../../../test/support/removeFolder.ts'
 
@@ -12,9 +13,7 @@ const ROUNDS = 7
 const root = fileURLToPath(new URL('../../../..', import.meta.url))
 
 /** What a window costs beside the browser alone, with an empty page in both. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-): Promise<void> {
+export default async function bench(report: Report): Promise<void> {
   mkdirSync(join(root, '.setup'), { recursive: true })
   const build = mkdtempSync(join(root, '.setup/window-'))
   const desktop = await startDesktop()
@@ -27,7 +26,7 @@ export default async function bench(
     const idle: number[] = []
     // The first round makes the profiles and doesn't count.
     for (let round = 0; round <= ROUNDS; round++) {
-      const alone = await timeBareBrowser('chromium', join(desktop.home, 'bare'), desktop.env)
+      const alone = await timeBareBrowser(join(desktop.home, 'bare'), desktop.env)
       const startedAt = Date.now()
       const args = [join(build, 'main.js'), data]
       const { stdout } = await promisify(execFile)(process.execPath, args, { env: desktop.env })
@@ -52,8 +51,4 @@ export default async function bench(
     await desktop.stop()
     await removeFolder(build)
   }
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 }

@@ -327,7 +327,7 @@ test('a page that crashed and a browser that ended are reported, and load again'
     const found = execFileSync('pgrep', ['-f', `${kind}.*${desktop.home}`], { encoding: 'utf8' })
     for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
   }
-  for (const kind of ['type=renderer', 'chromium']) {
+  for (const kind of ['type=renderer', 'user-data-dir']) {
     gone.mockClear()
     kill(kind)
     await until(() => expect(gone).toHaveBeenCalledOnce())

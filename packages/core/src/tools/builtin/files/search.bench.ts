@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { median, type Report } from '../../../../../../test/support/benchmark.ts'
 import { globToFilenameRegExp } from './fileNamePattern.ts'
 import { searchByName } from './searchByName.ts'
 
@@ -10,9 +11,7 @@ const FILES_PER_FOLDER = 100
 const FOLDERS_PER_FOLDER = 10
 const PATTERN = '*7-report-????7.md'
 
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-) {
+export default async function bench(report: Report) {
   const root = mkdtempSync(join(tmpdir(), 'search-bench-'))
   try {
     plant(root)
@@ -22,8 +21,8 @@ export default async function bench(
     const find = async () => execFileSync('find', [root, '-iname', PATTERN]).toString().split('\n').length - 1
     if ((await search()) !== (await find())) throw new Error('The search and find disagree.')
 
-    const ours = await median(search)
-    const theirs = await median(find)
+    const ours = await timeOf(search)
+    const theirs = await timeOf(find)
     report({
       name: `search ${FILES} files by name`,
       value: `${ours.toFixed(0)} ms`,
@@ -46,12 +45,12 @@ function plant(root: string): void {
   }
 }
 
-async function median(work: () => Promise<unknown>): Promise<number> {
+async function timeOf(work: () => Promise<unknown>): Promise<number> {
   const times: number[] = []
   for (let run = 0; run < 9; run++) {
     const start = performance.now()
     await work()
     times.push(performance.now() - start)
   }
-  return times.toSorted((a, b) => a - b)[4] ?? 0
+  return median(times)
 }

@@ -1,3 +1,4 @@
+import type { Report } from '../../../../../../test/support/benchmark.ts'
 import { pageToMarkdown } from './page.ts'
 import { MAX_BYTES } from './safeFetch.ts'
 
@@ -26,9 +27,7 @@ const pages = [
 ]
 
 /** A page of the largest size that is read, against one of half that size. */
-export default async function bench(
-  report: (line: { name: string; value: string; against: string }) => void,
-) {
+export default async function bench(report: Report) {
   for (const { name, page } of pages) {
     const whole = best(page(MAX_BYTES))
     const half = best(page(MAX_BYTES / 2))
