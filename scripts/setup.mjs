@@ -11,7 +11,17 @@ import { fileURLToPath } from 'node:url'
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Programs by Debian package. A package is there when one of its programs is. */
-const BROWSER = { chromium: ['chromium', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'] }
+const BROWSER = {
+  // The names that `findBrowser` of packages/platform knows.
+  chromium: [
+    'chromium',
+    'google-chrome',
+    'google-chrome-stable',
+    'microsoft-edge',
+    'microsoft-edge-stable',
+    'chromium-browser',
+  ],
+}
 const COMPILER = { python3: ['python3'], make: ['make'], 'g++': ['g++', 'clang++'] }
 const TEST_DESKTOP = {
   xvfb: ['Xvfb'],
@@ -69,7 +79,7 @@ function installSystemPackages(wanted) {
   if (missing.length === 0) return
   const list = missing.join(', ')
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    say(`Not installed, and this needs an administrator: ${list}. Install them, then run this command again.`)
+    say(`Only an administrator can install ${list}. If this command fails, install them and run it again.`)
     return
   }
   say(`Installing system programs: ${list}.`)
@@ -92,6 +102,7 @@ function buildCurrent() {
 
 /** The newest change of anything that goes into the build. */
 export function newestSource() {
+  const isUnbuilt = /^node_modules$|\.(test|bench)\.tsx?$/
   let newest = 0
   const look = path => {
     const status = statSync(path)
@@ -99,7 +110,6 @@ export function newestSource() {
     if (!status.isDirectory()) return
     for (const name of readdirSync(path)) if (!isUnbuilt.test(name)) look(join(path, name))
   }
-  const isUnbuilt = /^node_modules$|\.(test|bench)\.tsx?$/
   for (const path of [
     'packages',
     'src',
