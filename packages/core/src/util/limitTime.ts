@@ -1,6 +1,6 @@
 /**
- * A signal that fires with the given one, or for its own reason when the time is over. `release` must follow once the work has ended.
- * `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
+ * A signal that fires with the given one, or with `reason` when the time is over. `release` must follow once the work
+ * has ended. `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
 export function limitTime(
   signal: AbortSignal | undefined,

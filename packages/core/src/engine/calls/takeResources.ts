@@ -3,7 +3,7 @@ import type { EngineContext } from '../EngineContext.ts'
 import { suspend } from '../lifecycle.ts'
 import type { JudgedCall } from './judgeCall.ts'
 
-/** Takes the locks that the call needs, all or none, or lets the task wait. They stay with it after the call. */
+/** Takes the locks that the call needs, which the task then keeps. If one of them is taken, the task waits. */
 export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {
   const { task, call, resources } = judged
   const wait = (reason: string) => {
