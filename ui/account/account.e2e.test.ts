@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { AccountStatus, ApiKeyView } from '../../src/shared/bridge/index.ts'
+import { SIGNED_OUT } from '../testing/account.ts'
 import { test } from '../testing/test.ts'
 
 const SECRET = 'vk_3fa1c88e07d94b5bb2a14c6f90aa51de'
@@ -10,12 +11,6 @@ const KEY: ApiKeyView = {
   createdAt: '2026-06-15T09:41:00.000Z',
   lastUsedAt: null,
   revokedAt: null,
-}
-const ACCOUNT: AccountStatus = {
-  state: 'signed_out',
-  apiOrigin: 'https://account.velmora.example',
-  aiSource: 'local',
-  byokSet: false,
 }
 
 test('a new key is shown until it is saved, copied without a right to the clipboard, and gone once revoked', async ({
@@ -51,7 +46,7 @@ test('a new key is shown until it is saved, copied without a right to the clipbo
 })
 
 test('signing in goes on in the browser, and Enter then presses nothing new', async ({ open }) => {
-  let account = ACCOUNT
+  let account = SIGNED_OUT
   let signedIn = (_: AccountStatus) => {}
   const { page, bridge, send } = await open({
     route: { view: 'settings', section: 'model' },
@@ -62,11 +57,11 @@ test('signing in goes on in the browser, and Enter then presses nothing new', as
   })
   const card = page.getByRole('region', { name: 'Account', exact: true }).last()
   await card.getByRole('button', { name: 'Sign in' }).press('Enter')
-  account = { ...ACCOUNT, state: 'signing_in' }
+  account = { ...SIGNED_OUT, state: 'signing_in' }
   await send({ type: 'account.changed' })
   await card.getByRole('button', { name: 'Cancel' }).waitFor()
   account = {
-    ...ACCOUNT,
+    ...SIGNED_OUT,
     state: 'signed_in',
     user: { email: 'ana@example.com', name: '', emailVerified: false },
   }

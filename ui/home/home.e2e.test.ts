@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus, AiStatus } from '../../src/shared/bridge/index.ts'
+import { SIGNED_OUT } from '../testing/account.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -16,12 +17,7 @@ const SPECIALISTS: Answers = {
     { id: 'untested', name: 'Untested', enabled: false },
   ],
 }
-const ON_OWN_KEY: AccountStatus = {
-  state: 'signed_out',
-  apiOrigin: 'https://api.velmora.test',
-  aiSource: 'byok',
-  byokSet: true,
-}
+const ON_OWN_KEY: AccountStatus = { ...SIGNED_OUT, aiSource: 'byok', byokSet: true }
 
 test('Enter runs what was typed and opens its task', async ({ open }) => {
   const task = sampleTask({ id: sampleId('task', 900), title: 'List the invoices', state: 'queued' })

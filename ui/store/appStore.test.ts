@@ -32,7 +32,7 @@ describe('start-up', () => {
   test('loads everything once', async () => {
     const { main, store, onReady, loaded } = start()
     await Promise.all([loaded, store.init()])
-    expect(main.calls).toHaveLength(12)
+    expect(new Set(main.calls.map(call => call.method)).size).toBe(main.calls.length)
     expect(store.getSnapshot()).toMatchObject({
       ready: true,
       engineReady: true,

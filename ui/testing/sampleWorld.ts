@@ -1,3 +1,4 @@
+import { NO_KEY, SIGNED_IN } from './account.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import {
   minutesAgo,
@@ -46,21 +47,8 @@ export function sampleWorld(): Answers {
     }),
     getOperator: () => OPERATOR,
     listRules: () => RULES,
-    getApiKeyStatus: () => ({
-      set: false,
-      source: null,
-      hint: null,
-      storage: { available: true, label: 'the system keyring' },
-      problem: null,
-    }),
-    getAccountStatus: () => ({
-      state: 'signed_in',
-      apiOrigin: 'https://api.velmora.test',
-      aiSource: 'local',
-      byokSet: false,
-      user: { email: 'ana@example.com', name: 'Ana', emailVerified: true },
-      device: { enrolled: true, certExpiresAt: null },
-    }),
+    getApiKeyStatus: () => NO_KEY,
+    getAccountStatus: () => SIGNED_IN,
     listApiKeys: () => [
       {
         id: 'key_1',

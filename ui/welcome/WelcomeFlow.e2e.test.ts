@@ -1,26 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AccountStatus, ApiKeyStatus, SettingsView } from '../../src/shared/bridge/index.ts'
+import type { SettingsView } from '../../src/shared/bridge/index.ts'
+import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
 
 const KEY = 'sk-ant-api03-abcdefghijklmnop'
-const NO_KEY: ApiKeyStatus = {
-  set: false,
-  source: null,
-  hint: null,
-  storage: { available: true, label: 'the system keyring' },
-  problem: null,
-}
-const STORED: ApiKeyStatus = { ...NO_KEY, set: true, source: 'stored', hint: '····mnop' }
-const SIGNED_OUT: AccountStatus = {
-  state: 'signed_out',
-  apiOrigin: 'https://account.velmora.example',
-  aiSource: 'local',
-  byokSet: false,
-}
 
 /** A computer on which Velmora has just been installed. */
 function newComputer(): Answers {
@@ -37,7 +24,7 @@ function newComputer(): Answers {
     getApiKeyStatus: () => NO_KEY,
     getAccountStatus: () => SIGNED_OUT,
     checkApiKey: () => ({ ok: true }),
-    setApiKey: () => STORED,
+    setApiKey: () => STORED_KEY,
     setAiSource: aiSource => ({ ...SIGNED_OUT, aiSource, byokSet: true }),
     createTask: ({ intent }) => sampleTask({ title: intent, state: 'queued' }),
   }
@@ -111,7 +98,7 @@ test('a key that is stored but not yet in use says so, and the next start goes o
   await page.getByRole('alert').getByText('The choice could not be saved.').waitFor()
   await page.getByText('A model key is already set.').waitFor()
 
-  bridge.answer({ getApiKeyStatus: () => STORED })
+  bridge.answer({ getApiKeyStatus: () => STORED_KEY })
   await page.reload()
   await page.getByRole('heading', { name: 'How much may it do on its own?' }).waitFor()
 })

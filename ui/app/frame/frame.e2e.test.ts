@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { SIGNED_IN } from '../../testing/account.ts'
 import { HEADLINES, SETTINGS, sampleApproval } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
@@ -12,12 +13,8 @@ test('The rail stops everything once, says why when it can’t, and turns automa
       },
       // A name that doesn't fit must not push the buttons out of the rail.
       getAccountStatus: () => ({
-        state: 'signed_in',
-        apiOrigin: 'https://api.velmora.test',
-        aiSource: 'local',
-        byokSet: false,
+        ...SIGNED_IN,
         user: { email: 'ana-katharina.hohenstein@studio.example.com', name: '', emailVerified: true },
-        device: { enrolled: true, certExpiresAt: null },
       }),
     },
   })

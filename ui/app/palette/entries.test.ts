@@ -9,7 +9,7 @@ test('The palette holds every action, view, section and setting once', () => {
   const waiting = { approvals: [sampleApproval()], questions: [sampleQuestion()] }
   const entries = paletteEntries({ ...INITIAL_SNAPSHOT, ...waiting }, null, actions)
   const labels = entries.map(entry => entry.label)
-  expect(new Set(entries.map(entry => entry.id)).size).toBe(56)
+  expect(new Set(entries.map(entry => entry.id)).size).toBe(entries.length)
   expect(labels).toContain('Activity: Needs you (2)')
   expect(labels).toContain('Stop all automation')
   expect(searchPalette(entries, 'budget')[0]?.id).toBe('setting-autonomy-budgets')

@@ -1,16 +1,10 @@
 import { expect } from 'vitest'
+import { STORED_KEY } from '../../testing/account.ts'
 import { OPERATOR, RULES } from '../../testing/permissions.ts'
 import { SETTINGS } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
 const at = (section: string) => ({ view: 'settings', section }) as const
-const STORED_KEY = {
-  set: true,
-  source: 'stored',
-  hint: '····x4Qz',
-  storage: { available: true, label: 'the system keyring' },
-  problem: null,
-} as const
 
 test('The search finds a setting from any section and brings it into view', async ({ open }) => {
   const { page, bridge } = await open({ route: { view: 'agents' }, height: 600 })
@@ -94,7 +88,7 @@ test('A key is replaced, refused and cleared', async ({ open }) => {
   await page.getByText('Your own Anthropic key', { exact: true }).last().click()
   const field = page.getByLabel('Anthropic API key')
   await page.getByRole('button', { name: 'Replace' }).click()
-  await field.fill('left over')
+  await page.keyboard.type('left over')
   await page.getByRole('button', { name: 'Keep current key' }).click()
   await page.getByRole('button', { name: 'Replace' }).click()
   expect(await field.inputValue()).toBe('')

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { acceleratorOf } from './acceleratorOf.ts'
 import { describeRule } from './describeRule.ts'
 import { searchSettings } from './searchSettings.ts'
+import { SETTINGS_INDEX } from './settingsIndex.ts'
 
 test.for([
   ['Ctrl Alt KeyS', 'Control+Alt+S'],
@@ -57,5 +58,5 @@ test('A search lists what fits every word, the best first', () => {
   expect(found('budget')[0]).toBe('Budgets')
   expect(found('launch login')).toEqual(['Launch at login'])
   expect(found('budget zebra')).toEqual([])
-  expect(searchSettings('garden', () => 'Garden')).toHaveLength(27)
+  expect(searchSettings('garden', () => 'Garden')).toHaveLength(SETTINGS_INDEX.length)
 })
