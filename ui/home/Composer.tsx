@@ -14,7 +14,7 @@ import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
 
-export interface ComposerProps {
+interface ComposerProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
   readonly text: string
   readonly onText: (text: string) => void

@@ -10,7 +10,7 @@ export const AUTONOMY_OPTIONS: readonly SegmentOption<PageAutonomy>[] = [
   { value: 'suggest', label: 'Plan only' },
 ]
 
-export interface ComposerOptionsProps {
+interface ComposerOptionsProps {
   readonly options: TaskOptions
   /** A change of model is under way. */
   readonly switchingModel: boolean

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import type { Go } from '../app/routes.ts'
 import { Mark, Notice } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { greeting } from '../text/index.ts'
@@ -15,22 +16,20 @@ import { useTaskPreview } from './useTaskPreview.ts'
 /** Where work starts: a request in plain words, run as a task or put to the council. */
 export function HomeScreen({ go }: { readonly go: Go }) {
   const [text, setText] = useState('')
-  const [submitting, setSubmitting] = useState(false)
   const { error, attempt } = useAttempt()
+  const { busy: submitting, act } = useAction(attempt)
   const options = useTaskOptions()
   const preview = useTaskPreview(options.request)
   const field = useRef<HTMLTextAreaElement>(null)
 
   const request = text.trim()
-  const submit = async (send: () => Promise<Route>) => {
-    if (!request || submitting) return
-    setSubmitting(true)
-    await attempt(async () => {
+  const submit = (send: () => Promise<Route>) => {
+    if (!request) return
+    act(async () => {
       const started = await send()
       setText('')
       go(started)
     })
-    setSubmitting(false)
   }
   const run = () =>
     submit(async () => {
@@ -54,10 +53,15 @@ export function HomeScreen({ go }: { readonly go: Go }) {
       <Mark state="idle" size={40} />
       <h1>{greeting(new Date())} What should Velmora do?</h1>
       <Composer
-        {...{ field, text, submitting, options, attempt, go }}
+        field={field}
+        text={text}
         onText={setText}
+        submitting={submitting}
         onRun={run}
         onCouncil={askCouncil}
+        options={options}
+        attempt={attempt}
+        go={go}
       />
       {error && <Notice tone="danger">{error}</Notice>}
       {preview?.model.ok === false && (

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 import { localChoice, OWN_KEY, useModelChoices } from './useModelChoices.ts'
@@ -7,7 +7,7 @@ import { localChoice, OWN_KEY, useModelChoices } from './useModelChoices.ts'
 export function useModelSwitch(attempt: Attempt['attempt']) {
   const { ai, account } = useAppStore()
   const { current } = useModelChoices()
-  const [switching, setSwitching] = useState(false)
+  const { busy: switching, act } = useAction(attempt)
 
   const load = async (choice: string) => {
     const model = ai?.installed.find(installed => localChoice(installed) === choice)
@@ -16,14 +16,12 @@ export function useModelSwitch(attempt: Attempt['attempt']) {
     // The status events tell how the loading goes.
     await velmora.loadModel(model.modelId, model.variantId)
   }
-  const choose = async (choice: string) => {
-    if (!choice || choice === current || switching) return
-    setSwitching(true)
-    await attempt(async () => {
+  const choose = (choice: string) => {
+    if (!choice || choice === current) return
+    act(async () => {
       if (choice === OWN_KEY) appStore.setAccount(await velmora.setAiSource('byok'))
       else await load(choice)
     })
-    setSwitching(false)
   }
   return { switching, choose }
 }
