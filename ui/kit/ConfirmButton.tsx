@@ -7,8 +7,7 @@ export interface ConfirmButtonProps {
   readonly confirmLabel: string
   /** The button that takes the question back. */
   readonly keepLabel?: string
-  /** Asking still works while something else runs; confirming doesn't. */
-  readonly busy?: boolean
+  /** Only the way back can still be pressed. */
   readonly disabled?: boolean
   /** Runs once confirmed. The question stays, so that a failure can be tried again, until `close` is called. */
   readonly onConfirm: (close: () => void) => void
@@ -17,7 +16,7 @@ export interface ConfirmButtonProps {
 
 /** An action that can't be undone: the first press only asks, in place. */
 export function ConfirmButton(props: ConfirmButtonProps) {
-  const { label, confirmLabel, keepLabel = 'Keep', busy, disabled, onConfirm } = props
+  const { label, confirmLabel, keepLabel = 'Keep', disabled, onConfirm } = props
   const { className = 'button small quiet' } = props
   const [asking, setAsking] = useState(false)
   return (
@@ -34,7 +33,7 @@ export function ConfirmButton(props: ConfirmButtonProps) {
         <button
           type="button"
           className="button small danger confirm"
-          disabled={busy}
+          disabled={disabled}
           onClick={() => onConfirm(() => setAsking(false))}
         >
           {confirmLabel}

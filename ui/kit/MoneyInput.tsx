@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useId, useState } from 'react'
-import { parseAmount } from '../text/amount.ts'
-import { formatBudget } from '../text/format.ts'
+import { formatBudget, parseAmount } from '../text/index.ts'
 
 export interface MoneyInputProps {
   readonly id?: string

@@ -1,5 +1,4 @@
-import type { LedState } from '../text/progress.ts'
-import type { StatusInfo } from '../text/status.ts'
+import type { StatusInfo } from '../text/index.ts'
 
 /** A lamp. It never stands alone: a word beside it says the same. */
 export function StatusDot({ tone, lit, pulse, hollow }: Omit<StatusInfo, 'label'>) {
@@ -13,25 +12,6 @@ export function StatusLabel({ info, label }: { readonly info: StatusInfo; readon
     <span className="status-label" data-tone={info.tone}>
       <StatusDot {...lamp} />
       {label ?? usual}
-    </span>
-  )
-}
-
-/** A task's steps as a row of lamps; `ledsFor` makes them. */
-export function LedStrip({
-  leds,
-  label,
-  className,
-}: {
-  readonly leds: readonly LedState[]
-  readonly label: string
-  readonly className?: string
-}) {
-  return (
-    <span className={className ? `led-strip ${className}` : 'led-strip'} role="img" aria-label={label}>
-      {leds.map((led, index) => (
-        <i key={index} data-led={led} style={{ animationDelay: `${index * 75}ms` }} />
-      ))}
     </span>
   )
 }
