@@ -2,7 +2,7 @@ import { CopyButton, StatusDot, Switch } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 
-export interface EndpointCardProps {
+interface EndpointCardProps {
   readonly baseUrl: string
   readonly model: string
   readonly attempt: Attempt['attempt']

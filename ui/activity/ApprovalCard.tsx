@@ -6,7 +6,7 @@ import { ApprovalTerms } from './ApprovalTerms.tsx'
 import { DecisionCard, TaskLink } from './DecisionCard.tsx'
 import { useDecision } from './useDecision.ts'
 
-export interface ApprovalCardProps {
+interface ApprovalCardProps {
   readonly approval: ApprovalView
   /** Named on the card where several tasks ask. */
   readonly taskTitle?: string

@@ -2,7 +2,7 @@ import '../styles/activity.css'
 import type { FocusEvent, ReactNode } from 'react'
 import { ErrorNote, StatusDot, singlePress } from '../kit/index.ts'
 
-export interface DecisionCardProps {
+interface DecisionCardProps {
   /** What is asked for, and the word that the card is announced with. */
   readonly kind: 'Approval' | 'Question'
   readonly plate: string

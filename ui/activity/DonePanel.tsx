@@ -43,6 +43,6 @@ export function DonePanel({ filter, go }: { readonly filter: DoneFilter; readonl
 const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
 
 /** Up to 300 rows stay as they are while other tasks work. */
-const DoneTask = memo(({ task, go }: { readonly task: TaskView; readonly go: Go }) => (
-  <TaskRow task={task} variant="done" onOpen={() => go({ view: 'task', taskId: task.id })} />
-))
+const DoneTask = memo(function DoneTask({ task, go }: { readonly task: TaskView; readonly go: Go }) {
+  return <TaskRow task={task} variant="done" onOpen={() => go({ view: 'task', taskId: task.id })} />
+})

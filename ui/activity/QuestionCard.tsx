@@ -4,7 +4,7 @@ import { cleanTitle, formatWhen } from '../text/index.ts'
 import { DecisionCard, TaskLink } from './DecisionCard.tsx'
 import { useDecision } from './useDecision.ts'
 
-export interface QuestionCardProps {
+interface QuestionCardProps {
   readonly question: OpenQuestion
   /** Names the task on the card, where several tasks ask. */
   readonly showTask?: boolean

@@ -15,13 +15,13 @@ import {
   taskStateLabel,
 } from '../text/index.ts'
 
-export interface TaskCardProps {
+interface TaskCardProps {
   readonly task: TaskView
   readonly go: Go
 }
 
 /** One open task: how it is doing, and what can be done about it without opening it. */
-export const TaskCard = memo(({ task, go }: TaskCardProps) => {
+export const TaskCard = memo(function TaskCard({ task, go }: TaskCardProps) {
   const { id, state, stateReason, usage, budget } = task
   const automationEnabled = useAppValue('automationEnabled')
   const { busy, error, changes, change } = useTaskChange(id, task => appStore.upsertTask(task))
@@ -71,7 +71,6 @@ export const TaskCard = memo(({ task, go }: TaskCardProps) => {
           label="Cancel"
           confirmLabel="Yes, cancel"
           className="button small danger"
-          busy={busy}
           disabled={busy}
           onConfirm={() => change(velmora.cancelTask)}
         />

@@ -36,21 +36,6 @@ export function App() {
   // An action of one dialog may have opened the other.
   const close = (which: Dialog) => setDialog(open => (open === which ? null : open))
 
-  useEffect(() => appStore.setNavigator(go), [go])
-  useArrival(route, welcoming)
-  useUnclaimedKeys(event => {
-    if (event.key === 'Escape') {
-      const target = pressedIn(event)
-      if (dialog || welcoming || route.view !== 'task') return
-      if (isTypingTarget(target)) target.blur()
-      else leaveTask()
-      return
-    }
-    const command = ready && !welcoming ? pageCommand(event) : null
-    if (!command || (dialog && command !== 'palette' && command !== 'shortcuts')) return
-    event.preventDefault()
-    run(command)
-  })
   const run = (command: PageCommand) => {
     switch (command) {
       case 'palette':
@@ -67,6 +52,22 @@ export function App() {
         return go({ view: command })
     }
   }
+
+  useEffect(() => appStore.setNavigator(go), [go])
+  useArrival(route, welcoming)
+  useUnclaimedKeys(event => {
+    if (event.key === 'Escape') {
+      const target = pressedIn(event)
+      if (dialog || welcoming || route.view !== 'task') return
+      if (isTypingTarget(target)) target.blur()
+      else leaveTask()
+      return
+    }
+    const command = ready && !welcoming ? pageCommand(event) : null
+    if (!command || (dialog && command !== 'palette' && command !== 'shortcuts')) return
+    event.preventDefault()
+    run(command)
+  })
 
   if (!ready) return <Splash error={snapshot.loadError} />
   if (welcoming) {
@@ -100,7 +101,7 @@ export function App() {
               </ScreenGuard>
             </div>
           )}
-          {codeOpened && <CodeHost go={go} visible={route.view === 'code'} />}
+          {codeOpened && <CodeHost visible={route.view === 'code'} />}
         </main>
       </div>
       {dialog === 'palette' && (

@@ -1,5 +1,4 @@
-import { bringIntoView } from '../kit/bringIntoView.ts'
-import { firstControl } from '../kit/firstControl.ts'
+import { bringIntoView, firstControl } from '../kit/index.ts'
 
 const MAX_ATTEMPTS = 90
 const FLASH_MS = 1600

@@ -7,7 +7,7 @@ import { SettingsPage } from '../manage/settings/SettingsPage.tsx'
 import { TaskPage } from '../task/TaskPage.tsx'
 import { type Go, pageName } from './routes.ts'
 
-export interface ScreenProps {
+interface ScreenProps {
   readonly route: Route
   readonly go: Go
   /** Leaves a task for where it was opened. */
@@ -15,7 +15,7 @@ export interface ScreenProps {
 }
 
 /** The screen of every view but code. */
-export const Screen = memo(({ route, go, back }: ScreenProps) => {
+export const Screen = memo(function Screen({ route, go, back }: ScreenProps) {
   switch (route.view) {
     case 'home':
       return <HomeScreen go={go} />
@@ -39,11 +39,13 @@ export const Screen = memo(({ route, go, back }: ScreenProps) => {
 })
 
 /** Keeps the code view's files, terminals and streams while another view shows. */
-export const CodeHost = memo(({ visible }: { readonly go: Go; readonly visible: boolean }) => (
-  <div className="code-host" hidden={!visible}>
-    <Missing name={pageName({ view: 'code' })} />
-  </div>
-))
+export const CodeHost = memo(function CodeHost({ visible }: { readonly visible: boolean }) {
+  return (
+    <div className="code-host" hidden={!visible}>
+      <Missing name={pageName({ view: 'code' })} />
+    </div>
+  )
+})
 
 /** Stands where a screen will be. */
 function Missing({ name }: { readonly name: string }) {

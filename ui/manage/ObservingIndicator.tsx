@@ -4,7 +4,11 @@ import { StatusLabel } from '../kit/index.ts'
 import { isObserving, useObservationStatus } from './useObservationStatus.ts'
 
 /** Stands in the rail while Velmora may note which programs are used. */
-export const ObservingIndicator = memo(({ go }: { readonly go: (route: Route) => void }) => {
+export const ObservingIndicator = memo(function ObservingIndicator({
+  go,
+}: {
+  readonly go: (route: Route) => void
+}) {
   const status = useObservationStatus()
   if (!isObserving(status)) return null
   const recording = status?.recording === true

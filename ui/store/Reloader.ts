@@ -1,5 +1,5 @@
 import type { AppEvent } from '../../src/shared/bridge/index.ts'
-import { thrownMessage } from '../text/format.ts'
+import { thrownMessage } from '../text/index.ts'
 
 export interface Reading<T> {
   /** The last answer; null until there is one. A failed read keeps it. */

@@ -14,7 +14,7 @@ import {
   type VelmoraBridge,
 } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
-import { thrownMessage } from '../text/format.ts'
+import { thrownMessage } from '../text/index.ts'
 import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
 type Navigate = (route: Route) => void

@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { holdFocus } from '../kit/holdFocus.ts'
+import { holdFocus } from '../kit/index.ts'
 import { type Attempt, useAttempt } from './useAttempt.ts'
 
 export interface Action {

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { thrownMessage } from '../text/format.ts'
+import { thrownMessage } from '../text/index.ts'
 
 export interface Attempt {
   /** Why the last run failed, until the next one starts. */

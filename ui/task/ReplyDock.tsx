@@ -7,7 +7,7 @@ import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { buildFollowUpIntent } from '../text/index.ts'
 
-export interface ReplyDockProps {
+interface ReplyDockProps {
   readonly task: TaskView
   /** What the task answered so far; the follow-up is told. */
   readonly answer: string | null | undefined

@@ -6,7 +6,7 @@ import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } f
 import { TaskMeters } from './TaskMeters.tsx'
 import { useTaskChange } from './useTaskChange.ts'
 
-export interface TaskControlsProps {
+interface TaskControlsProps {
   readonly detail: TaskDetailView
   /** Takes in the task as a request has left it. */
   readonly take: (task: TaskView) => void
@@ -58,7 +58,6 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
             label="Cancel"
             confirmLabel="Yes, cancel task"
             keepLabel="Keep it"
-            busy={busy}
             disabled={busy}
             onConfirm={() => change(velmora.cancelTask)}
           />

@@ -8,7 +8,7 @@ import { TaskControls } from './TaskControls.tsx'
 import { TaskThread } from './TaskThread.tsx'
 import { type LoadedTask, useTaskDetail } from './useTaskDetail.ts'
 
-export interface TaskPageProps {
+interface TaskPageProps {
   readonly taskId: string
   readonly go: Go
   readonly back: () => void

@@ -4,7 +4,7 @@ import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { StatusDot } from '../kit/index.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
 
-export interface TaskResultProps {
+interface TaskResultProps {
   readonly task: TaskView
   readonly onShowCall?: (callId: string) => void
 }

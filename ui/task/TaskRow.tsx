@@ -2,7 +2,7 @@ import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { StatusLabel } from '../kit/index.ts'
 import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../text/index.ts'
 
-export interface TaskRowProps {
+interface TaskRowProps {
   readonly task: TaskView
   readonly onOpen: () => void
   /** `done` shows how the task ended and when, in place of its state and creation time. */

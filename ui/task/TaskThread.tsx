@@ -28,8 +28,7 @@ export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; re
   const working = active || needsUser
   const finished = isFinishedTask(task.state)
 
-  const said = items.findLast(item => item.kind === 'message')
-  const lastMessage = said?.kind === 'message' ? said.text.trim() : null
+  const lastMessage = items.findLast(item => item.kind === 'message')?.text.trim()
   const answer = plainAnswer(task)
 
   const end = useRef<HTMLDivElement>(null)
@@ -80,7 +79,7 @@ export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; re
 /** Whether the timeline ends with a message of this text; a thinking note is closed, so it shows nothing. */
 function shows(items: readonly TimelineItem[], text: string): boolean {
   const last = condenseTimeline(items).findLast(item => item.kind === 'message')
-  return last?.kind === 'message' && !last.note && last.text.trim() === text
+  return last !== undefined && !last.note && last.text.trim() === text
 }
 
 function AgentName({ state, name }: { readonly state: MarkState; readonly name: string }) {

@@ -1,9 +1,8 @@
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { type Choice, ChoiceCards } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import type { SettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { formatBudget } from '../text/index.ts'
-import { Step } from './Step.tsx'
+import { type SettingStepProps, Step } from './Step.tsx'
 
 const WELCOME_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
   {
@@ -17,10 +16,6 @@ const WELCOME_AUTONOMY_OPTIONS: readonly Choice<PageAutonomy>[] = [
     hint: 'Only looks and prepares a plan or a draft. Nothing else runs until you change this.',
   },
 ]
-
-export interface SettingStepProps extends Pick<SettingsUpdate, 'error' | 'update'> {
-  readonly onNext: () => void
-}
 
 /** How much the agent may do by itself. */
 export function DefaultsStep({ error, update, onNext }: SettingStepProps) {

@@ -4,7 +4,7 @@ import { useAppStore } from '../store/useAppStore.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
 
-export interface FirstTaskStepProps {
+interface FirstTaskStepProps {
   readonly text: string
   readonly onText: (text: string) => void
   readonly finish: Finish

@@ -7,7 +7,7 @@ import { OwnKeySection } from './OwnKeySection.tsx'
 import { Step } from './Step.tsx'
 import type { OwnKey } from './useOwnKey.ts'
 
-export interface ModelStepProps {
+interface ModelStepProps {
   readonly ownKey: OwnKey
   readonly error: string | null
   readonly onNext: () => void

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
 import { ErrorNote, singlePress, takeFocus } from '../kit/index.ts'
+import type { SettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { WELCOME_STEPS, type WelcomeStep } from './steps.ts'
 
-export interface StepProps {
+interface StepProps {
   readonly id: WelcomeStep
   readonly title: string
   readonly lede?: ReactNode
@@ -33,4 +34,9 @@ export function Step({ id, title, lede, children, error, actions }: StepProps) {
       </footer>
     </section>
   )
+}
+
+/** What a step takes whose choices are settings. */
+export interface SettingStepProps extends Pick<SettingsUpdate, 'error' | 'update'> {
+  readonly onNext: () => void
 }

@@ -1,8 +1,7 @@
 import { stopShortcutText } from '../app/stopShortcut.ts'
 import { SettingRow, Switch } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import type { SettingStepProps } from './DefaultsStep.tsx'
-import { Step } from './Step.tsx'
+import { type SettingStepProps, Step } from './Step.tsx'
 
 const SWITCHES = [
   {

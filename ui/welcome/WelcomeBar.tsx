@@ -3,7 +3,7 @@ import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask } from '../text/index.ts'
 import { WELCOME_STEPS } from './steps.ts'
 
-export interface WelcomeBarProps {
+interface WelcomeBarProps {
   /** The index of the step that shows. */
   readonly current: number
   readonly busy: boolean

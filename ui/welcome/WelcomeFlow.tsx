@@ -49,11 +49,17 @@ export function WelcomeFlow() {
     <main className="welcome">
       <WelcomeBar current={current} busy={finish.busy} onBack={goBack} />
       {step === 'welcome' && <IntroStep onNext={goOn} />}
-      {step === 'model' && <ModelStep {...{ ownKey, error }} onNext={goOn} />}
-      {step === 'defaults' && <DefaultsStep {...{ error, update }} onNext={goOn} />}
-      {step === 'tray' && <TrayStep {...{ error, update }} onNext={goOn} />}
+      {step === 'model' && <ModelStep ownKey={ownKey} error={error} onNext={goOn} />}
+      {step === 'defaults' && <DefaultsStep error={error} update={update} onNext={goOn} />}
+      {step === 'tray' && <TrayStep error={error} update={update} onNext={goOn} />}
       {step === 'first' && (
-        <FirstTaskStep text={task} onText={setTask} {...{ finish, error }} onConnect={() => show('model')} />
+        <FirstTaskStep
+          text={task}
+          onText={setTask}
+          finish={finish}
+          error={error}
+          onConnect={() => show('model')}
+        />
       )}
     </main>
   )

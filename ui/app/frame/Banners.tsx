@@ -6,7 +6,7 @@ import { cleanTitle, type StatusInfo } from '../../text/index.ts'
 import type { Go } from '../routes.ts'
 
 /** What the user should know whichever view shows, each with what can be done about it. */
-export const Banners = memo(({ go }: { readonly go: Go }) => {
+export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
   const { updates, settings, automationEnabled, foregroundOwnerId, tasks } = useAppStore()
   const [postponed, setPostponed] = useState<string | null>(null)
   // One banner's slow request must not hold up another's "Stop".

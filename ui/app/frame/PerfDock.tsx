@@ -2,9 +2,9 @@ import '../../styles/perfDock.css'
 import { memo } from 'react'
 import { IconButton, Sparkline } from '../../kit/index.ts'
 import { usePerf } from '../../store/usePerf.ts'
-import { formatRate } from '../../text/format.ts'
+import { formatRate } from '../../text/index.ts'
 
-export interface PerfDockProps {
+interface PerfDockProps {
   /** Automation is on. */
   readonly on: boolean
   /** A stop or start is on its way. */
@@ -19,7 +19,7 @@ export interface PerfDockProps {
 }
 
 /** The computer's load, and the one button that stops everything. */
-export const PerfDock = memo((props: PerfDockProps) => {
+export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
   const { on, busy, shortcut, activity, working, onStop, onStart, onOpen } = props
   const perf = usePerf()
   const samples = perf?.samples ?? []

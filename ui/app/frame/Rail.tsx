@@ -5,7 +5,7 @@ import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'
 import { ObservingIndicator } from '../../manage/ObservingIndicator.tsx'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
-import { activityText } from '../../text/status.ts'
+import { activityText } from '../../text/index.ts'
 import { type Go, navKey } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
 import { activityOf, markState } from './activity.ts'
@@ -16,7 +16,7 @@ import { RailTask } from './RailTask.tsx'
 
 const RECENT_TASKS = 40
 
-export interface RailProps {
+interface RailProps {
   readonly view: View
   /** The task whose page shows. */
   readonly taskId: string | null
@@ -27,7 +27,7 @@ export interface RailProps {
   readonly onToggle: () => void
 }
 
-export const Rail = memo((props: RailProps) => {
+export const Rail = memo(function Rail(props: RailProps) {
   const { view, taskId, go, onSearch, onNewTask, collapsed, onToggle } = props
   const snapshot = useAppStore()
   const activity = activityOf(snapshot)
@@ -54,7 +54,14 @@ export const Rail = memo((props: RailProps) => {
           onClick={onToggle}
         />
       </div>
-      <RailNav {...{ view, snapshot, activity, collapsed, go, onNewTask }} />
+      <RailNav
+        view={view}
+        snapshot={snapshot}
+        activity={activity}
+        collapsed={collapsed}
+        go={go}
+        onNewTask={onNewTask}
+      />
       <section className="rail-tasks" aria-label="Recent tasks">
         {snapshot.tasks.length > 0 && <h2 className="group-label">Recent</h2>}
         {snapshot.tasks.slice(0, RECENT_TASKS).map(task => (

@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
-import { StatusDot } from '../../kit/index.ts'
+import { StatusDot, showWhole } from '../../kit/index.ts'
 import { BUSY_TASK_STATES, cleanTitle, taskStateLabel } from '../../text/index.ts'
 
-export interface RailTaskProps {
+interface RailTaskProps {
   readonly task: TaskView
   /** Its page is the one that shows. */
   readonly current: boolean
@@ -12,7 +12,7 @@ export interface RailTaskProps {
   readonly onOpen: (taskId: string) => void
 }
 
-export const RailTask = memo(({ task, current, waiting, onOpen }: RailTaskProps) => {
+export const RailTask = memo(function RailTask({ task, current, waiting, onOpen }: RailTaskProps) {
   const title = cleanTitle(task.title)
   const busy = BUSY_TASK_STATES.includes(task.state)
   return (
@@ -21,6 +21,7 @@ export const RailTask = memo(({ task, current, waiting, onOpen }: RailTaskProps)
       className="row rail-task"
       title={title}
       aria-current={current ? 'page' : undefined}
+      ref={current ? showWhole : undefined}
       onClick={() => onOpen(task.id)}
     >
       <span className="grow">{title}</span>

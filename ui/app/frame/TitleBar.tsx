@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useUiStatus } from '../../store/useUiStatus.ts'
-import { plural } from '../../text/format.ts'
+import { plural } from '../../text/index.ts'
 import type { Go } from '../routes.ts'
 import { activityOf } from './activity.ts'
 
@@ -12,7 +12,7 @@ interface TitleBarProps {
   readonly go?: Go
 }
 
-export const TitleBar = memo(({ label, go }: TitleBarProps) => {
+export const TitleBar = memo(function TitleBar({ label, go }: TitleBarProps) {
   const { ready, reload } = useUiStatus()
   return (
     <div className="title-bar">

@@ -1,6 +1,6 @@
 import type { MarkState } from '../../kit/index.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
-import { BUSY_TASK_STATES, isOpenTask } from '../../text/status.ts'
+import { BUSY_TASK_STATES, isOpenTask } from '../../text/index.ts'
 
 export interface Activity {
   /** Approvals and questions that wait for the user. */

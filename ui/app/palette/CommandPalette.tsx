@@ -3,13 +3,13 @@ import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useState } fr
 import { ModalDialog } from '../../kit/index.ts'
 import { useObservationStatus } from '../../manage/useObservationStatus.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
-import { thrownMessage } from '../../text/format.ts'
+import { thrownMessage } from '../../text/index.ts'
 import { type PaletteActions, type PaletteEntry, paletteEntries, searchPalette } from './entries.ts'
 
 const LIST_ID = 'palette-list'
 const entryId = (entry: PaletteEntry) => `palette-${entry.id}`
 
-export interface CommandPaletteProps extends PaletteActions {
+interface CommandPaletteProps extends PaletteActions {
   readonly onClose: () => void
 }
 

@@ -8,7 +8,7 @@ import {
 import { isObserving } from '../../manage/useObservationStatus.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
 import { appStore } from '../../store/useAppStore.ts'
-import { fuzzyScore } from '../../text/search.ts'
+import { fuzzyScore } from '../../text/index.ts'
 import { activityOf } from '../frame/activity.ts'
 import { revealAnchor } from '../revealAnchor.ts'
 import type { Go } from '../routes.ts'

@@ -21,7 +21,7 @@ export function AccountSettings({ settings }: { readonly settings: SettingsView 
       <SettingsSection anchor="ai-source" title="Model">
         <AiSourcePicker />
       </SettingsSection>
-      {/* The source only sets how it starts out: React leaves alone what the user opens and closes after that. */}
+      {/* Set again only when the source changes: in between it stays as the user opened or closed it. */}
       <details className="disclosure" open={account?.aiSource === 'byok'}>
         <summary>Your own Anthropic key</summary>
         <OwnKeySettings settings={settings} update={update} />

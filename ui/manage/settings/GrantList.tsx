@@ -34,7 +34,7 @@ const GRANT_KINDS: Readonly<Record<GrantKind, GrantTexts>> = {
   },
 }
 
-export interface GrantListProps {
+interface GrantListProps {
   readonly kind: GrantKind
   readonly operator: OperatorView
   readonly onChange: (operator: OperatorView) => void

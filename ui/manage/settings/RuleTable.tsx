@@ -4,7 +4,7 @@ import { useAction } from '../../store/useAction.ts'
 import type { StatusInfo } from '../../text/index.ts'
 import { describeRule } from './describeRule.ts'
 
-export interface RuleTableProps {
+interface RuleTableProps {
   readonly rules: readonly PolicyRule[]
   /** Takes the rules that are left. */
   readonly onDeleted: (rules: readonly PolicyRule[]) => void

@@ -11,7 +11,7 @@ import { SettingsPanel } from './SettingsPanel.tsx'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
 import { settingsSectionLabel } from './settingsSections.ts'
 
-export interface SettingsContentProps {
+interface SettingsContentProps {
   readonly section: string
   readonly settings: SettingsView
   readonly go: Go

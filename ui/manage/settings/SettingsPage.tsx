@@ -6,7 +6,7 @@ import { SettingsContent } from './SettingsContent.tsx'
 import { SettingsSearch } from './SettingsSearch.tsx'
 import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from './settingsSections.ts'
 
-export interface SettingsPageProps {
+interface SettingsPageProps {
   /** A section's id. Another one shows the navigation alone. */
   readonly section: string
   readonly go: Go

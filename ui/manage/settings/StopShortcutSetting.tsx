@@ -5,7 +5,7 @@ import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { shortcutLabel, shortcutProblem } from '../../text/index.ts'
 import { acceleratorOf } from './acceleratorOf.ts'
 
-export interface StopShortcutSettingProps {
+interface StopShortcutSettingProps {
   readonly settings: SettingsView
   readonly update: SettingsUpdate['update']
 }

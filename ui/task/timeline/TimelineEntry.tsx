@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatClock, type Tone } from '../../text/index.ts'
 
-export interface TimelineEntryProps {
+interface TimelineEntryProps {
   readonly kind: 'step' | 'note' | 'msg' | 'quiet' | 'question' | 'state' | 'error'
   readonly at: string
   readonly id?: string
