@@ -1,7 +1,16 @@
 import type { Effort } from '@velmora/core/types'
 import { type FormEvent, useState } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Notice, Select, type SelectProps, SettingRow, StatusLabel } from '../../kit/index.ts'
+import {
+  ErrorNote,
+  Notice,
+  Select,
+  type SelectProps,
+  SettingRow,
+  StatusLabel,
+  showWhole,
+  takeFocus,
+} from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
@@ -100,8 +109,9 @@ function AnthropicKey() {
         </p>
       )}
       {(!stored || replacing) && (
-        <form className="entry-form" onSubmit={save}>
+        <form ref={replacing ? showWhole : undefined} className="entry-form" onSubmit={save}>
           <input
+            ref={replacing ? takeFocus : undefined}
             className="text-field code"
             type="password"
             aria-label="Anthropic API key"
