@@ -156,7 +156,9 @@ export class DesktopApp {
     this.#releases.push(
       this.#registerBridge(),
       engine.subscribe(event => this.#onEngineEvent(event)),
-      watchPower(power, engine, log),
+      watchPower(power, engine, log, () => {
+        for (const part of this.#allParts()) part.wake?.()
+      }),
       power.on('session-end', () => void this.quit(0)),
     )
     this.#notifier.seed(store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
@@ -226,10 +228,15 @@ export class DesktopApp {
 
   #registerBridge(): Off {
     const { channels } = this.#platform
-    const { log, parts } = this.#services
-    const ofParts = [...parts, ...this.#parts].flatMap(part => part.bridge?.(this.#context) ?? [])
+    const { log } = this.#services
+    const ofParts = this.#allParts().flatMap(part => part.bridge?.(this.#context) ?? [])
     const gate = { channels, mainPage: () => this.mainWindow()?.page.id, isUiUrl, log }
     return registerIpc(gate, [...pageMethods(this.#context), ...ofParts])
+  }
+
+  /** Those of the core, and those that need the application around them. */
+  #allParts(): readonly ServicePart[] {
+    return [...this.#services.parts, ...this.#parts]
   }
 
   #onEngineEvent(event: EngineEvent): void {
