@@ -139,7 +139,7 @@ export function disc(cx: number, cy: number, r: number): Shape {
   }
 }
 
-export function segment(x1: number, y1: number, x2: number, y2: number, width: number): Shape {
+function segment(x1: number, y1: number, x2: number, y2: number, width: number): Shape {
   const [dx, dy, reach] = [x2 - x1, y2 - y1, width / 2]
   return {
     from: [Math.min(x1, x2) - reach, Math.min(y1, y2) - reach],

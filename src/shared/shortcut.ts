@@ -17,7 +17,7 @@ const MODIFIER_LABELS: ReadonlyMap<string, string> = new Map([
   ['meta', 'Win'],
 ])
 
-export const MODIFIERS: ReadonlySet<string> = new Set(MODIFIER_LABELS.keys())
+const MODIFIERS: ReadonlySet<string> = new Set(MODIFIER_LABELS.keys())
 
 /** Modifiers that normal typing doesn't hold down. */
 const STRONG_MODIFIERS: ReadonlySet<string> = new Set([...MODIFIERS].filter(word => word !== 'shift'))
