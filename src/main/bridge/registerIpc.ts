@@ -32,18 +32,27 @@ const ARGUMENT_COUNTS: Readonly<Record<string, number>> = BRIDGE_METHODS
 const MAX_ARGUMENTS = 4
 const MAX_ERROR = 600
 
-/** Answers the page's requests for the given families. Every request gets an envelope; none sees an exception. */
+/**
+ * Answers the page's requests: those of the given families, and all others by saying that their service isn't there.
+ * Every request gets an envelope; none sees an exception.
+ */
 export function registerIpc(gate: BridgeGate, families: readonly BridgeFamily[]): Off {
-  const registered = families
-    .flatMap(family => Object.entries(family))
-    .map(([method, handler]) =>
+  const built = families.flatMap(family => Object.entries(family))
+  const names = new Set(built.map(([method]) => method))
+  const missing = Object.keys(BRIDGE_METHODS).filter(method => !names.has(method))
+  const registered = [...built, ...missing.map(method => [method, refuseUnbuilt] as const)].map(
+    ([method, handler]) =>
       gate.channels.answer(`${REQUEST_CHANNEL_PREFIX}${method}`, (from, ...args) =>
         answer(gate, method, handler, from, args),
       ),
-    )
+  )
   return () => {
     for (const off of registered) off()
   }
+}
+
+function refuseUnbuilt(): never {
+  throw new InvalidInput('This part of Velmora isn’t built yet.')
 }
 
 async function answer(
