@@ -120,3 +120,12 @@ it('keeps what a step cost also when the task can not go on after it', async () 
   expect(store.getTask(id)).toMatchObject(task)
   expect(store.sumUsage({ since: '', agentId: 'gone' })).toBe(0.5)
 })
+
+it('keeps a secret out of the title also where the title ends in the middle of it', async () => {
+  const { engine } = await testEngine({})
+  const { title } = engine.createTask({
+    intent: `${'Sign in. '.repeat(11)}ghp_${'abcdef'.repeat(6)}`,
+    start: false,
+  })
+  expect(title).toBe(`${'Sign in. '.repeat(11)}[REDACTED]`)
+})

@@ -17,6 +17,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
   const agent = agentOf(engine, input)
   const parent = input.parentId === undefined ? null : delegatingTask(engine, input.parentId, agent)
 
+  const title = input.title?.trim() || intent
   const id = newId('task')
   const now = engine.nowIso()
   const record: Task = {
@@ -25,7 +26,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     parentId: parent?.id ?? null,
     depth: parent ? parent.depth + 1 : 0,
     agentId: agent.id,
-    title: (input.title?.trim() || intent).replace(/\s+/g, ' ').slice(0, MAX_TITLE_CHARS),
+    title: engine.redactor.beginningOf(title.replace(/\s+/g, ' '), MAX_TITLE_CHARS),
     intent,
     successCriteria: trimmed(input.successCriteria ?? agent.successCriteria),
     origin: input.origin ?? { kind: 'local' },

@@ -27,6 +27,12 @@ export class Redactor {
     return redacted
   }
 
+  /** What people see of a long text. Its secrets go before the cut: half of one is no longer recognised. */
+  beginningOf(text: string, max: number, more = ''): string {
+    const clean = this.redact(text)
+    return clean.length > max ? clean.slice(0, max) + more : clean
+  }
+
   /**
    * A copy of a JSON value in which every text is redacted, and a text under a key such as "password" is replaced
    * whole. A record keeps its type.

@@ -3,6 +3,7 @@ import type { CallVerification } from '../../../types/toolCall.ts'
 import { textIn } from '../../../util/members.ts'
 import { messageOf } from '../../../util/messageOf.ts'
 import { plainLine } from '../../../util/plainText.ts'
+import { defaultRedactor } from '../../../util/Redactor.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../refusal.ts'
 import { ifPresent, readPart } from './disk.ts'
@@ -44,7 +45,7 @@ export const filesWrite = fileTool({
       summary: `${VERBS[mode]} the file ${path}`,
       consequential: mode === 'overwrite',
       reversible: mode !== 'overwrite',
-      text: content.length > MAX_SHOWN_CHARS ? `${content.slice(0, MAX_SHOWN_CHARS)}…` : content,
+      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…'),
     }
   },
   async run(path, input, ctx) {

@@ -1,4 +1,5 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { defaultRedactor } from '../../../util/Redactor.ts'
 import type { ToolDescriptor, ToolInput } from '../../contract.ts'
 import { recordSchema } from '../schema.ts'
 
@@ -49,7 +50,7 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
     timeoutMs: 5_000,
     inputSchema: recordSchema(['message'], { message: text(1_000) }),
   }),
-  taskTool(input => `Delegate to ${textIn(input, 'agent')}: ${textIn(input, 'goal').slice(0, 120)}`, {
+  taskTool(input => `Delegate to ${textIn(input, 'agent')}: ${goalIn(input)}`, {
     name: DELEGATE_TOOL,
     title: 'Delegate to a specialist',
     description:
@@ -91,6 +92,10 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
 type TaskTool = Omit<ToolDescriptor, 'provider' | 'background' | 'classify'>
 
 /** The task tools act on nothing outside the task, so each call is an observation. */
+function goalIn(input: ToolInput): string {
+  return defaultRedactor.beginningOf(textIn(input, 'goal'), 120)
+}
+
 function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDescriptor {
   return {
     ...tool,

@@ -20,6 +20,12 @@ it.each([
   expect(classifyCommand(program, args)).toEqual({ class: actionClass, consequential })
 })
 
+it('shows no part of a secret at the end of what it shows of a command', () => {
+  const token = `ghp_${'abcdef'.repeat(6)}`
+  const args = ['clone', '-o', 'x'.repeat(115), `https://${token}@git.example`]
+  expect(classifyTerminal({ program: 'git', args, cwd: '/' }).summary).not.toContain('ghp_')
+})
+
 it('names the program, the folder and the whole command', () => {
   const long = 'x'.repeat(200)
   expect(classifyTerminal({ program: 'Node.exe', args: ['a b', long], cwd: '/papers/../b' })).toEqual({

@@ -1,5 +1,6 @@
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import { textIn } from '../../../util/members.ts'
+import { defaultRedactor } from '../../../util/Redactor.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
 
@@ -17,7 +18,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
   const folder = safeResolve(cwd)
   const line = [program, ...args].join(' ').trim()
-  const shown = line.length > MAX_SHOWN_CHARS ? `${line.slice(0, MAX_SHOWN_CHARS)}…` : line
+  const shown = defaultRedactor.beginningOf(line, MAX_SHOWN_CHARS, '…')
   return {
     ...classifyCommand(program, args),
     summary: `Run "${shown}" in ${folder}`,

@@ -1,4 +1,5 @@
 import { numberIn, textIn } from '../../../util/members.ts'
+import { defaultRedactor } from '../../../util/Redactor.ts'
 import { found } from '../found.ts'
 import { safeFetch } from './safeFetch.ts'
 import { parseBing, parseDuckDuckGo, type WebSearchResult } from './searchResults.ts'
@@ -17,7 +18,10 @@ export const webSearch = webTool({
     query: { type: 'string', minLength: 1, maxLength: 300 },
     limit: { type: 'integer', minimum: 1, maximum: MAX_LIMIT },
   },
-  action: input => ({ summary: `Search the web for "${textIn(input, 'query').slice(0, 120)}"`, targets: [] }),
+  action: input => ({
+    summary: `Search the web for "${defaultRedactor.beginningOf(textIn(input, 'query'), 120)}"`,
+    targets: [],
+  }),
 
   async run(input, { signal }, web) {
     const query = textIn(input, 'query').trim().toWellFormed()
