@@ -1,6 +1,6 @@
 import type { SchemeAnswer } from '../platform.ts'
 import type { Connection } from './Connection.ts'
-import type { HttpHeader, PausedRequest } from './protocol.ts'
+import type { Commands, HttpHeader, PausedRequest } from './protocol.ts'
 
 /** Without leave to open windows or to download, a page can do neither, whatever the user clicks. */
 const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals'
@@ -31,7 +31,8 @@ export class PageRequest {
 
   answer({ status, headers, body = new Uint8Array() }: SchemeAnswer): void {
     const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
-    this.#finish('Fetch.fulfillRequest', {
+    this.#send('Fetch.fulfillRequest', {
+      requestId: this.#request.requestId,
       responseCode: status,
       responseHeaders: this.isDocument ? [...responseHeaders, ...policies(SANDBOX)] : responseHeaders,
       body: Buffer.from(body).toString('base64'),
@@ -40,16 +41,18 @@ export class PageRequest {
 
   /** Lets the request out; a document's answer comes back here once more. */
   pass(): void {
-    this.#finish('Fetch.continueRequest', { interceptResponse: this.isDocument })
+    const { requestId } = this.#request
+    this.#send('Fetch.continueRequest', { requestId, interceptResponse: this.isDocument })
   }
 
   /** Hands on what the network answered. False when it has not been asked yet. */
   forwardAnswer(): boolean {
-    const { responseStatusCode, responseHeaders = [] } = this.#request
-    if (this.failure) this.#finish('Fetch.failRequest', { errorReason: this.failure })
+    const { requestId, responseStatusCode, responseHeaders = [] } = this.#request
+    if (this.failure) this.#send('Fetch.failRequest', { requestId, errorReason: this.failure })
     else if (responseStatusCode === undefined) return false
     else
-      this.#finish('Fetch.continueResponse', {
+      this.#send('Fetch.continueResponse', {
+        requestId,
         responseCode: responseStatusCode,
         // The page's sockets pass no request filter, so its policy has to keep them at home.
         responseHeaders: [...responseHeaders, ...policies(`${SANDBOX}; connect-src 'self'`)],
@@ -59,17 +62,16 @@ export class PageRequest {
 
   /** The page stays as it is. */
   refuse(): void {
-    this.#finish('Fetch.failRequest', { errorReason: this.isDocument ? 'Aborted' : 'BlockedByClient' })
+    const { requestId } = this.#request
+    this.#send('Fetch.failRequest', {
+      requestId,
+      errorReason: this.isDocument ? 'Aborted' : 'BlockedByClient',
+    })
   }
 
-  #finish(
-    method: 'Fetch.fulfillRequest' | 'Fetch.continueRequest' | 'Fetch.continueResponse' | 'Fetch.failRequest',
-    params: object,
-  ): void {
-    // A page that has gone no longer waits for its requests.
-    this.#connection
-      .send(method, { requestId: this.#request.requestId, ...params } as never)
-      .catch(() => undefined)
+  /** A page that has gone no longer waits for its requests. */
+  #send<M extends keyof Commands>(method: M, params: Commands[M][0]): void {
+    this.#connection.send(method, params).catch(() => undefined)
   }
 }
 
