@@ -8,6 +8,7 @@ const ATTRIBUTES = { application: 'velmora', purpose: 'master-key' }
 
 /** How long the user may take to answer the keyring's own question for its password. */
 const PROMPT_TIMEOUT_MS = 60_000
+const LOCKED = 'the keyring stayed locked. Unlock it, then try again'
 
 const SERVICE: BusObject = {
   name: 'org.freedesktop.secrets',
@@ -102,8 +103,8 @@ async function answerOf(connection: BusConnection, prompt: unknown): Promise<unk
   const off = await connection.listen(at(prompt, PROMPT), 'Completed', (...outcome) => finish(outcome))
   try {
     await connection.call(at(prompt, PROMPT), 'Prompt', 's', [''])
-    const [dismissed, result] = await within(PROMPT_TIMEOUT_MS, completed, 'the keyring stayed locked')
-    if (dismissed) throw new Error('the keyring stayed locked')
+    const [dismissed, result] = await within(PROMPT_TIMEOUT_MS, completed, LOCKED)
+    if (dismissed) throw new Error(LOCKED)
     return insideVariant(result)
   } finally {
     off()
