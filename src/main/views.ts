@@ -3,6 +3,7 @@ import {
   defaultRedactor,
   hostOf,
   plainTarget,
+  type SqliteStore,
   type Target,
   type Task,
   type TaskDetail,
@@ -17,6 +18,8 @@ import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../sh
 
 const RESULT_TEXT_MAX = 6000
 
+type Calls = Pick<SqliteStore, 'getToolCall'>
+
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {
   return defaultRedactor.redactValue(task)
 }
@@ -29,13 +32,24 @@ export function toolCallView(call: ToolCall): ToolCallView {
   return { ...view, resultText: `${view.resultText.slice(0, RESULT_TEXT_MAX)}\n…`, resultTruncated: true }
 }
 
-export function approvalView(approval: Approval): ApprovalView {
+export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval)
+  const input = Object.values(
+    defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? {}),
+  )
   return {
     ...others,
-    action: { ...action, targets: action.targets.map(plainTarget) },
+    action: { ...action, targets: action.targets.map(target => plainTarget(wholeTarget(target, input))) },
     grantTargets: grantTargets.map(grantedTarget).map(plainTarget),
   }
+}
+
+/** A tool names only the beginning of a long text, but harm could stand at its end. */
+function wholeTarget(target: Target, input: readonly unknown[]): Target {
+  if (target.kind !== 'text' || !target.value.endsWith('…')) return target
+  const beginning = target.value.slice(0, -1)
+  const whole = input.find(value => typeof value === 'string' && value.startsWith(beginning))
+  return typeof whole === 'string' ? { kind: 'text', value: whole } : target
 }
 
 /** Who approves the first use of an address lets the task use the whole site. */
@@ -45,11 +59,12 @@ function grantedTarget(target: Target): Target {
 }
 
 /** The events were redacted when the engine recorded them. */
-export function detailView({ task, toolCalls, approvals, events, subtasks }: TaskDetail): TaskDetailView {
+export function detailView(detail: TaskDetail, calls: Calls): TaskDetailView {
+  const { task, toolCalls, approvals, events, subtasks } = detail
   return {
     task: taskView(task),
     toolCalls: toolCalls.map(toolCallView),
-    approvals: approvals.map(approvalView),
+    approvals: approvals.map(approval => approvalView(approval, calls)),
     events,
     subtasks: subtasks.map(taskView),
   }

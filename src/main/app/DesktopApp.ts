@@ -240,7 +240,7 @@ export class DesktopApp {
   }
 
   #onEngineEvent(event: EngineEvent): void {
-    this.#window.send(appEvent(event))
+    this.#window.send(appEvent(event, this.#services.store))
     if (event.type === 'foreground.changed') this.#syncIndicator()
     if (changesStatus(event)) this.#status.schedule()
     // Notifications never delay the engine.

@@ -12,7 +12,7 @@ interface ApprovalServices {
 /** Decisions, and the rules that the user let Velmora remember. */
 export function approvalMethods({ engine, store }: ApprovalServices): Handlers<ApprovalMethods> {
   return {
-    listPendingApprovals: () => engine.listPendingApprovals().map(approvalView),
+    listPendingApprovals: () => engine.listPendingApprovals().map(approval => approvalView(approval, store)),
     decideApproval: (approvalId, decision, options) => {
       const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])
       const note = optionalStr(fields.note, 'The note', { max: 2000 })
@@ -24,7 +24,7 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
         { kind: 'local' },
         { ...(note !== undefined && { note }), remember: remember && decided === 'approve' },
       )
-      return approvalView(approval)
+      return approvalView(approval, store)
     },
     listRules: () => store.listRules(),
     deleteRule: id => {

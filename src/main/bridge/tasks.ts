@@ -14,7 +14,7 @@ interface TaskServices extends PreviewSources {
 }
 
 export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
-  const { engine, openQuestions, stopAll } = services
+  const { engine, store, openQuestions, stopAll } = services
   return {
     createTask: input => taskView(engine.createTask(parseCreateTask(input))),
     startTask: id => taskView(engine.startTask(taskId(id))),
@@ -26,7 +26,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     listTasks: query => engine.listTasks(parseTaskQuery(query)).map(taskView),
     getTaskDetail: id => {
       const detail = engine.getTaskDetail(taskId(id))
-      return detail && detailView(detail)
+      return detail && detailView(detail, store)
     },
     previewTask: input => preview(services, input),
     listOpenQuestions: openQuestions,
