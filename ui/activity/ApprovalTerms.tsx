@@ -1,7 +1,10 @@
+import type { ReactNode } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { actionClassWord } from '../text/index.ts'
 
 const REASON_START = 'Why Velmora is asking: '
+/** An option of a command, which browsers would break after its first dash. */
+const OPTION = /(?<=\s)(--?\w\S*)/
 
 /** What exactly an approval would allow. */
 export function ApprovalTerms({ approval }: { readonly approval: ApprovalView }) {
@@ -56,8 +59,13 @@ function Preview({ text }: { readonly text: string }) {
   const reason = text.lastIndexOf(`\n${REASON_START}`) + 1 || text.length
   return (
     <pre className="well">
-      <span className="asks-for">{text.slice(0, reason)}</span>
+      <span className="asks-for">{text.slice(0, reason).split(OPTION).map(keepWhole)}</span>
       {reason < text.length && <span className="asks-because">{text.slice(reason)}</span>}
     </pre>
   )
+}
+
+/** Of what `split` gives for one group, every second part is a match. */
+function keepWhole(part: string, index: number): ReactNode {
+  return index % 2 === 0 ? part : <span key={index}>{part}</span>
 }
