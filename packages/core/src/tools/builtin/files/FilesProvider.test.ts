@@ -180,3 +180,18 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
   })
   expect(action('files_search', { directory: '/b', pattern: '*' })?.summary).toBe('Search /b for "*"')
 })
+
+it('changes nothing after the stop, however long the disk took to answer before', async () => {
+  const root = temporaryFolder()
+  const path = join(root, 'kept')
+  writeFileSync(path, 'old')
+  const stop = new AbortController()
+  const ctx = toolContext({ directories: [root] }, stop.signal)
+  const calls = [
+    provider.execute('files_delete', { path }, ctx),
+    provider.execute('files_write', { path, content: 'new' }, ctx),
+  ]
+  stop.abort()
+  await Promise.all(calls)
+  expect(readFileSync(path, 'utf8')).toBe('old')
+})

@@ -42,6 +42,8 @@ export class FilesProvider implements ToolProvider {
     if (!tool) return refusal(`Unknown file tool "${name}".`)
     const path = await guardPath(pathOf(input), ctx.grants)
     if (!path.ok) return refusal(path.error)
+    // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
+    if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
     try {
       return await tool.run(path.abs, input, ctx)
     } catch (error) {
