@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
-import { isInSight } from '../testing/browser.ts'
+import { isFocused, isInSight } from '../testing/browser.ts'
 import { APPROVALS } from '../testing/decisions.ts'
 import { HEADLINES, INVOICES, minutesAgo, sampleId, sampleQuestion, sampleTask } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
@@ -196,10 +196,6 @@ test('The keyboard moves between the tabs, and the filter lasts as long as the s
   await go({ view: 'done' })
   expect(await page.getByRole('radio', { checked: true }).innerText()).toBe('All')
 })
-
-function isFocused(element: Element): boolean {
-  return element === document.activeElement
-}
 
 function isDisabled(buttons: readonly Element[]): readonly boolean[] {
   return buttons.map(element => element.matches(':disabled'))

@@ -5,6 +5,7 @@ import { openApp, type TestApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
 import { buildPages } from '../testing/pages.ts'
 import { manyTasks, sampleEvent, sampleToolCall } from '../testing/samples.ts'
+import { scriptClock } from '../testing/scriptClock.ts'
 
 const EVENTS_A_SECOND = 20
 const SECONDS = 6
@@ -52,13 +53,7 @@ export default async function bench(report: Report): Promise<void> {
 }
 
 async function load(app: TestApp): Promise<{ readonly share: number; readonly slowest: number }> {
-  const session = await app.page.context().newCDPSession(app.page)
-  // Time on the processor, so that whatever else the computer does doesn't count.
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const scripts = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(metric => metric.name === 'ScriptDuration')?.value ?? 0) * 1000
-  }
+  const scripts = await scriptClock(app.page)
   const first = await scripts()
   let last = first
   let slowest = 0

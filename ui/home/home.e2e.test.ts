@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus, AiStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
+import { isFocused } from '../testing/browser.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -93,7 +94,7 @@ test('Options count for one task, and a new default replaces them', async ({ ope
   expect(await toggle.innerText()).toBe('Options')
   await page.keyboard.press('Escape')
   expect(await toggle.getAttribute('aria-expanded')).toBe('false')
-  expect(await toggle.evaluate(element => element === document.activeElement)).toBe(true)
+  expect(await toggle.evaluate(isFocused)).toBe(true)
 
   await button(page, 'Council').click()
   await expect.poll(() => shownView(page)).toBe('council')

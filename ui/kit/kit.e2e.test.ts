@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { expect } from 'vitest'
-import { addressOf, type PageOptions } from '../testing/browser.ts'
+import { addressOf, isFocused, type PageOptions } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { buildPages } from '../testing/pages.ts'
 import { test as pageTest } from '../testing/test.ts'
@@ -38,7 +38,7 @@ test('one key press chooses and moves within a segmented control', async ({ show
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowDown')
   expect(await chosen()).toBe('Suggest')
-  expect(await option('Suggest').evaluate(button => button === document.activeElement)).toBe(true)
+  expect(await option('Suggest').evaluate(isFocused)).toBe(true)
 })
 
 test('an amount is taken over on Enter, and a wrong one is put back', async ({ show }) => {

@@ -4,6 +4,7 @@ import { openApp, type TestApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
 import { buildPages } from '../testing/pages.ts'
 import { sampleEvent, sampleId, sampleTask, sampleToolCall } from '../testing/samples.ts'
+import { scriptClock } from '../testing/scriptClock.ts'
 import { type Moment, said, step, taskDetail } from '../testing/taskDetails.ts'
 
 const EVENTS = 5000
@@ -78,17 +79,9 @@ function openTask({ page }: TestApp): Promise<number> {
   )
 }
 
-/**
- * What each event costs at best: time on the processor leaves out most of what else the computer does, but not
- * that others crowd its caches.
- */
+/** What each event costs at best. */
 async function costOfEvents(app: TestApp): Promise<readonly number[]> {
-  const session = await app.page.context().newCDPSession(app.page)
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const scripts = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(metric => metric.name === 'ScriptDuration')?.value ?? 0) * 1000
-  }
+  const scripts = await scriptClock(app.page)
   const costs = Array<number>(LIVE_EVENTS).fill(Number.POSITIVE_INFINITY)
   for (let index = 0; index < LIVE_EVENTS * ROUNDS; index++) {
     const before = await scripts()

@@ -63,6 +63,11 @@ export function isInSight(element: Element): boolean {
   return element === document.elementFromPoint(x + 2, y + 2)
 }
 
+/** For `evaluate`: whether an element has the keyboard's focus. */
+export function isFocused(element: Element): boolean {
+  return element === document.activeElement
+}
+
 /** Saves what the page shows into the folder that VELMORA_PICTURES names; without it, does nothing. */
 export async function savePicture(page: Page, name: string): Promise<void> {
   const folder = process.env.VELMORA_PICTURES

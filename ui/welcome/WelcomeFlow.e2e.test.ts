@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { SettingsView } from '../../src/shared/bridge/index.ts'
 import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
+import { isFocused } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
@@ -53,7 +54,7 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   bridge.answer({ checkApiKey: () => ({ ok: false, reason: 'rejected', message: 'Not accepted.' }) })
   await page.getByRole('button', { name: 'Connect' }).press('Enter')
   await page.getByRole('alert').getByText('Not accepted.').waitFor()
-  expect(await keyField(page).evaluate(field => field === document.activeElement)).toBe(true)
+  expect(await keyField(page).evaluate(isFocused)).toBe(true)
   expect(bridge.callsOf('setApiKey')).toEqual([])
 
   bridge.answer({ checkApiKey: () => ({ ok: true }) })

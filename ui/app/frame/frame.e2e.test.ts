@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { SIGNED_IN } from '../../testing/account.ts'
+import { isFocused } from '../../testing/browser.ts'
 import { HEADLINES, SETTINGS, sampleApproval } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
@@ -91,7 +92,7 @@ test('Banners say what goes on and act on it', async ({ open }) => {
   expect(await page.locator('main').getAttribute('data-view')).toBe('task')
   await inUse.getByRole('button', { name: 'Stop' }).focus()
   await send({ type: 'foreground.changed', ownerTaskId: null })
-  expect(await page.locator('main').evaluate(main => main === document.activeElement)).toBe(true)
+  expect(await page.locator('main').evaluate(isFocused)).toBe(true)
 })
 
 test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { isFocused } from '../../testing/browser.ts'
 import { test } from '../../testing/test.ts'
 
 test('The palette finds, chooses and runs everything from its field', async ({ open }) => {
@@ -76,6 +77,6 @@ test('A setting is brought into view when its section has drawn it, or its stand
   await pair()
   await add('pair-device')
   await expect.poll(() => control.textContent()).toBe('pressed')
-  expect(await control.locator('button').evaluate(button => button === document.activeElement)).toBe(true)
+  expect(await control.locator('button').evaluate(isFocused)).toBe(true)
   await expect.poll(() => control.getAttribute('data-flash'), { timeout: 5000 }).toBeNull()
 })
