@@ -1,4 +1,4 @@
-import type { XReply, XServer } from 'x11'
+import type { XProperty, XReply, XServer } from 'x11'
 import { messageOf } from '../messageOf.ts'
 
 /** A connection to the X11 display, opened when it is first needed. */
@@ -60,4 +60,15 @@ export function ask<T>(request: (reply: XReply<T>) => void): Promise<T> {
       return true
     })
   })
+}
+
+/** What programs and the window manager tell everybody; empty when nobody has set it. */
+export async function readRootProperty({ client, screen }: XServer, name: string): Promise<Buffer> {
+  const atom = await ask<number>(reply => client.InternAtom(false, name, reply))
+  const anyType = 0
+  const words = 65_536
+  const { data } = await ask<XProperty>(reply =>
+    client.GetProperty(0, screen[0].root, atom, anyType, 0, words, reply),
+  )
+  return data
 }

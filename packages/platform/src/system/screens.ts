@@ -1,6 +1,6 @@
-import type { XCrtc, XProperty, XRandr, XResources, XServer } from 'x11'
+import type { XCrtc, XRandr, XResources, XServer } from 'x11'
 import type { Rect, Screen } from '../platform.ts'
-import { ask, type Display } from './display.ts'
+import { ask, type Display, readRootProperty } from './display.ts'
 
 /** The lit screens of the X11 display; none when there is no such display. */
 export async function readScreens(display: Display): Promise<readonly Screen[]> {
@@ -40,16 +40,6 @@ async function readScale(server: XServer): Promise<number> {
   const resources = (await readRootProperty(server, 'RESOURCE_MANAGER')).toString('latin1')
   const dpi = Number(/^Xft\.dpi:\s*(\d+)/m.exec(resources)?.[1] ?? 96)
   return dpi > 0 ? dpi / 96 : 1
-}
-
-async function readRootProperty({ client, screen }: XServer, name: string): Promise<Buffer> {
-  const atom = await ask<number>(reply => client.InternAtom(false, name, reply))
-  const anyType = 0
-  const words = 65_536
-  const { data } = await ask<XProperty>(reply =>
-    client.GetProperty(0, screen[0].root, atom, anyType, 0, words, reply),
-  )
-  return data
 }
 
 function overlap(a: Rect, b: Rect): Rect {

@@ -66,6 +66,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
       closing.allow = this.#mayClose()
     })
     this.page.on('state', ({ dark, focused }) => this.#notice(dark, focused))
+    this.page.on('loaded', () => this.step((target, xWindow) => giveKeys(target, xWindow)))
   }
 
   async load(url: string): Promise<void> {
@@ -284,6 +285,11 @@ export class BrowserWindow implements AppWindow, PageOwner {
     if (!target) return
     this.#steps = this.#steps.then(() => run(target, this.#xWindow)).catch(() => undefined)
   }
+}
+
+/** A page that replaces a crashed one doesn't hear keys by itself, although its window has the focus. */
+async function giveKeys(target: Target, xWindow: XWindow | null): Promise<void> {
+  if (await xWindow?.isActive()) await target.send('Page.bringToFront', {})
 }
 
 /** What shows where the page has painted nothing yet. */

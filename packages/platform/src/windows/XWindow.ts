@@ -1,5 +1,5 @@
 import type { XPointer, XServer, XShape } from 'x11'
-import { ask } from '../system/display.ts'
+import { ask, readRootProperty } from '../system/display.ts'
 
 /** What the window manager has to know about a window. */
 export interface XLook {
@@ -68,6 +68,12 @@ export class XWindow {
   async activate(): Promise<void> {
     const asPager = 2
     await this.#askWindowManager('_NET_ACTIVE_WINDOW', [asPager])
+  }
+
+  /** Whether the user works in it, as the window manager sees it. */
+  async isActive(): Promise<boolean> {
+    const active = await readRootProperty(this.#server, '_NET_ACTIVE_WINDOW')
+    return active.length >= 4 && active.readUInt32LE() === this.#id
   }
 
   /** Shows a strip at the place that it has by now. It never takes the focus. */

@@ -333,8 +333,8 @@ test('a page that crashed and a browser that ended are reported, and load again'
     await until(() => expect(gone).toHaveBeenCalledOnce())
     await window.load('app://velmora/index.html')
     expect(await run('document.title')).toBe('Tested')
+    await until(() => window.focused())
   }
-  await until(() => window.focused())
 
   // The browser closes the window of a crashed page without asking it.
   const keep = vi.fn(request => request.cancel())
