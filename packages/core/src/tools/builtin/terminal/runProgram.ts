@@ -29,6 +29,8 @@ interface ProgramRun {
 
 /** Runs a program without a shell until its output ends. Output beyond the limit is read and dropped. */
 export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
+  // A short program is done before it can be killed.
+  if (call.signal.aborted) return { end: { kind: 'aborted' }, stdout: '', stderr: '', truncated: false }
   const stdout: Buffer[] = []
   const stderr: Buffer[] = []
   let room = call.maxOutputBytes
@@ -61,8 +63,7 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
     // Missing when too many files are open already.
     child.stdout?.on('data', keepIn(stdout))
     child.stderr?.on('data', keepIn(stderr))
-    if (signal.aborted) abort()
-    else signal.addEventListener('abort', abort)
+    signal.addEventListener('abort', abort)
   }).catch((error): ProgramEnd => ({ kind: 'not-started', message: messageOf(error) }))
   clearTimeout(timer)
   call.signal.removeEventListener('abort', abort)
