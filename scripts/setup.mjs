@@ -41,7 +41,10 @@ export function prepare({ forTests = false } = {}) {
     if (process.platform === 'linux') installSystemPackages(COMPILER)
     installPackages()
   }
-  if (process.platform === 'linux') installSystemPackages({ ...BROWSER, ...(forTests ? TEST_DESKTOP : {}) })
+  if (process.platform === 'linux') {
+    const browser = process.env.VELMORA_BROWSER ? {} : BROWSER
+    installSystemPackages({ ...browser, ...(forTests ? TEST_DESKTOP : {}) })
+  }
   if (!buildCurrent()) {
     say('Building Velmora.')
     run(process.execPath, [join(root, 'scripts/build.mjs')])

@@ -3,10 +3,7 @@ import { prepare, run, say } from './setup.mjs'
 
 prepare({ forTests: true })
 const shell = process.platform === 'win32'
-say('Checking types.')
-run('npx', ['tsc', '--noEmit'], { shell })
-run('npx', ['tsc', '--noEmit', '-p', 'ui'], { shell })
-say('Checking style.')
-run('npx', ['biome', 'check', '.'], { shell })
+say('Checking types and style.')
+run('npm', ['run', '--silent', 'check'], { shell })
 say('Running the tests.')
 run('npx', ['vitest', 'run', ...process.argv.slice(2)], { shell })
