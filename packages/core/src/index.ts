@@ -1,3 +1,5 @@
+// What the application uses of the engine. The page, which has no Node, imports `@velmora/core/types` instead.
+
 export * from './agent/AnthropicProvider.ts'
 export * from './agent/chatAnswer.ts'
 export * from './agent/chatMessages.ts'

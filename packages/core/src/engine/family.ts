@@ -39,6 +39,7 @@ export function pendingChild(engine: EngineContext, task: Task): Task | null {
   return call ? delegatedTask(engine, call) : null
 }
 
+/** Whether a delegated task that has not ended yet is what this one waits for. */
 export function waitingOnChild(engine: EngineContext, task: Task): boolean {
   const child = pendingChild(engine, task)
   return child !== null && !hasEnded(child.state)
