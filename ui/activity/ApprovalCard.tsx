@@ -2,7 +2,7 @@ import { type FormEvent, type KeyboardEvent, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { showWhole, takeFocus } from '../kit/index.ts'
 import { formatUntil, formatWhen } from '../text/index.ts'
-import { ApprovalTerms } from './ApprovalTerms.tsx'
+import { ApprovalTerms, GrantedNames } from './ApprovalTerms.tsx'
 import { DecisionCard, TaskLink } from './DecisionCard.tsx'
 import { useDecision } from './useDecision.ts'
 
@@ -80,9 +80,8 @@ export function ApprovalCard({ approval, taskTitle, onOpenTask }: ApprovalCardPr
           </div>
           {grantTargets.length > 0 && (
             <p className="hint">
-              “Always allow” also adds{' '}
-              <span className="code">{grantTargets.map(target => target.value).join(', ')}</span> to what
-              Velmora may use without asking first. You can remove it in Settings → Permissions.
+              “Always allow” also adds <GrantedNames targets={grantTargets} /> to what Velmora may use without
+              asking first. You can remove it in Settings → Permissions.
             </p>
           )}
         </>

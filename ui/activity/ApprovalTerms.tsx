@@ -8,7 +8,8 @@ const OPTION = /(?<=\s)(--?\w\S*)/
 
 /** What exactly an approval would allow. */
 export function ApprovalTerms({ approval }: { readonly approval: ApprovalView }) {
-  const { tool, class: actionClass, targets, reversible, needsForeground, digest } = approval.action
+  const { action, grantTargets } = approval
+  const { tool, class: actionClass, targets, reversible, needsForeground, digest } = action
   return (
     <dl className="terms approval-terms">
       <dt>Exactly this</dt>
@@ -46,12 +47,22 @@ export function ApprovalTerms({ approval }: { readonly approval: ApprovalView })
       <dt>Approval covers</dt>
       <dd>
         <div>This exact action, once. If anything in it changes, Velmora asks again.</div>
+        {grantTargets.length > 0 && (
+          <div>
+            Until this task ends, it may also use <GrantedNames targets={grantTargets} />, with everything
+            inside, without asking again.
+          </div>
+        )}
         <div className="hint code" title={digest}>
           sha256 {digest.slice(0, 12)}…
         </div>
       </dd>
     </dl>
   )
+}
+
+export function GrantedNames({ targets }: { readonly targets: ApprovalView['grantTargets'] }) {
+  return <span className="code">{targets.map(target => target.value).join(', ')}</span>
 }
 
 /** The text as it is stored; why Velmora asks, at its end, stays in sight however long the rest is. */

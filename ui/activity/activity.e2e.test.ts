@@ -25,6 +25,7 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
     },
   })
   const first = card(page, 'Approval: Open https://example.com/news')
+  await first.getByText('Until this task ends, it may also use example.com').waitFor()
   const always = first.getByRole('button', { name: 'Approve and always allow' })
   await always.click()
   await first.getByRole('alert').getByText('The engine is not ready.').waitFor()
