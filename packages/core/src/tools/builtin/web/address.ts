@@ -55,14 +55,18 @@ export async function checkUrl(raw: string, resolve: Resolve): Promise<URL> {
   return url
 }
 
-/** Asked anew each time, since a computer may change its network. */
+/**
+ * Asked anew each time, since a computer may change its network. Of IPv4 only the computer's own addresses count: some
+ * VPN programs give every host on the web an address of their own network.
+ */
 function ownNetworks(): BlockList {
-  const networks = new BlockList()
+  const own = new BlockList()
   for (const { address, cidr, family } of Object.values(networkInterfaces()).flatMap(found => found ?? [])) {
     const prefix = Number(cidr?.split('/')[1])
-    if (prefix > 0) networks.addSubnet(address, prefix, family === 'IPv6' ? 'ipv6' : 'ipv4')
+    if (family === 'IPv4') own.addAddress(address)
+    else if (prefix > 0) own.addSubnet(address, prefix, 'ipv6')
   }
-  return networks
+  return own
 }
 
 function isPrivateIPv4([a = 0, b = 0]: readonly number[]): boolean {
