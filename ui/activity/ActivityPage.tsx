@@ -1,6 +1,5 @@
 import '../styles/activity.css'
 import { type ReactNode, useState } from 'react'
-import type { View } from '../../src/shared/route.ts'
 import { activityOf } from '../app/frame/activity.ts'
 import type { Go } from '../app/routes.ts'
 import { SegmentedControl, StatusDot, TabList, tabId } from '../kit/index.ts'
@@ -26,16 +25,16 @@ export const ACTIVITY_TABS = [
     lede: 'Finished tasks with how well the result was verified, what they cost, and when.',
   },
 ] as const
+type ActivityTab = (typeof ACTIVITY_TABS)[number]['id']
 
 const PANEL_ID = 'activity'
 
 /** What goes on across all tasks. */
-export function ActivityPage({ tab, go }: { readonly tab: View; readonly go: Go }) {
+export function ActivityPage({ tab, go }: { readonly tab: ActivityTab; readonly go: Go }) {
   const [filter, setFilter] = useState<DoneFilter>('all')
   const { waiting, open } = activityOf(useAppStore())
-  const current = ACTIVITY_TABS.find(({ id }) => id === tab) ?? ACTIVITY_TABS[0]
 
-  const badges: Readonly<Record<typeof current.id, ReactNode>> = {
+  const badges: Readonly<Record<ActivityTab, ReactNode>> = {
     now: open > 0 && <span className="badge">{open}</span>,
     needs: waiting > 0 && (
       <span className="badge">
@@ -56,23 +55,23 @@ export function ActivityPage({ tab, go }: { readonly tab: View; readonly go: Go 
   return (
     <div className="activity-page">
       <h1 className="page-heading">Activity</h1>
-      <p className="lede">{current.lede}</p>
+      <p className="lede">{ACTIVITY_TABS.find(({ id }) => id === tab)?.lede}</p>
       <div className="activity-bar">
         <TabList
           label="Activity"
           tabs={tabs}
-          selected={current.id}
+          selected={tab}
           onSelect={view => go({ view })}
           panelId={PANEL_ID}
         />
-        {current.id === 'done' && (
+        {tab === 'done' && (
           <SegmentedControl label="Show" value={filter} options={DONE_FILTERS} onChange={setFilter} />
         )}
       </div>
-      <div id={PANEL_ID} role="tabpanel" aria-labelledby={tabId(PANEL_ID, current.id)}>
-        {current.id === 'now' && <NowPanel go={go} />}
-        {current.id === 'needs' && <NeedsYouPanel go={go} />}
-        {current.id === 'done' && <DonePanel filter={filter} go={go} />}
+      <div id={PANEL_ID} role="tabpanel" aria-labelledby={tabId(PANEL_ID, tab)}>
+        {tab === 'now' && <NowPanel go={go} />}
+        {tab === 'needs' && <NeedsYouPanel go={go} />}
+        {tab === 'done' && <DonePanel filter={filter} go={go} />}
       </div>
     </div>
   )

@@ -6,6 +6,7 @@ import { HomeScreen } from '../home/HomeScreen.tsx'
 import { SettingsPage } from '../manage/settings/SettingsPage.tsx'
 import { TaskPage } from '../task/TaskPage.tsx'
 import { type Go, pageName } from './routes.ts'
+import { ScreenGuard } from './ScreenGuard.tsx'
 
 interface ScreenProps {
   readonly route: Route
@@ -42,7 +43,9 @@ export const Screen = memo(function Screen({ route, go, back }: ScreenProps) {
 export const CodeHost = memo(function CodeHost({ visible }: { readonly visible: boolean }) {
   return (
     <div className="code-host" hidden={!visible}>
-      <Missing name={pageName({ view: 'code' })} />
+      <ScreenGuard>
+        <Missing name={pageName({ view: 'code' })} />
+      </ScreenGuard>
     </div>
   )
 })

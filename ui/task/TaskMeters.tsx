@@ -11,7 +11,7 @@ import {
   plural,
   stepSummary,
 } from '../text/index.ts'
-import { activeTimeMs, agentLabel, countActions } from './taskFacts.ts'
+import { activeTimeMs, agentLabel, countActions, reachText } from './taskFacts.ts'
 
 const MODES: Readonly<Record<Autonomy, string>> = { suggest: 'Suggest', guided: 'Guided', trusted: 'Trusted' }
 
@@ -21,7 +21,6 @@ export function TaskMeters({ detail }: { readonly detail: TaskDetailView }) {
   const { usage, budget, autonomy, execution } = task
   const now = useSeconds(task.state === 'running' || task.state === 'planning')
   const { leds, hidden } = ledsFor(task.state, toolCalls)
-  const reach = execution === 'foreground' ? 'may use the mouse and keyboard' : 'runs in the background'
   return (
     <div className="task-meters">
       <dl>
@@ -33,7 +32,7 @@ export function TaskMeters({ detail }: { readonly detail: TaskDetailView }) {
         />
         <Meter label="Active time" value={formatDuration(activeTimeMs(detail, now))} code />
         <Meter label="Steps" value={`${usage.modelCalls} model · ${usage.toolCalls} tool`} code />
-        <Meter label="Mode" value={`${MODES[autonomy]} · ${reach}`} />
+        <Meter label="Mode" value={`${MODES[autonomy]} · ${reachText(execution)}`} />
       </dl>
       <p className="task-progress">
         <LedStrip leds={leds} label={`Progress: ${stepSummary(toolCalls)}`} />

@@ -20,6 +20,11 @@ export function agentLabel({ agentId }: Pick<TaskView, 'agentId'>): string {
   return agentId === DEFAULT_AGENT_ID ? 'Velmora' : agentId
 }
 
+/** How much of the computer a task takes, by its `execution`. */
+export function reachText(execution: unknown): string {
+  return execution === 'foreground' ? 'may use the mouse and keyboard' : 'runs in the background'
+}
+
 /** What a task answered when it was a question rather than work: it needs no result card. */
 export function plainAnswer({ state, result, successCriteria, usage }: TaskView): string | null {
   if (state !== 'completed' || !result || successCriteria.length > 0) return null

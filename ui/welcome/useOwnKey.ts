@@ -41,6 +41,7 @@ export function useOwnKey(): OwnKey {
     const key = text.trim()
     if (!key || phase.state === 'checking') return
     setPhase({ state: 'checking' })
+    // What is to blame if the next request fails.
     let reason: 'network' | 'storage' = 'network'
     try {
       const result = await velmora.checkApiKey(key)

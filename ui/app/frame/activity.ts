@@ -5,7 +5,9 @@ import { BUSY_TASK_STATES, isOpenTask } from '../../text/index.ts'
 export interface Activity {
   /** Approvals and questions that wait for the user. */
   readonly waiting: number
+  /** Tasks at work. */
   readonly busy: number
+  /** Tasks that aren't finished, whether at work or not. */
   readonly open: number
 }
 

@@ -1,5 +1,6 @@
 import { TASK_STATES, type TaskEvent, type TaskState } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
+import { reachText } from '../taskFacts.ts'
 
 /** One entry of what the agent did; `key`, `seq` and `at` are those of the event that it came from. */
 export type TimelineItem = { readonly key: string; readonly seq: number; readonly at: string } & (
@@ -47,11 +48,8 @@ export function buildTimeline({
   const contentOf = (event: TaskEvent): Content | null => {
     const { kind, data } = event
     switch (kind) {
-      case 'task.created': {
-        const reach =
-          data.execution === 'foreground' ? 'may use the mouse and keyboard' : 'runs in the background'
-        return { kind: 'quiet', text: `${TASK_CREATED} · ${reach}` }
-      }
+      case 'task.created':
+        return { kind: 'quiet', text: `${TASK_CREATED} · ${reachText(data.execution)}` }
       case 'task.state': {
         const to = TASK_STATES.find(state => state === data.to)
         const text = stateChangeText(event)
