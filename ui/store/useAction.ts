@@ -14,7 +14,8 @@ export interface Action {
  * A control's request to the main process: busy while it runs, with its failure kept until the next run. The
  * control may be disabled meanwhile, or be gone afterwards, without losing the keyboard's place.
  *
- * Give it the `attempt` of a `useAttempt` where several controls show their failures in one place.
+ * Where several controls show their failures in one place, give it the `attempt` of that place's `useAttempt`; its
+ * own `error` then stays null.
  */
 export function useAction(shared?: Attempt['attempt']): Action {
   const own = useAttempt()

@@ -40,6 +40,7 @@ export function buildFollowUpIntent(
   const lines = turns.map(turn => PREFIXES[turn.who] + asOneTurn(turn.text))
   while (lines.length > 1 && lines.join('\n').length > FOLLOW_UP_HISTORY_LIMIT) lines.shift()
   const all = `\n${lines.join('\n')}`
+  // A single turn that is too long keeps its end, of which no line may pass for a turn of its own.
   const tooLong = all.length - 1 > FOLLOW_UP_HISTORY_LIMIT
   const history = tooLong ? asOneTurn(`\n${all.slice(-FOLLOW_UP_HISTORY_LIMIT)}`) : all
   return `${request.trim()}\n\n${EARLIER_HEADER}${history}`.slice(0, FOLLOW_UP_LIMIT)

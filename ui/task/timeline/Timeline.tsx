@@ -46,22 +46,24 @@ function sectionsOf(items: readonly TimelineItem[]): readonly TimelineSection[] 
 
 /** The index of the first section to draw: near the end at first, then back to the start whenever there is time. */
 function useFirstDrawn(sections: readonly TimelineSection[]): number {
-  const [first, setFirst] = useState(() => {
-    let entries = 0
-    return Math.max(
-      0,
-      sections.findLastIndex(({ items }) => {
-        entries += items.length
-        return entries >= ENTRIES_AT_ONCE
-      }),
-    )
-  })
+  const [first, setFirst] = useState(() => startOfEnd(sections))
   useEffect(() => {
     if (first === 0) return
     const idle = requestIdleCallback(() => setFirst(first - 1), { timeout: 500 })
     return () => cancelIdleCallback(idle)
   }, [first])
   return first
+}
+
+/** The index from which on the sections hold enough entries to fill the window. */
+function startOfEnd(sections: readonly TimelineSection[]): number {
+  let start = sections.length
+  let entries = 0
+  while (start > 0 && entries < ENTRIES_AT_ONCE) {
+    start -= 1
+    entries += sections[start]?.items.length ?? 0
+  }
+  return start
 }
 
 const Section = memo(
