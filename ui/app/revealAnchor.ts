@@ -21,9 +21,6 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 }
 
 function reveal(element: HTMLElement, click: boolean): void {
-  // What is folded away can neither be seen nor take the focus.
-  const fold = element.closest('details')
-  if (fold) fold.open = true
   bringIntoView(element, 'center')
   const control = firstControl(element)
   control?.focus({ preventScroll: true })

@@ -21,7 +21,7 @@ export function AccountSettings({ settings }: { readonly settings: SettingsView 
       <SettingsSection anchor="ai-source" title="Model">
         <AiSourcePicker />
       </SettingsSection>
-      {/* Set again only when the source changes: in between it stays as the user opened or closed it. */}
+      {/* Set again only when the source changes: in between it stays as the user left it, also when a search leads here. */}
       <details className="disclosure" open={account?.aiSource === 'byok'}>
         <summary>Your own Anthropic key</summary>
         <OwnKeySettings settings={settings} update={update} />

@@ -85,10 +85,8 @@ test('A key is replaced, refused and cleared', async ({ open }) => {
       clearApiKey: () => ({ ...STORED_KEY, set: false, source: null, hint: null }),
     },
   })
+  await page.getByText('Your own Anthropic key', { exact: true }).last().click()
   const field = page.getByLabel('Anthropic API key')
-  // The search also unfolds what it leads to.
-  await page.getByRole('combobox', { name: 'Search settings' }).fill('api key')
-  await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Replace' }).click()
   await page.keyboard.type('left over')
   await page.getByRole('button', { name: 'Keep current key' }).click()
