@@ -1,12 +1,6 @@
 import { messageOf } from '../../../util/messageOf.ts'
-import type {
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
-} from '../../contract.ts'
+import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { BuiltInProvider } from '../BuiltInProvider.ts'
 import { refusal } from '../refusal.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
@@ -17,25 +11,13 @@ import { pathOf } from './fileTool.ts'
 import { guardPath } from './guardPath.ts'
 
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
-const DESCRIPTORS = TOOLS.map(tool => tool.descriptor)
 
 /** Files and folders, always inside what the task may use. */
-export class FilesProvider implements ToolProvider {
+export class FilesProvider extends BuiltInProvider {
   readonly id = 'files'
   readonly title = 'Files'
-
-  async start(): Promise<void> {}
-
-  async stop(): Promise<void> {}
-
-  status(): ProviderStatus {
-    const detail = 'Built-in sandboxed file access'
-    return { id: this.id, title: this.title, state: 'ready', detail, toolCount: TOOLS.length }
-  }
-
-  list(): readonly ToolDescriptor[] {
-    return DESCRIPTORS
-  }
+  protected readonly detail = 'Built-in sandboxed file access'
+  protected readonly tools = TOOLS.map(tool => tool.descriptor)
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)

@@ -1,33 +1,16 @@
 import { numberIn, recordsIn, textIn, textsIn } from '../../../util/members.ts'
 import { sleep2 } from '../../../util/sleep.ts'
-import type {
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
-} from '../../contract.ts'
+import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { BuiltInProvider } from '../BuiltInProvider.ts'
 import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
 import { DELEGATE_TOOL, TASK_TOOLS } from './taskToolList.ts'
 
 /** The tools with which the model steers its own task. */
-export class TaskToolsProvider implements ToolProvider {
+export class TaskToolsProvider extends BuiltInProvider {
   readonly id = 'task'
   readonly title = 'Task control'
-
-  async start(): Promise<void> {}
-
-  async stop(): Promise<void> {}
-
-  status(): ProviderStatus {
-    const toolCount = TASK_TOOLS.length
-    return { id: this.id, title: this.title, state: 'ready', detail: 'Built in', toolCount }
-  }
-
-  list(): readonly ToolDescriptor[] {
-    return TASK_TOOLS
-  }
+  protected readonly detail = 'Built in'
+  protected readonly tools = TASK_TOOLS
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     switch (name) {

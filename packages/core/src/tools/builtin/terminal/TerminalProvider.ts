@@ -1,13 +1,7 @@
 import { numberIn } from '../../../util/members.ts'
 import { defaultRedactor, type Redactor } from '../../../util/Redactor.ts'
-import type {
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
-} from '../../contract.ts'
+import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import { BuiltInProvider } from '../BuiltInProvider.ts'
 import { isFolder } from '../files/disk.ts'
 import { guardPath } from '../files/guardPath.ts'
 import { refusal } from '../refusal.ts'
@@ -52,30 +46,21 @@ export interface TerminalOptions {
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
-export class TerminalProvider implements ToolProvider {
+export class TerminalProvider extends BuiltInProvider {
   readonly id = 'terminal'
   readonly title = 'Terminal'
+  protected readonly detail: string
+  protected readonly tools = [TERMINAL_RUN]
   readonly #allowed: readonly string[]
   readonly #maxOutputBytes: number
   readonly #redactor: Redactor
 
   constructor({ allowedPrograms, maxOutputBytes = 0, redactor }: TerminalOptions = {}) {
+    super()
     this.#allowed = [...new Set((allowedPrograms ?? DEFAULT_ALLOWED_PROGRAMS).map(programKey))].sort()
+    this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#maxOutputBytes = maxOutputBytes > 0 ? maxOutputBytes : DEFAULT_MAX_OUTPUT_BYTES
     this.#redactor = redactor ?? defaultRedactor
-  }
-
-  async start(): Promise<void> {}
-
-  async stop(): Promise<void> {}
-
-  status(): ProviderStatus {
-    const detail = `Allowlisted: ${this.#allowed.join(', ')}`
-    return { id: this.id, title: this.title, state: 'ready', detail, toolCount: 1 }
-  }
-
-  list(): readonly ToolDescriptor[] {
-    return [TERMINAL_RUN]
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {

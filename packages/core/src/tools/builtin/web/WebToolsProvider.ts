@@ -1,12 +1,6 @@
 import { messageOf } from '../../../util/messageOf.ts'
-import type {
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
-} from '../../contract.ts'
+import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { BuiltInProvider } from '../BuiltInProvider.ts'
 import { resolveHost } from './address.ts'
 import { publicFetch } from './webClient.ts'
 import { webLinks } from './webLinks.ts'
@@ -15,29 +9,18 @@ import { webSearch } from './webSearch.ts'
 import type { WebAccess } from './webTool.ts'
 
 const TOOLS = [webSearch, webRead, webLinks]
-const DESCRIPTORS = TOOLS.map(tool => tool.descriptor)
 
 /** Research on the public web, without a browser. */
-export class WebToolsProvider implements ToolProvider {
+export class WebToolsProvider extends BuiltInProvider {
   readonly id = 'web'
   readonly title = 'Web research'
+  protected readonly detail = 'Built in · no key needed'
+  protected readonly tools = TOOLS.map(tool => tool.descriptor)
   readonly #web: WebAccess
 
   constructor({ fetch = publicFetch, resolve = resolveHost }: Partial<WebAccess> = {}) {
+    super()
     this.#web = { fetch, resolve }
-  }
-
-  async start(): Promise<void> {}
-
-  async stop(): Promise<void> {}
-
-  status(): ProviderStatus {
-    const detail = 'Built in · no key needed'
-    return { id: this.id, title: this.title, state: 'ready', detail, toolCount: TOOLS.length }
-  }
-
-  list(): readonly ToolDescriptor[] {
-    return DESCRIPTORS
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
