@@ -92,10 +92,6 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
 type TaskTool = Omit<ToolDescriptor, 'provider' | 'background' | 'classify'>
 
 /** The task tools act on nothing outside the task, so each call is an observation. */
-function goalIn(input: ToolInput): string {
-  return defaultRedactor.beginningOf(textIn(input, 'goal'), 120)
-}
-
 function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDescriptor {
   return {
     ...tool,
@@ -110,6 +106,10 @@ function taskTool(summary: (input: ToolInput) => string, tool: TaskTool): ToolDe
       needsForeground: false,
     }),
   }
+}
+
+function goalIn(input: ToolInput): string {
+  return defaultRedactor.beginningOf(textIn(input, 'goal'), 120)
 }
 
 function text(maxLength?: number, description?: string) {
