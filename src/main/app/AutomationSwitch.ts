@@ -1,7 +1,7 @@
 import type { TaskEngine } from '@velmora/core'
+import type { Logger } from '@velmora/ground'
 import type { Dialogs } from '@velmora/platform'
-import type { Logger } from '../log.ts'
-import type { Notifier } from '../notifications.ts'
+import type { Notifier } from '../desktop/notifications.ts'
 
 const NOT_STOPPED = 'Velmora could not stop everything. Quit Velmora to stop it now.'
 

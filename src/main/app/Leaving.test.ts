@@ -1,4 +1,5 @@
-import { createDefaultOperatorAgent, newId, SqliteStore } from '@velmora/core'
+import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
+import { newId } from '@velmora/ground'
 import type { Question } from '@velmora/platform'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FakeWindow } from '../testing/FakeWindow.ts'

@@ -1,9 +1,9 @@
 import type { SqliteStore, TaskState } from '@velmora/core'
+import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
-import type { Logger } from '../log.ts'
-import type { Notifier } from '../notifications.ts'
-import type { SettingsService } from '../settings.ts'
-import { closePrompt, quitPrompt } from '../window.ts'
+import type { Notifier } from '../desktop/notifications.ts'
+import { closePrompt, quitPrompt } from '../desktop/window.ts'
+import type { SettingsService } from '../settings/settings.ts'
 import type { MainWindow } from './MainWindow.ts'
 
 const WORKING_STATES: readonly TaskState[] = ['planning', 'running']

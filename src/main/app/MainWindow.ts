@@ -1,7 +1,7 @@
+import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable } from '@velmora/platform'
 import { type AppEvent, EVENT_CHANNEL } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
-import type { Logger } from '../log.ts'
 
 /** A page that crashes again within this time is left until the user asks for the window. */
 const RELOAD_EVERY_MS = 60_000

@@ -1,6 +1,6 @@
 import type { SqliteStore, TaskEngine, TaskState } from '@velmora/core'
 import type { OpenQuestion } from '../../shared/bridge/index.ts'
-import type { HostStatus } from '../tray.ts'
+import type { HostStatus } from '../desktop/tray.ts'
 
 const RUNNING_STATES: readonly TaskState[] = ['queued', 'planning', 'running', 'waiting_for_resource']
 const THROTTLE_MS = 300

@@ -1,4 +1,4 @@
-import { AccountManager } from '../account.ts'
+import { AccountManager } from '../account/account.ts'
 import { accountMethods } from '../bridge/account.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'

@@ -1,10 +1,10 @@
 import { applicationMethods } from '../bridge/application.ts'
 import { approvalMethods } from '../bridge/approvals.ts'
 import { modelKeyMethods } from '../bridge/modelKey.ts'
+import { openQuestions } from '../bridge/questions.ts'
 import type { BridgeFamily } from '../bridge/registerIpc.ts'
 import { settingsMethods } from '../bridge/settings.ts'
 import { taskMethods } from '../bridge/tasks.ts'
-import { openQuestions } from '../questions.ts'
 import type { AppContext } from './AppContext.ts'
 
 /** What the page can ask of the engine, the settings and the application itself. */

@@ -1,6 +1,6 @@
+import { oneOf } from '@velmora/ground/validate'
 import type { AccountMethods } from '../../shared/bridge/index.ts'
-import { type AccountManager, AI_SOURCES } from '../account.ts'
-import { oneOf } from '../validate.ts'
+import { type AccountManager, AI_SOURCES } from '../account/account.ts'
 import type { Handlers } from './registerIpc.ts'
 
 export function accountMethods(

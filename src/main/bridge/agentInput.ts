@@ -10,7 +10,7 @@ import {
   str,
   strArray,
   whenSent,
-} from '../validate.ts'
+} from '@velmora/ground/validate'
 import { agentId } from './ids.ts'
 
 /** An agent from the page's editor. What was not sent is left out, so that its service keeps or defaults it. */

@@ -1,6 +1,6 @@
 import type { EngineEvent, SqliteStore } from '@velmora/core'
 import type { AppEvent } from '../../shared/bridge/index.ts'
-import { approvalView, taskView, toolCallView } from '../views.ts'
+import { approvalView, taskView, toolCallView } from './views.ts'
 
 /** An engine event as the page may see it. */
 export function appEvent(event: EngineEvent, store: Pick<SqliteStore, 'getToolCall'>): AppEvent {

@@ -1,8 +1,16 @@
 import type { SqliteStore, TaskEngine } from '@velmora/core'
+import {
+  bool,
+  entityId,
+  InvalidInput,
+  oneOf,
+  optionalRecord,
+  optionalStr,
+  ruleId,
+} from '@velmora/ground/validate'
 import type { ApprovalMethods } from '../../shared/bridge/index.ts'
-import { bool, entityId, InvalidInput, oneOf, optionalRecord, optionalStr, ruleId } from '../validate.ts'
-import { approvalView } from '../views.ts'
 import type { Handlers } from './registerIpc.ts'
+import { approvalView } from './views.ts'
 
 interface ApprovalServices {
   readonly engine: TaskEngine

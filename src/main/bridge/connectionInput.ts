@@ -1,4 +1,12 @@
-import { InvalidInput, oneOf, optionalRecord, optionalStr, record2, str, strArray } from '../validate.ts'
+import {
+  InvalidInput,
+  oneOf,
+  optionalRecord,
+  optionalStr,
+  record2,
+  str,
+  strArray,
+} from '@velmora/ground/validate'
 
 const METHODS = ['mcp', 'api', 'browser', 'desktop', 'files', 'manual'] as const
 const FIELDS = [

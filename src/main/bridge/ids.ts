@@ -1,4 +1,4 @@
-import { str } from '../validate.ts'
+import { str } from '@velmora/ground/validate'
 
 /** The identifiers that the page sends, besides the engine's own (`entityId`). */
 

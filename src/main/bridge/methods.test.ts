@@ -2,21 +2,20 @@ import { join } from 'node:path'
 import {
   type Approval,
   createDefaultOperatorAgent,
-  newId,
-  Redactor,
   ScriptedProvider,
   SqliteStore,
   type TaskEngine,
   TaskToolsProvider,
   ToolRegistry,
 } from '@velmora/core'
+import { sampleAction } from '@velmora/core/testing'
+import { newId, Redactor } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sampleAction } from '../../../packages/core/src/testing/records.ts'
-import { temporaryFolder } from '../../../packages/core/src/testing/temporaryFolder.ts'
-import { AccountManager } from '../account.ts'
-import { ANTHROPIC_KEY } from '../anthropicKey.ts'
-import { operatorAgent } from '../operator.ts'
-import { SecretStore } from '../secrets.ts'
+import { AccountManager } from '../account/account.ts'
+import { ANTHROPIC_KEY } from '../account/anthropicKey.ts'
+import { SecretStore } from '../account/secrets.ts'
+import { operatorAgent } from '../settings/operator.ts'
 import { idleEngine } from '../testing/idleEngine.ts'
 import { accountMethods } from './account.ts'
 import { approvalMethods } from './approvals.ts'

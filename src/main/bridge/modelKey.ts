@@ -1,9 +1,9 @@
+import { InvalidInput, oneOf, str } from '@velmora/ground/validate'
 import type { Platform } from '@velmora/platform'
 import type { KeyCheckResult, SettingsMethods } from '../../shared/bridge/index.ts'
-import { ANTHROPIC_KEY, apiKeyStatus } from '../anthropicKey.ts'
-import { checkAnthropicKey, keyCheckFailure, simulatedKeyCheck } from '../keyCheck.ts'
-import type { SecretStore } from '../secrets.ts'
-import { InvalidInput, oneOf, str } from '../validate.ts'
+import { ANTHROPIC_KEY, apiKeyStatus } from '../account/anthropicKey.ts'
+import { checkAnthropicKey, keyCheckFailure, simulatedKeyCheck } from '../account/keyCheck.ts'
+import type { SecretStore } from '../account/secrets.ts'
 import type { Handlers } from './registerIpc.ts'
 
 export type ModelKeyMethods = Pick<

@@ -8,11 +8,11 @@ import {
   type ToolDescriptor,
   type ToolRegistry,
 } from '@velmora/core'
+import { InvalidInput, record2 } from '@velmora/ground/validate'
 import type { PageAutonomy, TaskPreview } from '../../shared/bridge/index.ts'
 import { shortcutLabel } from '../../shared/shortcut.ts'
-import { systemLabel } from '../environment.ts'
-import type { SettingsService } from '../settings.ts'
-import { InvalidInput, record2 } from '../validate.ts'
+import { systemLabel } from '../services/environment.ts'
+import type { SettingsService } from '../settings/settings.ts'
 import { agentId } from './ids.ts'
 import { pageAutonomy, taskBudget } from './taskInput.ts'
 import { CATEGORY_LABELS } from './toolGroups.ts'

@@ -1,7 +1,7 @@
-import { defaultRedactor } from '@velmora/core'
+import { defaultRedactor } from '@velmora/ground'
+import { InvalidInput } from '@velmora/ground/validate'
 import type { Channels, Sender } from '@velmora/platform'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { InvalidInput } from '../validate.ts'
 import { type BridgeFamily, registerIpc } from './registerIpc.ts'
 
 const PAGE: Sender = { page: 'main', frame: { address: 'app://velmora/index.html', top: true } }

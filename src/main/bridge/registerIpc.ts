@@ -1,4 +1,5 @@
-import { defaultRedactor, messageOf } from '@velmora/core'
+import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
+import { InvalidInput, noArgs } from '@velmora/ground/validate'
 import type { Channels, Off, Sender } from '@velmora/platform'
 import {
   BRIDGE_METHODS,
@@ -6,8 +7,6 @@ import {
   type IpcResult,
   REQUEST_CHANNEL_PREFIX,
 } from '../../shared/bridge/index.ts'
-import type { Logger } from '../log.ts'
-import { InvalidInput, noArgs } from '../validate.ts'
 
 /** The page's methods as the main process answers them: the arguments are unchecked, the answers typed. */
 export type Handlers<Methods> = {

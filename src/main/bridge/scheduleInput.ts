@@ -1,5 +1,5 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
-import { InvalidInput, oneOf, record2, str, strArray, whenSent } from '../validate.ts'
+import { InvalidInput, oneOf, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import { agentId } from './ids.ts'
 import { pageAutonomy, taskBudget } from './taskInput.ts'
 

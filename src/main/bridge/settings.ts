@@ -1,9 +1,9 @@
 import type { SqliteStore } from '@velmora/core'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { SettingsMethods } from '../../shared/bridge/index.ts'
-import { changeOperatorGrants, operatorView } from '../operator.ts'
-import type { SettingsService } from '../settings.ts'
-import { parseSettingsPatch } from '../settingsPatch.ts'
+import { changeOperatorGrants, operatorView } from '../settings/operator.ts'
+import type { SettingsService } from '../settings/settings.ts'
+import { parseSettingsPatch } from '../settings/settingsPatch.ts'
 import type { ModelKeyMethods } from './modelKey.ts'
 import type { Handlers } from './registerIpc.ts'
 

@@ -1,5 +1,4 @@
 import { TASK_STATES, type TaskFilter, type TaskInput } from '@velmora/core'
-import { PAGE_AUTONOMIES, TASK_BUDGET_RANGE } from '../settingsPatch.ts'
 import {
   InvalidInput,
   int2,
@@ -10,7 +9,8 @@ import {
   str,
   strArray,
   whenSent,
-} from '../validate.ts'
+} from '@velmora/ground/validate'
+import { PAGE_AUTONOMIES, TASK_BUDGET_RANGE } from '../settings/settingsPatch.ts'
 import { agentId } from './ids.ts'
 
 /** A new task from the page. It always starts at once, and can't ask for trusted autonomy. */

@@ -1,10 +1,10 @@
 import type { TaskEngine } from '@velmora/core'
+import { bool, entityId, str } from '@velmora/ground/validate'
 import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
-import { bool, entityId, str } from '../validate.ts'
-import { detailView, taskView } from '../views.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
+import { detailView, taskView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine

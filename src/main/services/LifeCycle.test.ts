@@ -1,9 +1,9 @@
 import { SqliteStore, type ToolProvider, ToolRegistry } from '@velmora/core'
+import { unavailableProvider } from '@velmora/core/tools'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { idleEngine } from '../testing/idleEngine.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import type { ServicePart } from './ServicePart.ts'
-import { unavailableProvider } from './SupervisedProvider.ts'
 
 const log = {
   info: (text: string) => steps.push(text),

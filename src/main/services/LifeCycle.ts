@@ -1,12 +1,5 @@
-import {
-  messageOf,
-  type SqliteStore,
-  type TaskEngine,
-  type ToolProvider,
-  type ToolRegistry,
-} from '@velmora/core'
-import type { Logger } from '../log.ts'
-import { within } from '../waiting.ts'
+import type { SqliteStore, TaskEngine, ToolProvider, ToolRegistry } from '@velmora/core'
+import { type Logger, messageOf, within } from '@velmora/ground'
 import type { ServicePart } from './ServicePart.ts'
 
 /** How long the engine waits for tools; a provider that takes longer joins when it is there. */

@@ -5,8 +5,8 @@ import {
   type ToolProvider,
   WebToolsProvider,
 } from '@velmora/core'
-import type { Logger } from '../log.ts'
-import { redactedMessage, SupervisedProvider, unavailableProvider } from './SupervisedProvider.ts'
+import { redactedMessage, SupervisedProvider, unavailableProvider } from '@velmora/core/tools'
+import type { Logger } from '@velmora/ground'
 
 interface BuiltIn {
   /** The provider's own id and title, under which it is shown when it can't be built. */

@@ -2,25 +2,23 @@ import {
   type Agent,
   createDefaultOperatorAgent,
   DEFAULT_AGENT_ID,
-  defaultRedactor,
   type ModelProvider,
-  messageOf,
   SqliteStore,
   TaskEngine,
   ToolRegistry,
 } from '@velmora/core'
+import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Host, Platform } from '@velmora/platform'
-import { anthropicKey, environmentKey } from '../anthropicKey.ts'
-import { environment } from '../environment.ts'
-import type { Logger } from '../log.ts'
-import { logOutsidePrograms } from '../outsidePrograms.ts'
-import type { AppPaths } from '../paths.ts'
-import { SecretStore } from '../secrets.ts'
-import { testModelFromEnv } from '../testModel.ts'
+import { anthropicKey, environmentKey } from '../account/anthropicKey.ts'
+import { SecretStore } from '../account/secrets.ts'
+import { logOutsidePrograms } from '../start/outsidePrograms.ts'
+import type { AppPaths } from '../start/paths.ts'
 import { buildProviders } from './builtInProviders.ts'
+import { environment } from './environment.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
 import type { ServicePart } from './ServicePart.ts'
+import { testModelFromEnv } from './testModel.ts'
 
 /** The core of the application: everything that works without a window. */
 export interface Services {

@@ -1,9 +1,9 @@
 import { FOREGROUND_RESOURCE } from '@velmora/core'
+import { pause, until } from '@velmora/ground'
 import type { AppWindow } from '@velmora/platform'
 import type { DesktopApp } from '../app/DesktopApp.ts'
-import type { IndicatorRendering, IndicatorSnapshot } from '../indicator.ts'
+import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
 import type { Services } from '../services/createServices.ts'
-import { pause, until } from '../waiting.ts'
 
 const INDICATOR_PROBE_TITLE = 'Smoke check: the control indicator'
 

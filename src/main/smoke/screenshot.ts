@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
+import { pause } from '@velmora/ground'
 import type { AppWindow } from '@velmora/platform'
 import { type Route, VIEWS } from '../../shared/route.ts'
-import { pause } from '../waiting.ts'
 
 interface Scene {
   readonly window: AppWindow

@@ -1,5 +1,5 @@
-import { anthropicKey } from '../anthropicKey.ts'
-import type { SecretStore } from '../secrets.ts'
+import { anthropicKey } from '../account/anthropicKey.ts'
+import type { SecretStore } from '../account/secrets.ts'
 
 export type TaskProbe =
   | { readonly skipped: string }

@@ -1,6 +1,6 @@
-import { messageOf } from '@velmora/core'
+import { messageOf } from '@velmora/ground'
 import { createPlatform, type Page, type Platform } from '@velmora/platform'
-import { launch } from '../launch.ts'
+import { launch } from '../start/launch.ts'
 
 /** A script for the application's page, sent by the process that started it. */
 export interface PageOrder {

@@ -1,5 +1,5 @@
 import type { SqliteStore } from '@velmora/core'
-import { sampleTask } from '../../../packages/core/src/testing/records.ts'
+import { sampleTask } from '@velmora/core/testing'
 
 /** Stores finished tasks as long use leaves them: with the prompt and the tools that they began with. */
 export function fillTasks(store: SqliteStore, count: number): void {

@@ -1,5 +1,5 @@
 import { createPlatform, type Platform } from '@velmora/platform'
-import { launch } from '../launch.ts'
+import { launch } from '../start/launch.ts'
 
 const READY = `new Promise(resolve => {
   const root = document.documentElement

@@ -4,9 +4,9 @@ import type {
   BetaMessageParam,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
+import { textIn } from '@velmora/ground'
+import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
-import { isRecord, type Json } from '../types/json.ts'
-import { textIn } from '../util/members.ts'
 import type {
   ModelProvider,
   ModelRefusal,

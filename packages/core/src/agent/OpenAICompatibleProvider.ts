@@ -1,6 +1,5 @@
-import { isRecord, type JsonRecord } from '../types/json.ts'
-import { fetchWith } from '../util/fetchWith.ts'
-import { limitTime } from '../util/limitTime.ts'
+import { fetchWith, limitTime } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
 import type {

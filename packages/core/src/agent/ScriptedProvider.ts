@@ -1,5 +1,5 @@
-import type { Json, JsonRecord } from '../types/json.ts'
-import { sleep2 } from '../util/sleep.ts'
+import { sleep2 } from '@velmora/ground'
+import type { Json, JsonRecord } from '@velmora/ground/json'
 import type {
   ModelProvider,
   ModelRefusal,

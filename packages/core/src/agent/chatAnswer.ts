@@ -1,5 +1,5 @@
-import { isRecord, type JsonRecord } from '../types/json.ts'
-import { numberIn, recordsIn, textIn } from '../util/members.ts'
+import { numberIn, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import { type ChatToolCall, parseArguments } from './chatMessages.ts'
 import type { ModelStep, ModelToolCall, StopReason } from './contract.ts'
 import { LocalModelError } from './localErrors.ts'

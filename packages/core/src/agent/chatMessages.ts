@@ -1,6 +1,6 @@
+import { recordsIn, textIn, textsIn } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
-import { isRecord, type Json, type JsonRecord } from '../types/json.ts'
-import { recordsIn, textIn, textsIn } from '../util/members.ts'
 import type { TranscriptMessage } from './contract.ts'
 import { blocksText, noteText } from './transcript.ts'
 

@@ -1,6 +1,6 @@
+import type { Json } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
 import type { Effort } from '../types/agent.ts'
-import type { Json } from '../types/json.ts'
 import type { ModelToolSpec } from '../types/task.ts'
 
 /** The engine's only road to a language model. Providers keep no state of a task. */

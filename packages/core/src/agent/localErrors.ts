@@ -1,6 +1,5 @@
-import { isRecord, type JsonRecord } from '../types/json.ts'
-import { causesOf } from '../util/causesOf.ts'
-import { textIn } from '../util/members.ts'
+import { causesOf, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import type { ErrorExplanation } from './contract.ts'
 
 /** There is no server to ask. */

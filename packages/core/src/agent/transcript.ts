@@ -1,6 +1,6 @@
+import { textIn } from '@velmora/ground'
+import { isRecord, type Json } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
-import { isRecord, type Json } from '../types/json.ts'
-import { textIn } from '../util/members.ts'
 import type { ModelProvider, ModelRequest, TranscriptMessage } from './contract.ts'
 
 /** Marks a text among the messages as Velmora's own, in every shape. */

@@ -1,8 +1,8 @@
+import { newId } from '@velmora/ground'
+import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { Approval, Decider } from '../types/approval.ts'
-import { type Clock, systemClock } from '../types/clock.ts'
-import { newId } from '../util/ids.ts'
 
 export const DEFAULT_APPROVAL_TTL_MS = 24 * 60 * 60 * 1000
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../util/messageOf.ts'
+import { messageOf } from '@velmora/ground'
 import type { EngineContext } from './EngineContext.ts'
 import { abortRunner, pauseNow } from './lifecycle.ts'
 import { ACTIVE_STATES } from './states.ts'

@@ -1,6 +1,5 @@
+import { messageOf, sleep2 } from '@velmora/ground'
 import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
-import { messageOf } from '../util/messageOf.ts'
-import { sleep2 } from '../util/sleep.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow } from './lifecycle.ts'
 import { classifyModelError, type ModelErrorKind } from './modelErrors.ts'

@@ -1,7 +1,7 @@
+import { newId } from '@velmora/ground'
 import { roundUsd } from '../budget/pricing.ts'
 import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import { NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
-import { newId } from '../util/ids.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './effectiveGrants.ts'
 import { subtreeCostUsd } from './family.ts'

@@ -1,5 +1,5 @@
+import { isRecord } from '@velmora/ground/json'
 import { roundUsd } from '../budget/pricing.ts'
-import { isRecord } from '../types/json.ts'
 import type { Task, TaskOrigin } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'

@@ -1,7 +1,7 @@
+import { isRecord } from '@velmora/ground/json'
 import { stripThinking } from '../agent/chatAnswer.ts'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { blocksText } from '../agent/transcript.ts'
-import { isRecord } from '../types/json.ts'
 import type { CompletionResult } from '../types/task.ts'
 
 const MAX_SUMMARY_CHARS = 4_000

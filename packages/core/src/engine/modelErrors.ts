@@ -1,6 +1,5 @@
-import { isRecord } from '../types/json.ts'
-import { causesOf } from '../util/causesOf.ts'
-import { messageOf } from '../util/messageOf.ts'
+import { causesOf, messageOf } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 
 export type ModelErrorKind = 'auth' | 'rate_limit' | 'overloaded' | 'bad_request' | 'network' | 'other'
 

@@ -1,10 +1,9 @@
+import { digestOf, newId } from '@velmora/ground'
 import type { ModelStep, ModelToolCall, ModelUsage } from '../agent/contract.ts'
 import { roundUsd } from '../budget/pricing.ts'
 import { idempotencyKey } from '../tools/describeAction.ts'
 import type { TaskUsage } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import { digestOf } from '../util/canonicalJson.ts'
-import { newId } from '../util/ids.ts'
 import { endedCall, TRUNCATED } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 

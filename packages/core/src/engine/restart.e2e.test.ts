@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
-import { temporaryFolder } from '../testing/temporaryFolder.ts'
 import { openLife } from './testing/lives.ts'
 
 /** Runs one life of the program in a process of its own and kills that without warning. */

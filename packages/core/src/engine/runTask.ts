@@ -1,5 +1,5 @@
+import { messageOf } from '@velmora/ground'
 import type { Task } from '../types/task.ts'
-import { messageOf } from '../util/messageOf.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'

@@ -1,5 +1,5 @@
+import { messageOf } from '@velmora/ground'
 import type { Task } from '../types/task.ts'
-import { messageOf } from '../util/messageOf.ts'
 import { isAutomationEnabled } from './automation.ts'
 import type { EngineContext, Run } from './EngineContext.ts'
 import { failTask } from './lifecycle.ts'

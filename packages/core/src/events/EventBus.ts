@@ -1,5 +1,5 @@
+import { Listeners } from '@velmora/ground'
 import type { EngineEvent } from '../types/events.ts'
-import { Listeners } from './Listeners.ts'
 
 /** Carries the engine's events to everybody who follows it, synchronously and in order of subscription. */
 export class EventBus {

@@ -1,4 +1,4 @@
-import { Listeners } from '../events/Listeners.ts'
+import { Listeners } from '@velmora/ground'
 
 /** The mouse and keyboard. */
 export const FOREGROUND_RESOURCE = 'desktop:input'

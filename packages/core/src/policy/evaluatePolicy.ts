@@ -1,6 +1,6 @@
+import { plainLine } from '@velmora/ground'
 import { type ActionClass, ALWAYS_ASK_CLASSES, NEVER_PREAUTHORISED_CLASSES } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
-import { plainLine } from '../util/plainText.ts'
 import { targetsOutsideGrants } from './grants.ts'
 import { isExactWorkflowRule, type RuleContext, ruleApplies } from './ruleApplies.ts'
 import type { Grants, PolicyDecision, PolicyEffect, PolicyLayer, PolicyRule } from './rules.ts'

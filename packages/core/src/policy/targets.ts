@@ -1,6 +1,6 @@
 import { domainToASCII } from 'node:url'
+import { isWindows, systemPath } from '@velmora/ground'
 import type { Target } from '../types/action.ts'
-import { isWindows, systemPath } from '../util/operatingSystem.ts'
 import type { TargetPattern } from './rules.ts'
 
 // Compares what an action touches with the patterns of grants and rules. Nothing here throws.

@@ -1,7 +1,7 @@
+import { messageOf } from '@velmora/ground'
 import type { Grants } from '../policy/rules.ts'
 import { matchAnyGlob } from '../policy/targets.ts'
 import type { ModelToolSpec } from '../types/task.ts'
-import { messageOf } from '../util/messageOf.ts'
 import type { ProviderStatus, ToolDescriptor, ToolProvider } from './contract.ts'
 import { compileInputCheck, type InputCheck, type Validation } from './inputCheck.ts'
 

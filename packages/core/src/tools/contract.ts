@@ -1,7 +1,7 @@
+import type { Json } from '@velmora/ground/json'
 import type { Grants } from '../policy/rules.ts'
 import type { ActionDraft } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
-import type { Json } from '../types/json.ts'
 import type { Task } from '../types/task.ts'
 import type { CallVerification } from '../types/toolCall.ts'
 

@@ -1,6 +1,5 @@
+import { digestOf, plainLine } from '@velmora/ground'
 import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
-import { digestOf } from '../util/canonicalJson.ts'
-import { plainLine } from '../util/plainText.ts'
 import type { ClassifyContext, ToolDescriptor, ToolInput } from './contract.ts'
 
 /**

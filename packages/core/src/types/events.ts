@@ -1,5 +1,5 @@
+import type { JsonRecord } from '@velmora/ground/json'
 import type { Approval } from './approval.ts'
-import type { JsonRecord } from './json.ts'
 import type { Task } from './task.ts'
 import type { ToolCall } from './toolCall.ts'
 

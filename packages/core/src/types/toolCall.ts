@@ -1,6 +1,6 @@
+import type { Json } from '@velmora/ground/json'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from './action.ts'
-import type { Json } from './json.ts'
 
 export type ToolCallState =
   | 'proposed'

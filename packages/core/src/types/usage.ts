@@ -1,4 +1,4 @@
-import type { JsonRecord } from './json.ts'
+import type { JsonRecord } from '@velmora/ground/json'
 
 /** One row of the usage ledger. Daily budgets are sums over it. */
 export interface UsageEntry {

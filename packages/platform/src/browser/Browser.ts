@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
+import { inTime } from '@velmora/ground'
 import type { Off } from '../platform.ts'
-import { within } from '../within.ts'
 import { Connection, GoneError } from './Connection.ts'
 import { openAppWindow } from './openAppWindow.ts'
 import { PageRequest } from './PageRequest.ts'
@@ -135,7 +135,7 @@ export class Browser {
     })
     const problem = `The browser ${program()} opened no window. Start Velmora again.`
     try {
-      await within(ANSWER_TIMEOUT_MS, opened, problem)
+      await inTime(opened, ANSWER_TIMEOUT_MS, problem)
     } finally {
       this.#wanted = undefined
     }
@@ -148,7 +148,7 @@ export class Browser {
       const { process: browser, connection } = this.start()
       const problem = `The browser ${program} does not answer. Velmora needs Chrome, Chromium or Edge.`
       try {
-        await within(ANSWER_TIMEOUT_MS, connection.send('Browser.getVersion', {}), problem)
+        await inTime(connection.send('Browser.getVersion', {}), ANSWER_TIMEOUT_MS, problem)
         return
       } catch (error) {
         if (!(error instanceof GoneError)) {

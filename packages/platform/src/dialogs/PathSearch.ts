@@ -1,7 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, extname, isAbsolute, join, resolve } from 'node:path'
-import { messageOf } from '../messageOf.ts'
+import { messageOf } from '@velmora/ground'
 import type { FileFilter } from '../platform.ts'
 import { type Entry, isDirectory, listFolder } from './folders.ts'
 

@@ -1,7 +1,6 @@
 import type { Message, MessageBus, Variant } from '@particle/dbus-next'
-import { messageOf } from '../messageOf.ts'
+import { inTime, messageOf } from '@velmora/ground'
 import type { Off } from '../platform.ts'
-import { within } from '../within.ts'
 
 /** A connection to one of the desktop's message buses, opened when it is first needed. */
 export interface Bus {
@@ -58,7 +57,7 @@ export function createBus(
         // Stays for good: a bus that goes away must not end the program.
         bus.on('error', reject)
       })
-      await within(CONNECT_TIMEOUT_MS, connected, 'no answer')
+      await inTime(connected, CONNECT_TIMEOUT_MS, 'no answer')
       const opened = new BusConnection(library, bus)
       void opened.lost.then(() => {
         connection = Promise.resolve(null)
@@ -116,7 +115,7 @@ export class BusConnection {
       body: [...args],
     })
     const problem = `${destination} did not answer ${member}`
-    const reply = await within(CALL_TIMEOUT_MS, this.#bus.call(message), problem)
+    const reply = await inTime(this.#bus.call(message), CALL_TIMEOUT_MS, problem)
     return reply?.body ?? []
   }
 

@@ -1,5 +1,5 @@
+import { messageOf } from '@velmora/ground'
 import type { XProperty, XReply, XServer } from 'x11'
-import { messageOf } from '../messageOf.ts'
 
 /** A connection to the X11 display, opened when it is first needed. */
 export interface Display {

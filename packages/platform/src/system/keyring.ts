@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { within } from '../within.ts'
+import { inTime } from '@velmora/ground'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 
 const KEY_BYTES = 32
@@ -103,7 +103,7 @@ async function answerOf(connection: BusConnection, prompt: unknown): Promise<unk
   const off = await connection.listen(at(prompt, PROMPT), 'Completed', (...outcome) => finish(outcome))
   try {
     await connection.call(at(prompt, PROMPT), 'Prompt', 's', [''])
-    const [dismissed, result] = await within(PROMPT_TIMEOUT_MS, completed, LOCKED)
+    const [dismissed, result] = await inTime(completed, PROMPT_TIMEOUT_MS, LOCKED)
     if (dismissed) throw new Error(LOCKED)
     return insideVariant(result)
   } finally {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { messageOf } from '../messageOf.ts'
+import { messageOf } from '@velmora/ground'
 import type { Notices } from '../platform.ts'
 import type { Bus, BusConnection, BusObject } from './bus.ts'
 

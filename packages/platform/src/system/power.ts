@@ -1,5 +1,5 @@
+import { messageOf } from '@velmora/ground'
 import { Listeners } from '../Listeners.ts'
-import { messageOf } from '../messageOf.ts'
 import type { Power, PowerEvent } from '../platform.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 import type { Display } from './display.ts'

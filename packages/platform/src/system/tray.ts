@@ -1,4 +1,4 @@
-import { messageOf } from '../messageOf.ts'
+import { messageOf } from '@velmora/ground'
 import type { Off, PixelImage, Tray, TrayFacility, TrayItem } from '../platform.ts'
 import type { Bus, BusObject } from './bus.ts'
 import { MENU_PATH, TrayMenu } from './trayMenu.ts'

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { messageOf } from '../messageOf.ts'
+import { messageOf } from '@velmora/ground'
 import type { Vault } from '../platform.ts'
 import type { Bus } from './bus.ts'
 import { hasMasterKey, readMasterKeys } from './keyring.ts'

@@ -1,7 +1,7 @@
+import { messageOf } from '@velmora/ground'
 import type { Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { Events } from '../browser/protocol.ts'
-import { messageOf } from '../messageOf.ts'
 import type { Sender } from '../platform.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import { createCodec } from './codec.ts'

@@ -1,8 +1,9 @@
 import { appendFileSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
-import { isRecord, type Task, type ToolCall, type ToolDescriptor, type ToolProvider } from '@velmora/core'
-import { createLogger } from '../../log.ts'
-import { resolveAppPaths } from '../../paths.ts'
+import type { Task, ToolCall, ToolDescriptor, ToolProvider } from '@velmora/core'
+import { isRecord } from '@velmora/ground'
+import { createLogger } from '../../start/log.ts'
+import { resolveAppPaths } from '../../start/paths.ts'
 import { type CorePlatform, createServices, type Services } from '../createServices.ts'
 
 /**

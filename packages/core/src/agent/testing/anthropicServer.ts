@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { isRecord } from '../../types/json.ts'
+import { isRecord } from '@velmora/ground/json'
 import {
   type Body,
   Refusal,

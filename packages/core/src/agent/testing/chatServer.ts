@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { isRecord } from '../../types/json.ts'
-import { recordsIn } from '../../util/members.ts'
+import { recordsIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { parseJson } from '../chatMessages.ts'
 import type { LocalEndpoint, StopReason } from '../contract.ts'
 import {

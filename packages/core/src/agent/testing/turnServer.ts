@@ -1,8 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
-import { isRecord } from '../../types/json.ts'
-import { messageOf } from '../../util/messageOf.ts'
+import { messageOf } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import type { ScriptedTurn } from '../ScriptedProvider.ts'
 
 /** One answer of a test server: a reply of the model, or a failure of the service. */

@@ -1,6 +1,6 @@
+import { plainLine } from '@velmora/ground'
 import { realpathEffective } from '../../tools/builtin/files/realPath.ts'
 import type { Approval } from '../../types/approval.ts'
-import { plainLine } from '../../util/plainText.ts'
 import type { EngineContext } from '../EngineContext.ts'
 
 /**

@@ -1,6 +1,6 @@
+import type { Redactor } from '@velmora/ground'
 import type { ContentPart, ToolResult } from '../../tools/contract.ts'
 import { contentToText, formatToolResult } from '../../tools/resultText.ts'
-import type { Redactor } from '../../util/Redactor.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { finishCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'

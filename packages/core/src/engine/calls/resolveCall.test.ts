@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, vi } from 'vitest'
-import { temporaryFolder } from '../../testing/temporaryFolder.ts'
 import { answer, testTool } from '../../testing/testTools.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import type { JsonRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/ScriptedProvider.ts'
 import { SqliteStore } from '../../store/SqliteStore.ts'
@@ -9,7 +10,6 @@ import { TaskToolsProvider } from '../../tools/builtin/task/TaskToolsProvider.ts
 import type { ToolProvider } from '../../tools/contract.ts'
 import { ToolRegistry } from '../../tools/ToolRegistry.ts'
 import { type Agent, createDefaultOperatorAgent } from '../../types/agent.ts'
-import type { JsonRecord } from '../../types/json.ts'
 import type { TaskEngineDeps } from '../EngineContext.ts'
 import { TaskEngine } from '../TaskEngine.ts'
 

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, expect, it, vi } from 'vitest'
 import { call, finish, specialist } from '../../engine/testing/openEngine.ts'
 import { testEngine } from '../../engine/testing/testEngine.ts'
-import { temporaryFolder } from '../../testing/temporaryFolder.ts'
 import { FilesProvider } from './files/FilesProvider.ts'
 import { TerminalProvider } from './terminal/TerminalProvider.ts'
 

@@ -9,8 +9,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
-import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolInput } from '../../contract.ts'
 import { contentToText } from '../../resultText.ts'

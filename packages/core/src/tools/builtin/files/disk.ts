@@ -1,6 +1,6 @@
 import type { Dirent, Stats } from 'node:fs'
 import { type FileHandle, stat } from 'node:fs/promises'
-import { isRecord } from '../../../types/json.ts'
+import { isRecord } from '@velmora/ground/json'
 
 export type EntryType = 'symlink' | 'directory' | 'file' | 'other'
 

@@ -1,7 +1,7 @@
+import { textIn } from '@velmora/ground'
 import type { ActionDraft } from '../../../types/action.ts'
-import { textIn } from '../../../util/members.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
-import { recordSchema } from '../schema.ts'
+import { recordSchema } from '../../schema.ts'
 import { safeResolve } from './guardPath.ts'
 
 interface FileTool {

@@ -1,7 +1,7 @@
 import { lstat, unlink } from 'node:fs/promises'
-import { plainLine } from '../../../util/plainText.ts'
+import { plainLine } from '@velmora/ground'
 import type { ToolResult } from '../../contract.ts'
-import { refusal } from '../refusal.ts'
+import { refusal } from '../../refusal.ts'
 import { ifPresent } from './disk.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 

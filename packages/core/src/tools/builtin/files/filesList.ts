@@ -1,8 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { lstat, readdir, stat } from 'node:fs/promises'
-import { systemPath } from '../../../util/operatingSystem.ts'
-import { found } from '../found.ts'
-import { refusal } from '../refusal.ts'
+import { systemPath } from '@velmora/ground'
+import { found } from '../../found.ts'
+import { refusal } from '../../refusal.ts'
 import { typeOf } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 

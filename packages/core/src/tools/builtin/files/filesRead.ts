@@ -1,7 +1,7 @@
 import { open, stat } from 'node:fs/promises'
-import { numberIn } from '../../../util/members.ts'
-import { found } from '../found.ts'
-import { refusal } from '../refusal.ts'
+import { numberIn } from '@velmora/ground'
+import { found } from '../../found.ts'
+import { refusal } from '../../refusal.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 

@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, expect, it, vi } from 'vitest'
-import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { guardPath } from './guardPath.ts'
 
 afterEach(() => vi.restoreAllMocks())

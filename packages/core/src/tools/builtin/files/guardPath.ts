@@ -1,6 +1,6 @@
+import { systemPath } from '@velmora/ground'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
-import { systemPath } from '../../../util/operatingSystem.ts'
 import { realpathEffective } from './realPath.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 

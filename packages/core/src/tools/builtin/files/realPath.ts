@@ -1,5 +1,5 @@
 import { readlink, realpath } from 'node:fs/promises'
-import { systemPath } from '../../../util/operatingSystem.ts'
+import { systemPath } from '@velmora/ground'
 import { isMissing } from './disk.ts'
 
 const MAX_MISSING_LINK_TARGETS = 40

@@ -1,6 +1,6 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { systemPath } from '../../../util/operatingSystem.ts'
+import { systemPath } from '@velmora/ground'
 import { type EntryType, typeOf } from './disk.ts'
 
 /** Their own names are found, their contents are not searched. */

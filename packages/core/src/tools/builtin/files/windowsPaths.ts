@@ -1,4 +1,4 @@
-import { isWindows } from '../../../util/operatingSystem.ts'
+import { isWindows } from '@velmora/ground'
 
 /**
  * Why Windows would read a path as something other than a plain file or folder. Takes the path as it was given and

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
-import { isRecord } from '../../../types/json.ts'
-import { systemPath } from '../../../util/operatingSystem.ts'
+import { systemPath } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 
 // Each of these writes a text whole or leaves the disk as it was.
 

@@ -1,7 +1,6 @@
-import { numberIn, recordsIn, textIn, textsIn } from '../../../util/members.ts'
-import { sleep2 } from '../../../util/sleep.ts'
+import { numberIn, recordsIn, sleep2, textIn, textsIn } from '@velmora/ground'
+import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
-import { BuiltInProvider } from '../BuiltInProvider.ts'
 import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
 import { DELEGATE_TOOL, TASK_TOOLS } from './taskToolList.ts'
 

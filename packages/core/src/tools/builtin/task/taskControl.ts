@@ -1,4 +1,4 @@
-import { isRecord } from '../../../types/json.ts'
+import { isRecord } from '@velmora/ground/json'
 import type { ToolResult } from '../../contract.ts'
 
 /** What a task tool asks of the engine, which acts on it once the call is recorded. */

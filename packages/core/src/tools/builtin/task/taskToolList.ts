@@ -1,7 +1,6 @@
-import { numberIn, textIn } from '../../../util/members.ts'
-import { defaultRedactor } from '../../../util/Redactor.ts'
+import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import type { ToolDescriptor, ToolInput } from '../../contract.ts'
-import { recordSchema } from '../schema.ts'
+import { recordSchema } from '../../schema.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
 

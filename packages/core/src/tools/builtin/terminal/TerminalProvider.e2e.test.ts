@@ -1,9 +1,9 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { Redactor } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
-import { Redactor } from '../../../util/Redactor.ts'
 import { contentToText } from '../../resultText.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
 

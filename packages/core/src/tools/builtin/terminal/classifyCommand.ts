@@ -1,6 +1,5 @@
+import { defaultRedactor, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
-import { textIn } from '../../../util/members.ts'
-import { defaultRedactor } from '../../../util/Redactor.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
 

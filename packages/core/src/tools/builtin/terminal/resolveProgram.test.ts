@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, expect, it, vi } from 'vitest'
-import { temporaryFolder } from '../../../testing/temporaryFolder.ts'
 import { resolveProgram } from './resolveProgram.ts'
 
 afterEach(() => vi.unstubAllEnvs())

@@ -1,4 +1,4 @@
-import { systemPath } from '../../../util/operatingSystem.ts'
+import { systemPath } from '@velmora/ground'
 import { isFile } from '../files/disk.ts'
 
 /** What runs without a shell. */

@@ -1,6 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { killTree } from '../../../util/killTree.ts'
-import { messageOf } from '../../../util/messageOf.ts'
+import { killTree, messageOf } from '@velmora/ground'
 import { scrubEnv } from './scrubEnv.ts'
 
 interface ProgramCall {

@@ -1,6 +1,6 @@
-import { messageOf } from '../../../util/messageOf.ts'
+import { messageOf } from '@velmora/ground'
+import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
-import { BuiltInProvider } from '../BuiltInProvider.ts'
 import { resolveHost } from './address.ts'
 import { publicFetch } from './webClient.ts'
 import { webLinks } from './webLinks.ts'

@@ -1,5 +1,4 @@
-import { limitTime } from '../../../util/limitTime.ts'
-import { withAbort } from '../../../util/withAbort.ts'
+import { limitTime, withAbort } from '@velmora/ground'
 import { checkUrl, type Resolve } from './address.ts'
 import { decodePage } from './decodePage.ts'
 import type { WebAnswer, WebFetch } from './webClient.ts'

@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns'
 import type { LookupFunction } from 'node:net'
-import { fetchWith } from '../../../util/fetchWith.ts'
+import { fetchWith } from '@velmora/ground'
 import { isLocalAddress, LOCAL_REFUSAL } from './address.ts'
 
 /** As much of `fetch` as reading pages needs. */

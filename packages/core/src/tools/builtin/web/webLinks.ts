@@ -1,5 +1,5 @@
-import { numberIn, textIn } from '../../../util/members.ts'
-import { found } from '../found.ts'
+import { numberIn, textIn } from '@velmora/ground'
+import { found } from '../../found.ts'
 import { pageLinks } from './pageLinks.ts'
 import { fetchPage, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
 

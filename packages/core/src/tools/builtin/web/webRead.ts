@@ -1,5 +1,5 @@
-import { numberIn, textIn } from '../../../util/members.ts'
-import { found } from '../found.ts'
+import { numberIn, textIn } from '@velmora/ground'
+import { found } from '../../found.ts'
 import { pageToMarkdown } from './page.ts'
 import { prettyJson } from './prettyJson.ts'
 import type { FetchedPage } from './safeFetch.ts'

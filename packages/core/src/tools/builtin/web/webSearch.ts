@@ -1,6 +1,5 @@
-import { numberIn, textIn } from '../../../util/members.ts'
-import { defaultRedactor } from '../../../util/Redactor.ts'
-import { found } from '../found.ts'
+import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
+import { found } from '../../found.ts'
 import { safeFetch } from './safeFetch.ts'
 import { parseBing, parseDuckDuckGo, type WebSearchResult } from './searchResults.ts'
 import { type WebAccess, webTool } from './webTool.ts'

@@ -1,0 +1,10 @@
+// What a provider of tools is written with, whichever package it lives in.
+
+export type { Grants } from '../policy/rules.ts'
+export type * from '../types/action.ts'
+export * from './BuiltInProvider.ts'
+export type * from './contract.ts'
+export * from './found.ts'
+export * from './refusal.ts'
+export * from './SupervisedProvider.ts'
+export * from './schema.ts'

@@ -1,0 +1,201 @@
+import { chmodSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { isRecord } from '@velmora/core/types'
+import type { Redactor } from '@velmora/ground'
+import type { Vault } from '@velmora/platform'
+
+interface SecretStatus {
+  readonly set: boolean
+  readonly hint: string | null
+  readonly problem: string | null
+}
+
+interface SecretStoreOptions {
+  readonly file: string
+  readonly vault: Vault
+  readonly redactor: Redactor
+  /** Values that stay hidden whatever happens to the stored ones, such as a key from the environment. */
+  readonly alwaysHidden?: readonly string[]
+}
+
+type Entries = Readonly<Record<string, unknown>>
+
+const VERSION = 1
+
+/**
+ * Every secret that the application keeps: one file, each value encrypted by the operating system's protected
+ * storage and never written in the clear. Reads answer from memory.
+ */
+export class SecretStore {
+  readonly #options: SecretStoreOptions
+  readonly #values = new Map<string, string>()
+  readonly #problems = new Map<string, string>()
+  #available = false
+  #fileProblem: string | null = null
+  #loading: Promise<void> | undefined
+  /** The last change of each name: changes of one secret end in the order they were asked for. */
+  readonly #changes = new Map<string, Promise<void>>()
+
+  private constructor(options: SecretStoreOptions) {
+    this.#options = options
+  }
+
+  /** Never fails: `status` reports what can't be read. */
+  static async open(options: SecretStoreOptions): Promise<SecretStore> {
+    const secrets = new SecretStore(options)
+    await secrets.#load()
+    return secrets
+  }
+
+  get storage(): { readonly available: boolean; readonly label: string } {
+    return { available: this.#available, label: storageLabel() }
+  }
+
+  get(name: string): string | undefined {
+    return this.#values.get(name)
+  }
+
+  status(name: string): SecretStatus {
+    const value = this.#values.get(name)
+    return {
+      set: Boolean(value),
+      hint: value ? secretHint(value) : null,
+      problem: this.#problems.get(name) ?? this.#fileProblem,
+    }
+  }
+
+  async set(name: string, value: string): Promise<void> {
+    // A keyring that was locked at the start can be open by now, and a file can be read again.
+    if (this.#loading || !this.#available || this.#fileProblem) await this.#load()
+    const { available, label } = this.storage
+    if (!available)
+      throw new Error(
+        `Secure storage is not available, so the key was not saved. Velmora only stores keys encrypted with ${label}.`,
+      )
+    await this.#save(name, value)
+  }
+
+  /** The redactor goes on hiding the value until the process ends. */
+  async delete(name: string): Promise<void> {
+    // Otherwise what is just being read would bring the value back.
+    if (this.#loading) await this.#loading
+    await this.#inOrder(name, async () => {
+      changeFile(this.#options.file, ({ [name]: entry, ...others }) =>
+        entry === undefined ? undefined : others,
+      )
+      this.#values.delete(name)
+      this.#problems.delete(name)
+    })
+  }
+
+  #save(name: string, value: string): Promise<void> {
+    const { file, vault, redactor } = this.#options
+    return this.#inOrder(name, async () => {
+      const data = Buffer.from(await vault.seal(value)).toString('base64')
+      changeFile(file, entries => ({ ...entries, [name]: { data, updatedAt: new Date().toISOString() } }))
+      const old = this.#values.get(name)
+      this.#values.set(name, value)
+      this.#problems.delete(name)
+      if (old !== undefined && !this.#mustHide(old)) redactor.unregister(old)
+      redactor.register(value)
+    })
+  }
+
+  #load(): Promise<void> {
+    this.#loading ??= this.#readAll().finally(() => {
+      this.#loading = undefined
+    })
+    return this.#loading
+  }
+
+  async #readAll(): Promise<void> {
+    this.#available = await this.#options.vault.available().catch(() => false)
+    this.#fileProblem = null
+    try {
+      const entries = Object.entries(readEntries(this.#options.file) ?? {})
+      await Promise.all(entries.map(([name, entry]) => this.#loadEntry(name, entry)))
+    } catch {
+      this.#fileProblem =
+        'The saved keys could not be read. Check that Velmora may read its data folder, then restart it.'
+    }
+  }
+
+  async #loadEntry(name: string, entry: unknown): Promise<void> {
+    const { vault, redactor } = this.#options
+    if (!isRecord(entry) || typeof entry.data !== 'string' || entry.data === '') return
+    if (!this.#available) {
+      this.#problems.set(name, `A saved key exists but ${this.storage.label} is not available right now.`)
+      return
+    }
+    try {
+      const { text, sealAgain } = await vault.open(Buffer.from(entry.data, 'base64'))
+      this.#values.set(name, text)
+      this.#problems.delete(name)
+      redactor.register(text)
+      // The value is known and its old form still opens, so a failed save costs nothing.
+      if (sealAgain) await this.#save(name, text).catch(() => {})
+    } catch {
+      this.#problems.set(
+        name,
+        'The saved key could not be decrypted (it may come from another Windows account). Enter it again.',
+      )
+    }
+  }
+
+  /** Two names can hold one value, and one can equal a key from the environment. */
+  #mustHide(value: string): boolean {
+    return [...this.#values.values(), ...(this.#options.alwaysHidden ?? [])].includes(value)
+  }
+
+  #inOrder(name: string, change: () => Promise<void>): Promise<void> {
+    const last = this.#changes.get(name) ?? Promise.resolve()
+    const next = last.then(change, change)
+    this.#changes.set(name, next)
+    return next
+  }
+}
+
+/** Enough of a secret to recognise it by. */
+export function secretHint(value: string): string {
+  return `····${value.slice(-4)}`
+}
+
+/** Reads, changes and writes in one step, so that no two changes lose each other's entries. */
+function changeFile(file: string, change: (entries: Entries) => Entries | undefined): void {
+  const stored = readEntries(file)
+  const entries = change(stored ?? {})
+  if (entries === undefined) return
+  const written = `${file}.tmp`
+  writeFileSync(written, JSON.stringify({ version: VERSION, entries }, null, 2), { mode: 0o600, flush: true })
+  // A damaged file, or one of a newer version, may still hold keys that somebody can get back.
+  if (stored === undefined) renameSync(file, `${file}.${Date.now()}.old`)
+  renameSync(written, file)
+  if (process.platform === 'win32') return
+  try {
+    chmodSync(file, 0o600)
+  } catch {
+    // Not every file system has permissions, and the values are encrypted.
+  }
+}
+
+/** Undefined for a file that isn't ours to read; only a missing one counts as empty. */
+function readEntries(file: string): Entries | undefined {
+  let text: string
+  try {
+    text = readFileSync(file, 'utf8')
+  } catch (error) {
+    if (isRecord(error) && error.code === 'ENOENT') return {}
+    throw error
+  }
+  try {
+    const content: unknown = JSON.parse(text)
+    if (isRecord(content) && content.version === VERSION && isRecord(content.entries)) return content.entries
+  } catch {
+    // Not JSON.
+  }
+  return undefined
+}
+
+function storageLabel(): string {
+  if (process.platform === 'win32') return 'Windows Data Protection'
+  return process.platform === 'darwin' ? 'the macOS Keychain' : "your system's secret storage"
+}

@@ -1,0 +1,100 @@
+import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
+import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { NotificationChoice } from '../../shared/bridge/index.ts'
+import { clip, Notifier } from './notifications.ts'
+
+let shown: string[]
+let preference: NotificationChoice
+let agentNotifications: Partial<ReturnType<typeof createDefaultOperatorAgent>['notifications']>
+let focused: boolean
+let supported: boolean
+let click: () => void
+const open = vi.fn()
+let notifier: Notifier
+
+beforeEach(() => {
+  shown = []
+  preference = 'all'
+  agentNotifications = {}
+  focused = false
+  supported = true
+  const agent = createDefaultOperatorAgent('')
+  notifier = new Notifier({
+    notices: {
+      supported: async () => supported,
+      show(notice, on) {
+        shown.push(`${notice.title}: ${notice.body}`)
+        click = on.click
+      },
+    },
+    preference: () => preference,
+    agentForTask: () => ({ ...agent, notifications: { ...agent.notifications, ...agentNotifications } }),
+    windowFocused: () => focused,
+    open,
+    icon: () => new Uint8Array(),
+    log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() },
+  })
+})
+
+async function handle(...events: EngineEvent[]): Promise<string[]> {
+  for (const event of events) notifier.handle(event)
+  await new Promise(resolve => setImmediate(resolve))
+  return shown.splice(0)
+}
+
+function update(given: Partial<Task>): EngineEvent {
+  return { type: 'task.updated', task: sampleTask('task', given) }
+}
+
+const approval = sampleApproval({ action: sampleAction({ summary: 'Delete  report.txt' }) })
+
+test('an approval is announced once, and opens where it waits', async () => {
+  const pending: EngineEvent = { type: 'approval.updated', approval }
+  const decided: EngineEvent = {
+    type: 'approval.updated',
+    approval: { ...approval, id: 'b', state: 'approved' },
+  }
+  expect(await handle(pending, pending, decided)).toEqual(['Velmora needs your approval: Delete report.txt'])
+  click()
+  expect(open).toHaveBeenCalledWith({ view: 'needs' })
+})
+
+test('only an end that happens now is announced, by the title that people see', async () => {
+  notifier.seed([sampleTask('task', { state: 'failed' })])
+  expect(await handle(update({ state: 'failed' }))).toEqual([])
+  const title = `Sort my files [Earlier in this co`
+  const ended = update({ state: 'failed', title, stateReason: 'No disk' })
+  expect(await handle(update({ state: 'running' }), ended)).toEqual([
+    'Task could not be completed: Sort my files — No disk',
+  ])
+})
+
+test('preferences decide what is announced', async () => {
+  const end = (state: 'completed' | 'failed') => handle(update({ state: 'running' }), update({ state }))
+  preference = 'approvals_and_failures'
+  expect(await end('completed')).toEqual([])
+  expect(await end('failed')).toHaveLength(1)
+  preference = 'none'
+  expect(await end('failed')).toEqual([])
+  preference = 'all'
+  agentNotifications = { onComplete: false }
+  expect(await end('completed')).toEqual([])
+})
+
+test('a focused window needs no news, but confirmations are shown or reported as missed', async () => {
+  focused = true
+  expect(await handle({ type: 'approval.updated', approval })).toEqual([])
+  const missed = vi.fn()
+  notifier.confirm('Stopped', 'Every task is paused.', missed)
+  expect(await handle()).toEqual(['Stopped: Every task is paused.'])
+  expect(missed).not.toHaveBeenCalled()
+  supported = false
+  notifier.confirm('Stopped', 'Every task is paused.', missed)
+  expect(await handle()).toEqual([])
+  expect(missed).toHaveBeenCalledOnce()
+})
+
+test('a long text is cut', () => {
+  expect(clip('x'.repeat(400))).toBe(`${'x'.repeat(179)}…`)
+})
