@@ -4,7 +4,15 @@ import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { APPROVALS } from '../testing/decisions.ts'
-import { HEADLINES, INVOICES, minutesAgo, sampleId, sampleQuestion, sampleTask } from '../testing/samples.ts'
+import {
+  HEADLINES,
+  INVOICES,
+  minutesAgo,
+  sampleEvent,
+  sampleId,
+  sampleQuestion,
+  sampleTask,
+} from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
 
 const { delete: DELETE, firstUse: FIRST_USE, run: EXPIRED, send: SEND } = APPROVALS
@@ -115,8 +123,8 @@ test('A question takes an offered answer or another, and the next one starts ane
   await expect.poll(() => button(page, 'Accept it').isDisabled()).toBe(true)
 
   questions = [{ ...paused, toolCallId: sampleId('tc', 21), question: 'Which day?' }]
-  const answered = { id: sampleId('evt', 1), taskId: paused.taskId, seq: 1, at: minutesAgo(0), data: {} }
-  await send({ type: 'task.event', event: { ...answered, kind: 'clarification.answered' } })
+  const answered = sampleEvent({ taskId: paused.taskId, kind: 'clarification.answered' })
+  await send({ type: 'task.event', event: answered })
   await page.clock.runFor(150)
   const next = card(page, 'Question: Which day?')
   await next.getByText('the task is paused; your answer is kept for when it resumes').waitFor()

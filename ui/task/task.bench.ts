@@ -110,7 +110,12 @@ function liveEvent(index: number): AppEvent {
     default:
       return {
         type: 'task.event',
-        event: sampleEvent({ taskId, seq, data: { message: `Folder ${seq} is done.` } }),
+        event: sampleEvent({
+          taskId,
+          seq,
+          kind: 'agent.message',
+          data: { message: `Folder ${seq} is done.` },
+        }),
       }
   }
 }

@@ -1,4 +1,11 @@
-import type { Action, ProviderStatus, TaskEvent, TaskState } from '@velmora/core/types'
+import type {
+  Action,
+  ProviderStatus,
+  TaskEvent,
+  TaskEventData,
+  TaskEventKind,
+  TaskState,
+} from '@velmora/core/types'
 import type {
   ApprovalView,
   OpenQuestion,
@@ -223,7 +230,16 @@ export function sampleToolCall(fields: Partial<ToolCallView> = {}): ToolCallView
   }
 }
 
-export function sampleEvent(fields: Partial<TaskEvent> = {}): TaskEvent {
+/** What happened, as a test tells it: only the data that it is about. */
+export type Happening = {
+  readonly [Kind in TaskEventKind]: { readonly kind: Kind; readonly data?: Partial<TaskEventData[Kind]> }
+}[TaskEventKind]
+
+type SampleEvent = Partial<Omit<TaskEvent, 'kind' | 'data'>> & (Happening | { readonly kind?: never })
+
+/** A word of the agent, unless the test says otherwise. */
+export function sampleEvent(fields?: SampleEvent): TaskEvent
+export function sampleEvent(fields: SampleEvent = {}): object {
   const seq = fields.seq ?? 1
   return {
     id: sampleId('evt', seq),

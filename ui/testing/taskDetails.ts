@@ -1,6 +1,7 @@
-import type { TaskEvent } from '@velmora/core/types'
+import type { TaskState } from '@velmora/core/types'
 import type { TaskDetailView, TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import {
+  type Happening,
   HEADLINES,
   INVOICES,
   minutesAgo,
@@ -13,7 +14,7 @@ import {
 } from './samples.ts'
 
 /** Something that happened in a task: a tool call, or any other event. */
-export type Moment = Partial<ToolCallView> | Pick<TaskEvent, 'kind' | 'data'>
+export type Moment = Partial<ToolCallView> | Happening
 
 /** A task with its history, told from its creation on. */
 export function taskDetail(
@@ -39,7 +40,7 @@ export const said = (message: string, note = false): Moment => ({
   data: note ? { message, note } : { message },
 })
 
-export const became = (from: string, to: string, reason: string | null = null): Moment => ({
+export const became = (from: TaskState, to: TaskState, reason: string | null = null): Moment => ({
   kind: 'task.state',
   data: { from, to, reason },
 })

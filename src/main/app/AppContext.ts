@@ -1,4 +1,5 @@
 import type { Platform } from '@velmora/platform'
+import type { Notifier } from '../desktop/notifications.ts'
 import type { Services } from '../services/createServices.ts'
 import type { SettingsService } from '../settings/settings.ts'
 import type { AutomationSwitch } from './AutomationSwitch.ts'
@@ -11,6 +12,13 @@ export interface AppContext {
   readonly settings: SettingsService
   readonly window: MainWindow
   readonly automation: AutomationSwitch
+  readonly notifier: Pick<Notifier, 'show' | 'confirm'>
+  /** Another service of the application, core or not; none while its part isn't built. */
+  readonly find: <Service extends object>(
+    kind: abstract new (...args: never[]) => Service,
+  ) => Service | undefined
+  /** Ends Velmora in order, pausing what runs, without asking. */
+  readonly quit: () => Promise<void>
   /** Brings tray and taskbar up to date. */
   readonly statusChanged: () => void
   /** Tray and indicator show the stop shortcut. */

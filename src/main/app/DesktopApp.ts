@@ -18,8 +18,8 @@ import { StopShortcut } from '../desktop/shortcut.ts'
 import { type HostStatus, TrayController } from '../desktop/tray.ts'
 import { createMainWindow } from '../desktop/window.ts'
 import type { Services } from '../services/createServices.ts'
-import { attempt, stopParts } from '../services/LifeCycle.ts'
-import type { ServicePart } from '../services/ServicePart.ts'
+import { attempt } from '../services/PartRunner.ts'
+import { findService, type ServicePart } from '../services/ServicePart.ts'
 import { SettingsService } from '../settings/settings.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
@@ -65,7 +65,7 @@ export class DesktopApp {
     this.#platform = platform
     this.#services = services
     this.#options = options
-    const { store, secrets, engine, registry, log, paths } = services
+    const { store, secrets, engine, log, paths } = services
     const { host, hotkey, login, notices, dialogs, tray } = platform
     const isQuitting = () => this.isQuitting()
 
@@ -122,6 +122,7 @@ export class DesktopApp {
       resume: () => automation.resume('Turned back on from the tray'),
       quit: () => void leaving.requestQuit(),
       shortcut: () => this.#registeredShortcut(),
+      entries: () => this.#allParts().flatMap(part => part.tray?.() ?? []),
     })
     this.#status = new StatusDisplay({
       store,
@@ -132,7 +133,7 @@ export class DesktopApp {
         this.#showBadge(status)
       },
     })
-    this.#providers = new ProviderWatch(registry, statuses =>
+    this.#providers = new ProviderWatch(services.statuses, statuses =>
       this.#window.send({ type: 'app.providers', statuses }),
     )
     this.#context = {
@@ -141,6 +142,9 @@ export class DesktopApp {
       settings: this.#settings,
       window: this.#window,
       automation,
+      notifier: this.#notifier,
+      find: kind => findService(this.#allParts(), kind),
+      quit: () => this.quit(0),
       statusChanged: () => this.#status.schedule(),
       shortcutChanged: () => this.#shortcutChanged(),
     }
@@ -150,12 +154,13 @@ export class DesktopApp {
 
   /** Returns at once; the engine starts behind the window. */
   start(): void {
-    const { engine, store, log } = this.#services
+    const { engine, store, log, runner } = this.#services
     const { power } = this.#platform
     const { hidden, smoke } = this.#options
     void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => this.#shortcutChanged())
     this.#releases.push(
       this.#registerBridge(),
+      ...this.#allParts().map(part => runner.attach(part, this.#context)),
       engine.subscribe(event => this.#onEngineEvent(event)),
       watchPower(power, engine, log, () => {
         for (const part of this.#allParts()) part.wake?.()
@@ -170,7 +175,7 @@ export class DesktopApp {
       // The page's first question. Answered once while the browser still starts, it takes a tenth of the time then.
       store.listTasks({ parentId: null, limit: 300 }).map(taskView)
     }
-    for (const part of this.#parts) void this.#startPart(part)
+    for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
     void this.#startServices()
   }
 
@@ -204,14 +209,6 @@ export class DesktopApp {
       .then(() => this.#dispose())
       .then(() => this.#platform.host.exit(code))
     return this.#exiting
-  }
-
-  async #startPart(part: ServicePart): Promise<void> {
-    try {
-      await part.start?.(() => this.isQuitting())
-    } catch (error) {
-      this.#services.log.warn(`${part.name} failed to start: ${messageOf(error)}`)
-    }
   }
 
   async #startServices(): Promise<void> {
@@ -277,7 +274,7 @@ export class DesktopApp {
 
   /** A step that fails doesn't keep the rest from ending in order. */
   async #dispose(): Promise<void> {
-    const { log, shutdown } = this.#services
+    const { log, runner, shutdown } = this.#services
     this.#providers.stop()
     this.#status.stop()
     const steps = [
@@ -285,7 +282,7 @@ export class DesktopApp {
       () => this.#shortcut.dispose(),
       () => this.#indicator.destroy(),
       () => this.#tray.destroy(),
-      () => stopParts(this.#parts, log),
+      () => runner.stop(this.#parts),
       shutdown,
     ]
     for (const step of steps) await attempt(step, error => log.error('shutdown failed', error))

@@ -1,5 +1,6 @@
 import type { Logger } from '@velmora/ground'
-import type { AppWindow, Cancellable } from '@velmora/platform'
+import { Listeners } from '@velmora/ground'
+import type { AppWindow, Cancellable, Off } from '@velmora/platform'
 import { type AppEvent, EVENT_CHANNEL } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 
@@ -19,6 +20,9 @@ interface Collaborators {
   readonly onFailed: (error: unknown) => void
 }
 
+/** The page begins to load, or it crashed. */
+export type PageEvent = 'loading' | 'gone'
+
 /** The one main window, made anew whenever it is needed and gone, and what its page is told. */
 export class MainWindow {
   readonly #with: Collaborators
@@ -28,6 +32,7 @@ export class MainWindow {
   /** From the page's first question about the application's state until it loads again. */
   #listening = false
   #waitingTarget: Route | null = null
+  readonly #followers = new Listeners<[event: PageEvent]>()
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -61,6 +66,11 @@ export class MainWindow {
     const window = this.ensure(true)
     if (this.#pageGone) void this.#load(window)
     window.show(true)
+  }
+
+  /** Tells what becomes of the page, in this window and in every later one. */
+  subscribe(listener: (event: PageEvent) => void): Off {
+    return this.#followers.add(listener)
   }
 
   reload(): void {
@@ -104,6 +114,7 @@ export class MainWindow {
     page.on('load-start', () => {
       this.#listening = false
       this.#pageGone = false
+      this.#followers.notify('loading')
     })
     const off = page.on('first-paint', () => {
       off()
@@ -122,6 +133,7 @@ export class MainWindow {
     log.error(`renderer exited: ${reason}`)
     this.#pageGone = true
     this.#listening = false
+    this.#followers.notify('gone')
     if (isQuitting() || reason === 'clean-exit') return
     if (Date.now() - this.#lastReload < RELOAD_EVERY_MS) return
     this.#lastReload = Date.now()

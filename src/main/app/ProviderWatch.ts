@@ -1,30 +1,30 @@
-import type { ProviderStatus, ToolRegistry } from '@velmora/core'
+import type { ProviderStatus } from '@velmora/core'
 
 const POLL_MS = 2000
 
-/** Notices when a tool provider's state changes; providers don't tell by themselves. */
+/** Notices when the state of tools or services changes; providers don't tell by themselves. */
 export class ProviderWatch {
-  readonly #registry: Pick<ToolRegistry, 'statuses'>
+  readonly #statuses: () => readonly ProviderStatus[]
   readonly #changed: (statuses: readonly ProviderStatus[]) => void
   #last = ''
   #timer: NodeJS.Timeout | undefined
 
   constructor(
-    registry: Pick<ToolRegistry, 'statuses'>,
+    statuses: () => readonly ProviderStatus[],
     changed: (statuses: readonly ProviderStatus[]) => void,
   ) {
-    this.#registry = registry
+    this.#statuses = statuses
     this.#changed = changed
   }
 
   start(): void {
-    this.#last = JSON.stringify(this.#registry.statuses())
+    this.#last = JSON.stringify(this.#statuses())
     this.#timer = setInterval(() => this.look(), POLL_MS)
   }
 
   look(): void {
     if (!this.#timer) return
-    const statuses = this.#registry.statuses()
+    const statuses = this.#statuses()
     const now = JSON.stringify(statuses)
     if (now === this.#last) return
     this.#last = now

@@ -1,5 +1,5 @@
 import { hostname } from 'node:os'
-import type { TaskEngine, ToolRegistry } from '@velmora/core'
+import type { ProviderStatus, TaskEngine, ToolRegistry } from '@velmora/core'
 import type { Host } from '@velmora/platform'
 import type { ApplicationMethods } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
@@ -10,13 +10,14 @@ interface ApplicationServices {
   readonly host: Host
   readonly engine: TaskEngine
   readonly registry: ToolRegistry
+  readonly statuses: () => readonly ProviderStatus[]
   readonly engineReady: () => boolean
   /** Marks the page as listening for events, and hands over where it was asked to go meanwhile. */
   readonly rendererSubscribed: () => Route | null
 }
 
 export function applicationMethods(services: ApplicationServices): Handlers<ApplicationMethods> {
-  const { host, engine, registry, engineReady, rendererSubscribed } = services
+  const { host, engine, registry, statuses, engineReady, rendererSubscribed } = services
   return {
     getAppInfo: () => ({
       version: host.version,
@@ -31,7 +32,7 @@ export function applicationMethods(services: ApplicationServices): Handlers<Appl
       engineReady: engineReady(),
       pendingNavigation: rendererSubscribed(),
     }),
-    providerStatuses: () => registry.statuses(),
+    providerStatuses: statuses,
     listTools: () =>
       registry
         .all()

@@ -1,4 +1,4 @@
-import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
+import { defaultRedactor, type Logger, messageOf, UserError } from '@velmora/ground'
 import { InvalidInput, noArgs } from '@velmora/ground/validate'
 import type { Channels, Off, Sender } from '@velmora/platform'
 import {
@@ -70,7 +70,7 @@ async function answer(
     return value === undefined ? { ok: true } : { ok: true, value }
   } catch (error) {
     const text = plainError(error)
-    if (!(error instanceof InvalidInput)) gate.log.warn(`ipc ${method} failed: ${text}`)
+    if (!(error instanceof UserError)) gate.log.warn(`ipc ${method} failed: ${text}`)
     return refusal(text)
   }
 }

@@ -55,10 +55,12 @@ export class Notifier {
       this.show('Velmora needs your approval', action.summary, { view: 'needs' })
   }
 
-  #onQuestion({ taskId, data }: TaskEvent): void {
-    const question = typeof data.question === 'string' ? data.question : 'A task has a question for you.'
+  #onQuestion({ taskId, data }: TaskEvent<'clarification.requested'>): void {
     if (this.#wants(taskId, 'onApproval'))
-      this.show('Velmora has a question', question, { view: 'task', taskId })
+      this.show('Velmora has a question', data.question || 'A task has a question for you.', {
+        view: 'task',
+        taskId,
+      })
   }
 
   #onTask(task: Task): void {

@@ -30,9 +30,7 @@ test('the menu offers what the status allows, and is built again only when somet
       resume: run,
       quit: run,
       shortcut: () => 'Control+Alt+Escape',
-      pairDevice: run,
-      observation: () => ({ recording: true }),
-      toggleObservation: run,
+      entries: () => [{ label: 'Pair a device…', run }],
     },
   )
   const status = { automationEnabled: true, running: 1, needsYou: 0 }
@@ -40,7 +38,7 @@ test('the menu offers what the status allows, and is built again only when somet
   controller.update({ ...status })
   controller.update({ ...status, automationEnabled: false })
   const labels = menus.map(items => items.map(item => (item === 'line' ? '—' : item.label)))
-  const rest = ['—', 'Pair a device…', 'Pause activity observation', '—', 'Quit Velmora']
+  const rest = ['—', 'Pair a device…', '—', 'Quit Velmora']
   expect(labels).toEqual([
     ['Running 1', '—', 'Open Velmora', 'Stop all automation', ...rest],
     ['Automation off', '—', 'Open Velmora', 'Turn automation back on', ...rest],

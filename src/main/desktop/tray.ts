@@ -17,10 +17,8 @@ interface TrayActions {
   quit(): void
   /** The stop shortcut's accelerator, or null while it is not registered. */
   shortcut(): string | null
-  readonly pairDevice?: () => void
-  /** Null while activity observation is off. */
-  readonly observation?: () => { readonly recording: boolean } | null
-  readonly toggleObservation?: () => void
+  /** What the services add. */
+  entries(): readonly TrayItem[]
 }
 
 /** Keeps the tray icon, its tip and its menu in step with the application. */
@@ -43,8 +41,7 @@ export class TrayController {
 
   update(status: HostStatus): void {
     const tray = this.#tray
-    const { shortcut, pairDevice, observation } = this.#actions
-    const now = JSON.stringify([status, shortcut(), pairDevice !== undefined, observation?.()])
+    const now = JSON.stringify([status, this.#actions.shortcut(), this.#actions.entries()])
     if (!tray || now === this.#shown) return
     this.#shown = now
     tray.setIcon(trayIcon(trayState(status)))
@@ -58,10 +55,9 @@ export class TrayController {
   }
 
   #menu(status: HostStatus): readonly TrayItem[] {
-    const { open, stopAll, resume, quit, shortcut, pairDevice, observation, toggleObservation } =
-      this.#actions
+    const { open, stopAll, resume, quit, shortcut, entries } = this.#actions
     const keys = shortcut()
-    const observed = observation?.()
+    const added = entries()
     return [
       { label: statusLine(status), enabled: false },
       'line',
@@ -69,15 +65,7 @@ export class TrayController {
       status.automationEnabled
         ? { label: 'Stop all automation', run: stopAll, ...(keys && { keys }) }
         : { label: 'Turn automation back on', run: resume },
-      ...(pairDevice ? ['line' as const, { label: 'Pair a device…', run: pairDevice }] : []),
-      ...(observed && toggleObservation
-        ? [
-            {
-              label: observed.recording ? 'Pause activity observation' : 'Resume activity observation',
-              run: toggleObservation,
-            },
-          ]
-        : []),
+      ...(added.length > 0 ? ['line' as const, ...added] : []),
       'line',
       { label: 'Quit Velmora', run: quit },
     ]

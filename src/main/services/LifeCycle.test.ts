@@ -3,6 +3,7 @@ import { unavailableProvider } from '@velmora/core/tools'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { idleEngine } from '../testing/idleEngine.ts'
 import { LifeCycle } from './LifeCycle.ts'
+import { PartRunner } from './PartRunner.ts'
 import type { ServicePart } from './ServicePart.ts'
 
 const log = {
@@ -29,22 +30,28 @@ async function lifeCycle(parts: readonly ServicePart[], provider: Partial<ToolPr
   const store = await SqliteStore.open(':memory:')
   const registry = new ToolRegistry([{ ...unavailableProvider('slow', 'Slow', ''), ...provider }])
   const engine = idleEngine(store, registry)
-  return new LifeCycle({ log, store, registry, engine, parts })
+  return new LifeCycle({ log, store, registry, engine, parts, runner: new PartRunner(log) })
 }
 
 test('services start on the running engine and stop in the opposite order, also past one that fails', async () => {
   const broken = () => {
     throw new Error('stuck')
   }
-  const life = await lifeCycle([service('connections', { stop: broken }), service('scheduler')])
+  const life = await lifeCycle([
+    service('memory', { start: broken }),
+    service('connections', { stop: broken }),
+    service('scheduler'),
+  ])
   await Promise.all([life.start(), life.start()])
   await life.shutdown()
   expect(steps).toEqual([
     'engine started',
+    'memory failed to start: stuck',
     'connections starts',
     'scheduler starts',
     'scheduler stops',
     'connections stop failed: stuck',
+    'memory stops',
     'services stopped',
   ])
 })

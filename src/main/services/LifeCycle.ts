@@ -1,5 +1,6 @@
 import type { SqliteStore, TaskEngine, ToolProvider, ToolRegistry } from '@velmora/core'
 import { type Logger, messageOf, within } from '@velmora/ground'
+import { attempt, type PartRunner } from './PartRunner.ts'
 import type { ServicePart } from './ServicePart.ts'
 
 /** How long the engine waits for tools; a provider that takes longer joins when it is there. */
@@ -13,6 +14,7 @@ interface Collaborators {
   readonly engine: TaskEngine
   /** Started in this order once the engine runs, and stopped in the opposite order before it. */
   readonly parts: readonly ServicePart[]
+  readonly runner: PartRunner
 }
 
 /** Brings the services up and down in one fixed order, each once. */
@@ -45,8 +47,8 @@ export class LifeCycle {
   async shutdown(): Promise<void> {
     if (this.#closed) return
     this.#closed = true
-    const { log, store, registry, engine, parts } = this.#with
-    await stopParts(parts, log)
+    const { log, store, registry, engine, parts, runner } = this.#with
+    await runner.stop(parts)
     await attempt(
       () => engine.shutdown(),
       error => log.error('engine shutdown failed', error),
@@ -60,7 +62,7 @@ export class LifeCycle {
   }
 
   async #start(): Promise<void> {
-    const { log, registry, engine, parts } = this.#with
+    const { log, registry, engine, parts, runner } = this.#with
     const providers = Promise.allSettled(registry.providers().map(async provider => provider.start()))
     void providers.then(() => this.#settle())
     await within(providers, PROVIDER_START_GRACE_MS)
@@ -70,7 +72,7 @@ export class LifeCycle {
     log.info('engine started')
     for (const part of parts) {
       if (this.#closed) return
-      await part.start?.(() => this.#closed)
+      await runner.start(part, () => this.#closed)
     }
   }
 
@@ -79,23 +81,5 @@ export class LifeCycle {
       () => within(provider.stop(), PROVIDER_STOP_TIMEOUT_MS),
       error => this.#with.log.warn(`provider ${provider.id} stop failed: ${messageOf(error)}`),
     )
-  }
-}
-
-/** In the opposite order of their start. A part that fails doesn't keep the others from stopping. */
-export async function stopParts(parts: readonly ServicePart[], log: Logger): Promise<void> {
-  for (const part of parts.toReversed()) {
-    await attempt(
-      () => part.stop?.(),
-      error => log.warn(`${part.name} stop failed: ${messageOf(error)}`),
-    )
-  }
-}
-
-export async function attempt(step: () => unknown, failed: (error: unknown) => void): Promise<void> {
-  try {
-    await step()
-  } catch (error) {
-    failed(error)
   }
 }

@@ -1,12 +1,12 @@
+import { FilesProvider, TaskToolsProvider, TerminalProvider, WebToolsProvider } from '@velmora/core'
 import {
-  FilesProvider,
-  TaskToolsProvider,
-  TerminalProvider,
+  redactedMessage,
+  SupervisedProvider,
   type ToolProvider,
-  WebToolsProvider,
-} from '@velmora/core'
-import { redactedMessage, SupervisedProvider, unavailableProvider } from '@velmora/core/tools'
+  unavailableProvider,
+} from '@velmora/core/tools'
 import type { Logger } from '@velmora/ground'
+import type { Core } from './createServices.ts'
 
 interface BuiltIn {
   /** The provider's own id and title, under which it is shown when it can't be built. */
@@ -16,14 +16,17 @@ interface BuiltIn {
 }
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
-const BUILT_IN: readonly BuiltIn[] = [
-  { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
-  { id: 'files', title: 'Files', build: () => new FilesProvider() },
-  { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
-  { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
-]
+export function builtInTools(_on: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
+  return [
+    { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
+    { id: 'files', title: 'Files', build: () => new FilesProvider() },
+    { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
+    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
+  ]
+}
 
-export function buildProviders(log: Logger, builtIn: readonly BuiltIn[] = BUILT_IN): readonly ToolProvider[] {
+/** Keeps each from taking the application along: one that can't be built is shown with the reason. */
+export function buildProviders(log: Logger, builtIn: readonly BuiltIn[]): readonly ToolProvider[] {
   return builtIn.map(({ id, title, build }) => {
     try {
       return new SupervisedProvider(build(), log)

@@ -3,6 +3,7 @@ import {
   createDefaultOperatorAgent,
   DEFAULT_AGENT_ID,
   type ModelProvider,
+  type ProviderStatus,
   SqliteStore,
   TaskEngine,
   ToolRegistry,
@@ -13,27 +14,37 @@ import { anthropicKey, environmentKey } from '../account/anthropicKey.ts'
 import { SecretStore } from '../account/secrets.ts'
 import { logOutsidePrograms } from '../start/outsidePrograms.ts'
 import type { AppPaths } from '../start/paths.ts'
-import { buildProviders } from './builtInProviders.ts'
+import { buildProviders, builtInTools } from './builtInProviders.ts'
+import { createCoreParts } from './coreParts.ts'
 import { environment } from './environment.ts'
 import { LifeCycle } from './LifeCycle.ts'
 import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
+import { PartRunner } from './PartRunner.ts'
 import type { ServicePart } from './ServicePart.ts'
 import { testModelFromEnv } from './testModel.ts'
 
-/** The core of the application: everything that works without a window. */
-export interface Services {
+/** What every service of the core may stand on. */
+export interface Core {
   readonly paths: AppPaths
   readonly log: Logger
   readonly store: SqliteStore
   readonly secrets: SecretStore
   readonly registry: ToolRegistry
   readonly engine: TaskEngine
+  readonly modelFor: (agent: Agent) => ModelProvider
+}
+
+/** The core of the application: everything that works without a window. */
+export interface Services extends Core {
   /** The services that work on the engine. */
   readonly parts: readonly ServicePart[]
-  readonly modelFor: (agent: Agent) => ModelProvider
+  /** Starts and stops them, and those of the application around the core. */
+  readonly runner: PartRunner
   readonly setModelAccess: (access: ModelAccess) => void
   /** Resolves when every built-in tool provider has started or failed. */
   readonly providersSettled: Promise<void>
+  /** Of all tools, and of the services that could not start. */
+  readonly statuses: () => readonly ProviderStatus[]
   readonly engineReady: () => boolean
   /** Starts everything once; later calls share the first one's outcome. */
   readonly start: () => Promise<void>
@@ -45,7 +56,7 @@ export interface CorePlatform extends Pick<Platform, 'vault' | 'screens'> {
   readonly host: Pick<Host, 'installed' | 'locale' | 'resources'>
 }
 
-/** Builds the core, and starts nothing. A further service is one more part. */
+/** Builds the core, and starts nothing. */
 export async function createServices(
   platform: CorePlatform,
   paths: AppPaths,
@@ -62,7 +73,7 @@ export async function createServices(
   ])
   logOutsidePrograms(host, log)
   const registry = new ToolRegistry()
-  for (const provider of buildProviders(log)) {
+  for (const provider of buildProviders(log, builtInTools({ log, paths, store, secrets }))) {
     try {
       registry.addProvider(provider)
     } catch (error) {
@@ -75,20 +86,18 @@ export async function createServices(
   })
   const modelFor = (agent: Agent) => models.modelFor(agent)
   const engine = new TaskEngine({ store, registry, modelFor, environment: () => environment(platform) })
-  const parts: readonly ServicePart[] = []
-  const life = new LifeCycle({ log, store, registry, engine, parts })
+  const core: Core = { paths, log, store, secrets, registry, engine, modelFor }
+  const parts = createCoreParts(core)
+  const runner = new PartRunner(log)
+  const life = new LifeCycle({ log, store, registry, engine, parts, runner })
 
   return {
-    paths,
-    log,
-    store,
-    secrets,
-    registry,
-    engine,
+    ...core,
     parts,
-    modelFor,
+    runner,
     setModelAccess: access => models.setAccess(access),
     providersSettled: life.providersSettled,
+    statuses: () => [...registry.statuses(), ...runner.failures()],
     engineReady: () => life.engineReady(),
     start: () => life.start(),
     shutdown: () => life.shutdown(),

@@ -1,7 +1,10 @@
 import type { ProviderStatus, TaskEvent } from '@velmora/core/types'
 import type { Route } from '../route.ts'
-import type { AiStatus, NodeStatus, UiStatus, UpdateStatus } from './services.ts'
+import type { UiStatus } from './liveInterface.ts'
+import type { AiStatus } from './models.ts'
+import type { NodeStatus } from './node.ts'
 import type { ApprovalView, TaskView, ToolCallView } from './tasks.ts'
+import type { UpdateStatus } from './updates.ts'
 
 /** What the main process pushes to the page. Events without fields name something to read again. */
 export type AppEvent =

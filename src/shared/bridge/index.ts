@@ -1,17 +1,31 @@
 import type { AccountMethods } from './account.ts'
+import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
+import type { CouncilMethods } from './council.ts'
 import type { AppEvent } from './events.ts'
-import type { FrameMethods } from './services.ts'
+import type { LiveInterfaceMethods } from './liveInterface.ts'
+import type { ModelMethods } from './models.ts'
+import type { NodeMethods } from './node.ts'
+import type { ObservationMethods } from './observation.ts'
+import type { PerformanceMethods } from './performance.ts'
 import type { SettingsMethods } from './settings.ts'
 import type { ApprovalMethods, TaskMethods } from './tasks.ts'
+import type { UpdateMethods } from './updates.ts'
 
 export * from './account.ts'
+export * from './agents.ts'
 export * from './application.ts'
+export * from './council.ts'
 export * from './events.ts'
+export * from './liveInterface.ts'
 export * from './methods.ts'
-export * from './services.ts'
+export * from './models.ts'
+export * from './node.ts'
+export * from './observation.ts'
+export * from './performance.ts'
 export * from './settings.ts'
 export * from './tasks.ts'
+export * from './updates.ts'
 
 /** The version of the method list and the envelope, shared by the main process and the interface build. */
 export const BRIDGE_VERSION = 4
@@ -30,6 +44,13 @@ export interface VelmoraBridge
     SettingsMethods,
     AccountMethods,
     ApplicationMethods,
-    FrameMethods {
+    AgentMethods,
+    CouncilMethods,
+    LiveInterfaceMethods,
+    ModelMethods,
+    NodeMethods,
+    ObservationMethods,
+    PerformanceMethods,
+    UpdateMethods {
   onEvent(listener: (event: AppEvent) => void): () => void
 }

@@ -1,6 +1,12 @@
+import type { VelmoraBridge } from './index.ts'
+
+type Requests = Omit<VelmoraBridge, 'onEvent'>
+type Declared = { readonly [Method in keyof Requests]: Required<Parameters<Requests[Method]>>['length'] }
+
 /**
  * Every request the page can make, with the number of arguments it passes. The page's bridge object is built
- * from this list; the main process answers those whose service is there.
+ * from this list; the main process answers those whose service is there. The compiler compares the numbers with
+ * the requests' types.
  */
 export const BRIDGE_METHODS = {
   createTask: 1,
@@ -169,6 +175,6 @@ export const BRIDGE_METHODS = {
   getAppInfo: 0,
   getAppState: 0,
   providerStatuses: 0,
-} as const satisfies Record<string, 0 | 1 | 2 | 3>
+} as const satisfies Record<string, 0 | 1 | 2 | 3> & Declared
 
 export type BridgeMethod = keyof typeof BRIDGE_METHODS

@@ -45,7 +45,6 @@ test('A step stands where it was proposed and takes in what is noted about it la
       about('gone', ''),
       { kind: 'tool.proposed', data: { toolCallId: 'not here yet' } },
       { kind: 'lock', data: { released: true, reason: 'idle' } },
-      { kind: 'lock', data: { released: false } },
       { kind: 'error', data: {} },
     ],
     { approvals: [approval] },
@@ -78,7 +77,7 @@ describe('changes of state', () => {
     ['running', 'waiting_for_resource', null, 'Waiting'],
     ['running', 'failed', null, 'Failed'],
     ['running', 'awaiting_approval', 'Delete 2 files', undefined],
-  ])('%s to %s (%s)', (from, to, reason, text) => {
+  ] as const)('%s to %s (%s)', (from, to, reason, text) => {
     expect(items([became(from, to, reason)]).map(words)).toEqual(text ? [text] : [])
   })
 })

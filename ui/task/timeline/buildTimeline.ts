@@ -1,4 +1,4 @@
-import { TASK_STATES, type TaskEvent, type TaskState } from '@velmora/core/types'
+import type { TaskEvent, TaskEventData, TaskState } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { reachText } from '../taskFacts.ts'
 
@@ -51,45 +51,42 @@ export function buildTimeline({
       case 'task.created':
         return { kind: 'quiet', text: `${TASK_CREATED} · ${reachText(data.execution)}` }
       case 'task.state': {
-        const to = TASK_STATES.find(state => state === data.to)
-        const text = stateChangeText(event)
-        return to && text ? { kind: 'state', to, text } : null
+        const text = stateChangeText(data)
+        return text ? { kind: 'state', to: data.to, text } : null
       }
       case 'agent.message':
-        return { kind: 'message', text: asText(data.message), note: data.note === true }
+        return { kind: 'message', text: data.message, note: data.note === true }
       case 'agent.progress':
-        return { kind: 'progress', text: asText(data.message) }
+        return { kind: 'progress', text: data.message }
       case 'tool.proposed': {
-        const call = calls.get(asText(data.toolCallId))
+        const call = calls.get(data.toolCallId)
         if (!call || NOTE_TOOLS.includes(call.tool) || notes.has(call.id)) return null
         const own: string[] = []
         notes.set(call.id, own)
         return { kind: 'action', call, approvals: requests.get(call.id) ?? NONE, notes: own }
       }
       case 'clarification.requested': {
-        const call = calls.get(asText(data.toolCallId))
+        const call = calls.get(data.toolCallId)
         return {
           kind: 'question',
-          question: asText(data.question) || 'The agent asked a question.',
+          question: data.question || 'The agent asked a question.',
           answer: answerFromResult(call),
           open: call?.state === 'awaiting_answer',
         }
       }
       case 'note': {
-        const callId = asText(data.toolCallId)
-        if (NOTE_TOOLS.includes(calls.get(callId)?.tool ?? '')) return null
-        const text = asText(data.message)
-        const step = notes.get(callId)
+        const { toolCallId, message: text } = data
+        if (NOTE_TOOLS.includes(calls.get(toolCallId)?.tool ?? '')) return null
+        const step = notes.get(toolCallId)
         step?.push(text)
         return !step && text ? { kind: 'quiet', text } : null
       }
       case 'lock': {
-        if (data.released !== true) return null
         const why = data.reason === 'idle' ? ' (not needed for a minute)' : ''
         return { kind: 'quiet', text: `Gave back the mouse and keyboard${why}` }
       }
       case 'error':
-        return { kind: 'error', text: asText(data.message) || 'Something went wrong.' }
+        return { kind: 'error', text: data.message || 'Something went wrong.' }
       default:
         return null
     }
@@ -132,16 +129,15 @@ function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
-function stateChangeText({ data }: TaskEvent): string | null {
-  const reason = asText(data.reason)
-  const because = reason && ` — ${reason}`
-  switch (data.to) {
+function stateChangeText({ from, to, reason }: TaskEventData['task.state']): string | null {
+  const because = reason ? ` — ${reason}` : ''
+  switch (to) {
     case 'planning':
     case 'running':
-      return data.from === 'queued' ? 'Started working' : null
+      return from === 'queued' ? 'Started working' : null
     case 'queued':
-      if (data.from === 'paused') return 'Resumed'
-      return data.from === 'waiting_for_resource' ? 'Ready to continue' : null
+      if (from === 'paused') return 'Resumed'
+      return from === 'waiting_for_resource' ? 'Ready to continue' : null
     case 'paused':
       return `Paused${because}`
     case 'waiting_for_resource':
@@ -168,10 +164,6 @@ function answerFromResult(call: ToolCallView | undefined): string | null {
 
 const TASK_CREATED = 'Task created'
 const NONE: readonly ApprovalView[] = []
-
-function asText(value: unknown): string {
-  return typeof value === 'string' ? value : ''
-}
 
 function groupByCall(approvals: readonly ApprovalView[]): ReadonlyMap<string, readonly ApprovalView[]> {
   const groups = new Map<string, ApprovalView[]>()

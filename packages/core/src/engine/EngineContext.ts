@@ -1,6 +1,5 @@
 import { defaultRedactor, type Redactor } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
-import type { JsonRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
 import { ApprovalService } from '../approvals/ApprovalService.ts'
 import { EventBus } from '../events/EventBus.ts'
@@ -10,7 +9,7 @@ import type { ContentPart } from '../tools/contract.ts'
 import type { ToolRegistry } from '../tools/ToolRegistry.ts'
 import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
-import type { EngineEvent, TaskEventKind } from '../types/events.ts'
+import type { EngineEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
 import type { PauseReason, Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
@@ -135,12 +134,13 @@ export class EngineContext {
     return this.clock.now().toISOString()
   }
 
-  event(taskId: string, kind: TaskEventKind, data: JsonRecord): void {
+  event<Kind extends TaskEventKind>(taskId: string, kind: Kind, data: TaskEventData[Kind]): void {
     const event = this.store.appendEvent(taskId, kind, this.redactor.redactValue(data))
     this.emit({ type: 'task.event', event })
   }
 
-  updateTask(id: string, patch: Partial<Task>): Task {
+  /** Everything but its state, which only `transition` changes. */
+  updateTask(id: string, patch: Partial<Omit<Task, 'id' | 'state'>>): Task {
     const task = this.store.updateTask(id, patch)
     this.emit({ type: 'task.updated', task })
     return task

@@ -25,6 +25,9 @@ const SHUTDOWN_WAIT_MS = 5_000
  * Runs tasks: an agent's model proposes tool calls, the policy judges them, and every change is stored before it
  * is announced. Its refusals are errors whose messages are sentences for the user.
  *
+ * When nothing can be written, as on a full disk, a run ends where it stands and its task keeps its last stored
+ * state; housekeeping pauses it once writing works again. The global stop holds all the same.
+ *
  * Where to read on: `slots` decides when a task gets to run, `TaskRun` is the agent loop of one run,
  * `calls/resolveCall` the road of one tool call, and `lifecycle` how tasks wait, pause and end.
  */

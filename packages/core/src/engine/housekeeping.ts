@@ -26,7 +26,11 @@ function releaseIdleForeground(engine: EngineContext): void {
   if (!holder || engine.executingForeground.has(holder.ownerTaskId)) return
   if (Date.now() - holder.lastUsedAt <= engine.options.foregroundIdleReleaseMs) return
   engine.locks.release(FOREGROUND_RESOURCE, holder.ownerTaskId)
-  engine.event(holder.ownerTaskId, 'lock', { resource: FOREGROUND_RESOURCE, released: true, reason: 'idle' })
+  engine.event(holder.ownerTaskId, 'lock', {
+    resource: FOREGROUND_RESOURCE,
+    released: true,
+    reason: 'idle',
+  })
   requeueWaiting(engine)
 }
 

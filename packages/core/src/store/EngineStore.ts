@@ -1,10 +1,10 @@
 import { newId } from '@velmora/ground'
-import type { Json, JsonRecord } from '@velmora/ground/json'
+import type { Json } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import type { PolicyRule } from '../policy/rules.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval } from '../types/approval.ts'
-import type { TaskEvent, TaskEventKind } from '../types/events.ts'
+import type { TaskEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
 import type { Task } from '../types/task.ts'
 import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 import type { UsageEntry } from '../types/usage.ts'
@@ -187,7 +187,8 @@ export class EngineStore {
     return this.#approvals.list(`${sql} ORDER BY requested_at, id`, ...values)
   }
 
-  appendEvent(taskId: string, kind: TaskEventKind, data: JsonRecord): TaskEvent {
+  appendEvent<Kind extends TaskEventKind>(taskId: string, kind: Kind, data: TaskEventData[Kind]): TaskEvent
+  appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
     const id = newId('evt')
     const at = new Date().toISOString()
     const seq = this.db.insertNumbered(

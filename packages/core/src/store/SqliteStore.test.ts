@@ -156,7 +156,7 @@ it('reports an event that could not be committed', async () => {
     CREATE TRIGGER fails_at_commit AFTER INSERT ON events BEGIN INSERT INTO broken VALUES (1); END;
   `)
   raw.close()
-  expect(() => store.appendEvent('t', 'note', {})).toThrow('constraint failed')
+  expect(() => store.appendEvent('t', 'error', { message: '' })).toThrow('constraint failed')
   store.close()
 })
 
@@ -180,9 +180,9 @@ it('finds tasks by their place, state and age', async () => {
 it('numbers messages from 0, events and calls from 1', async () => {
   const store = await newStore()
   expect(store.appendMessage('t', { role: 'user', content: [] })).toBe(0)
-  expect(store.appendEvent('t', 'note', { message: 'x' })).toMatchObject({ seq: 1, data: { message: 'x' } })
-  expect(store.appendEvent('t', 'note', {}).seq).toBe(2)
-  expect(store.appendEvent('u', 'note', {}).seq).toBe(1)
+  expect(store.appendEvent('t', 'error', { message: 'x' })).toMatchObject({ seq: 1, data: { message: 'x' } })
+  expect(store.appendEvent('t', 'error', { message: '' }).seq).toBe(2)
+  expect(store.appendEvent('u', 'error', { message: '' }).seq).toBe(1)
   expect(store.listEvents('t', 1).map(({ seq }) => seq)).toEqual([2])
   expect(store.nextToolCallSeq('t')).toBe(1)
   store.insertToolCall(sampleCall('tc4', { taskId: 't', seq: 4 }))

@@ -56,7 +56,7 @@ function fill(store: SqliteStore): void {
       const id = `task_${String(index).padStart(6, '0')}`
       store.insertTask(sampleTask(id, { ...FROZEN, state: 'completed', createdAt }))
       for (let event = 0; event < EVENTS_PER_TASK; event++) {
-        store.appendEvent(id, 'tool.started', { toolCallId: id, tool: 'files_read', summary: 'Read a file' })
+        store.appendEvent(id, 'agent.message', { message: 'I’ll read the file that you named first.' })
       }
     }
   })

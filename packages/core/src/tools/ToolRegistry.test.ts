@@ -30,6 +30,15 @@ test('names that are invalid or taken are left out and reported', () => {
   expect(() => registry.addProvider(providerOf('a'))).toThrow('Tool provider "a" is already registered.')
 })
 
+test('a provider whose list breaks takes no other along', () => {
+  const list = () => {
+    throw new Error('Out of order.')
+  }
+  const registry = new ToolRegistry([{ ...providerOf('a'), list }, providerOf('b', 'read')])
+  expect(registry.all().map(tool => tool.name)).toEqual(['read'])
+  expect(registry.problems()).toEqual(['a: Out of order.'])
+})
+
 test('a model is offered what the grants match', () => {
   const registry = new ToolRegistry([new TaskToolsProvider()])
   const names = (...tools: string[]) => registry.forGrants({ tools }).map(tool => tool.name)

@@ -86,7 +86,7 @@ export class ToolRegistry {
     const names = new Set<string>()
     this.#problems = []
     for (const provider of this.#providers.values()) {
-      for (const tool of provider.list()) {
+      for (const tool of this.#toolsOf(provider)) {
         const name = tool.name.toLowerCase()
         if (!TOOL_NAME.test(tool.name)) {
           this.#problems.push(`${provider.id}: invalid tool name "${tool.name}"`)
@@ -99,5 +99,14 @@ export class ToolRegistry {
       }
     }
     return accepted
+  }
+
+  #toolsOf(provider: ToolProvider): readonly ToolDescriptor[] {
+    try {
+      return provider.list()
+    } catch (error) {
+      this.#problems.push(`${provider.id}: ${messageOf(error)}`)
+      return []
+    }
   }
 }

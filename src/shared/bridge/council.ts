@@ -1,0 +1,3 @@
+export interface CouncilMethods {
+  startCouncil(input: { readonly question: string }): Promise<{ readonly id: string }>
+}
