@@ -1,6 +1,5 @@
-import { chmodSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { isRecord } from '@velmora/core/types'
-import type { Redactor } from '@velmora/ground'
+import { JsonFile, Queue, type Redactor } from '@velmora/ground'
 import type { Vault } from '@velmora/platform'
 
 interface SecretStatus {
@@ -17,7 +16,10 @@ interface SecretStoreOptions {
   readonly alwaysHidden?: readonly string[]
 }
 
-type Entries = Readonly<Record<string, unknown>>
+interface StoredSecrets {
+  readonly version: typeof VERSION
+  readonly entries: Readonly<Record<string, unknown>>
+}
 
 const VERSION = 1
 
@@ -27,16 +29,18 @@ const VERSION = 1
  */
 export class SecretStore {
   readonly #options: SecretStoreOptions
+  readonly #file: JsonFile<StoredSecrets>
   readonly #values = new Map<string, string>()
   readonly #problems = new Map<string, string>()
   #available = false
   #fileProblem: string | null = null
   #loading: Promise<void> | undefined
-  /** The last change of each name: changes of one secret end in the order they were asked for. */
-  readonly #changes = new Map<string, Promise<void>>()
+  /** Changes end in the order they were asked for, and none loses another's entry. */
+  readonly #changes = new Queue()
 
   private constructor(options: SecretStoreOptions) {
     this.#options = options
+    this.#file = new JsonFile(options.file, storedSecrets)
   }
 
   /** Never fails: `status` reports what can't be read. */
@@ -78,20 +82,20 @@ export class SecretStore {
   async delete(name: string): Promise<void> {
     // Otherwise what is just being read would bring the value back.
     if (this.#loading) await this.#loading
-    await this.#inOrder(name, async () => {
-      changeFile(this.#options.file, ({ [name]: entry, ...others }) =>
-        entry === undefined ? undefined : others,
-      )
+    await this.#changes.run(async () => {
+      const { [name]: entry, ...others } = await this.#entries()
+      if (entry !== undefined) await this.#file.write({ version: VERSION, entries: others })
       this.#values.delete(name)
       this.#problems.delete(name)
     })
   }
 
   #save(name: string, value: string): Promise<void> {
-    const { file, vault, redactor } = this.#options
-    return this.#inOrder(name, async () => {
+    const { vault, redactor } = this.#options
+    return this.#changes.run(async () => {
       const data = Buffer.from(await vault.seal(value)).toString('base64')
-      changeFile(file, entries => ({ ...entries, [name]: { data, updatedAt: new Date().toISOString() } }))
+      const entry = { data, updatedAt: new Date().toISOString() }
+      await this.#file.write({ version: VERSION, entries: { ...(await this.#entries()), [name]: entry } })
       const old = this.#values.get(name)
       this.#values.set(name, value)
       this.#problems.delete(name)
@@ -111,7 +115,7 @@ export class SecretStore {
     this.#available = await this.#options.vault.available().catch(() => false)
     this.#fileProblem = null
     try {
-      const entries = Object.entries(readEntries(this.#options.file) ?? {})
+      const entries = Object.entries(await this.#entries())
       await Promise.all(entries.map(([name, entry]) => this.#loadEntry(name, entry)))
     } catch {
       this.#fileProblem =
@@ -146,11 +150,8 @@ export class SecretStore {
     return [...this.#values.values(), ...(this.#options.alwaysHidden ?? [])].includes(value)
   }
 
-  #inOrder(name: string, change: () => Promise<void>): Promise<void> {
-    const last = this.#changes.get(name) ?? Promise.resolve()
-    const next = last.then(change, change)
-    this.#changes.set(name, next)
-    return next
+  async #entries(): Promise<StoredSecrets['entries']> {
+    return (await this.#file.read())?.entries ?? {}
   }
 }
 
@@ -159,40 +160,9 @@ export function secretHint(value: string): string {
   return `····${value.slice(-4)}`
 }
 
-/** Reads, changes and writes in one step, so that no two changes lose each other's entries. */
-function changeFile(file: string, change: (entries: Entries) => Entries | undefined): void {
-  const stored = readEntries(file)
-  const entries = change(stored ?? {})
-  if (entries === undefined) return
-  const written = `${file}.tmp`
-  writeFileSync(written, JSON.stringify({ version: VERSION, entries }, null, 2), { mode: 0o600, flush: true })
-  // A damaged file, or one of a newer version, may still hold keys that somebody can get back.
-  if (stored === undefined) renameSync(file, `${file}.${Date.now()}.old`)
-  renameSync(written, file)
-  if (process.platform === 'win32') return
-  try {
-    chmodSync(file, 0o600)
-  } catch {
-    // Not every file system has permissions, and the values are encrypted.
-  }
-}
-
-/** Undefined for a file that isn't ours to read; only a missing one counts as empty. */
-function readEntries(file: string): Entries | undefined {
-  let text: string
-  try {
-    text = readFileSync(file, 'utf8')
-  } catch (error) {
-    if (isRecord(error) && error.code === 'ENOENT') return {}
-    throw error
-  }
-  try {
-    const content: unknown = JSON.parse(text)
-    if (isRecord(content) && content.version === VERSION && isRecord(content.entries)) return content.entries
-  } catch {
-    // Not JSON.
-  }
-  return undefined
+function storedSecrets(content: unknown): StoredSecrets | undefined {
+  if (!isRecord(content) || content.version !== VERSION || !isRecord(content.entries)) return undefined
+  return { version: VERSION, entries: content.entries }
 }
 
 function storageLabel(): string {

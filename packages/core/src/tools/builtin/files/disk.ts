@@ -1,6 +1,5 @@
 import type { Dirent, Stats } from 'node:fs'
 import { type FileHandle, stat } from 'node:fs/promises'
-import { isRecord } from '@velmora/ground/json'
 
 export type EntryType = 'symlink' | 'directory' | 'file' | 'other'
 
@@ -17,21 +16,6 @@ export async function isFolder(path: string): Promise<boolean> {
 
 export async function isFile(path: string): Promise<boolean> {
   return (await statusOf(path))?.isFile() ?? false
-}
-
-/** The status that `ask` gives, or nothing when nothing is there. Any other error passes. */
-export async function ifPresent(ask: Promise<Stats>): Promise<Stats | undefined> {
-  try {
-    return await ask
-  } catch (error) {
-    if (isMissing(error)) return undefined
-    throw error
-  }
-}
-
-/** Whether an error of the file system says that there is nothing at a path. */
-export function isMissing(error: unknown): boolean {
-  return isRecord(error) && error.code === 'ENOENT'
 }
 
 function statusOf(path: string): Promise<Stats | undefined> {

@@ -1,8 +1,7 @@
 import { lstat, unlink } from 'node:fs/promises'
-import { plainLine } from '@velmora/ground'
+import { ifPresent, plainLine } from '@velmora/ground'
 import type { ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
-import { ifPresent } from './disk.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 
 export const filesDelete = fileTool({

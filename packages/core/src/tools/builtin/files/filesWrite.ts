@@ -1,11 +1,19 @@
 import { open, stat } from 'node:fs/promises'
-import { defaultRedactor, messageOf, plainLine, textIn } from '@velmora/ground'
+import {
+  defaultRedactor,
+  ifPresent,
+  messageOf,
+  plainLine,
+  textIn,
+  writeFileAtomic,
+  writeNew,
+} from '@velmora/ground'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
-import { ifPresent, readPart } from './disk.ts'
+import { append } from './append.ts'
+import { readPart } from './disk.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
-import { append, permissionsOf, writeNew, writeViaRename } from './writeWhole.ts'
 
 const MAX_WRITE_CHARS = 1_048_576
 const MAX_SHOWN_CHARS = 500
@@ -58,7 +66,8 @@ export const filesWrite = fileTool({
       // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
       throw new Error('it is not a regular file.')
     } else if (mode === 'overwrite') {
-      await writeViaRename(path, content, existing && permissionsOf(existing))
+      // Who may read and run it stays as it was.
+      await writeFileAtomic(path, content, existing && existing.mode & 0o777)
     } else if (existing || !(await writeNew(path, content))) {
       await append(path, content)
     }

@@ -1,6 +1,5 @@
 import { readlink, realpath } from 'node:fs/promises'
-import { systemPath } from '@velmora/ground'
-import { isMissing } from './disk.ts'
+import { isMissing, systemPath } from '@velmora/ground'
 
 const MAX_MISSING_LINK_TARGETS = 40
 

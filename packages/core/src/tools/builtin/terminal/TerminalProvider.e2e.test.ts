@@ -80,6 +80,11 @@ it('tells how a program failed', async () => {
     error: '"node" was stopped; its effect is unknown.',
     data: { stopped: 'aborted' },
   })
+  const leaveBehind = `require('child_process')
+    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit' }).unref()`
+  expect(await run('node', ['-e', leaveBehind], { timeoutSeconds: 1 })).toMatchObject({
+    data: { stopped: 'timeout' },
+  })
   writeFileSync(join(root, 'bin/broken.exe'), '')
   expect(await run('broken', [])).toMatchObject({
     error: expect.stringMatching(/^Could not start "broken": .*EACCES/),

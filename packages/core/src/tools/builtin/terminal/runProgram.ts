@@ -1,6 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { killTree, messageOf } from '@velmora/ground'
-import { scrubEnv } from './scrubEnv.ts'
+import { ChildProgram, causesOf, messageOf, scrubEnv } from '@velmora/ground'
 
 interface ProgramCall {
   readonly file: string
@@ -28,8 +26,7 @@ interface ProgramRun {
 
 /** Runs a program without a shell until its output ends. Output beyond the limit is read and dropped. */
 export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
-  // A short program is done before it can be killed.
-  if (call.signal.aborted) return { end: { kind: 'aborted' }, stdout: '', stderr: '', truncated: false }
+  const { file, args, cwd, signal } = call
   const stdout: Buffer[] = []
   const stderr: Buffer[] = []
   let room = call.maxOutputBytes
@@ -39,34 +36,41 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
     if (room > 0) kept.push(chunk.subarray(0, room))
     room = Math.max(room - chunk.length, 0)
   }
+  const ended = (end: ProgramEnd) => ({ end, stdout: textOf(stdout), stderr: textOf(stderr), truncated })
 
-  let child: ChildProcess | undefined
+  // A short program is done before it can be killed.
+  if (signal.aborted) return ended({ kind: 'aborted' })
+  let program: ChildProgram
+  try {
+    // Its input stays open and empty, so a program that asks waits for the time-out.
+    program = await ChildProgram.start({
+      file,
+      args,
+      cwd,
+      env: scrubEnv(process.env),
+      onOutput: keepIn(stdout),
+      onErrorOutput: keepIn(stderr),
+    })
+  } catch (error) {
+    return ended({ kind: 'not-started', message: messageOf(causesOf(error).at(-1)) })
+  }
+
   let stopped: 'timeout' | 'aborted' | undefined
   const stop = (reason: 'timeout' | 'aborted') => {
     stopped ??= reason
-    // Something that it started may hold the output open after it; its id may belong to another program by then.
-    if (child?.exitCode === null && child.signalCode === null) killTree(child.pid)
+    void program.end()
   }
   const abort = () => stop('aborted')
   const timer = setTimeout(() => {
     call.onTimeout()
     stop('timeout')
   }, call.timeoutSeconds * 1000).unref()
-
-  const end = await new Promise<ProgramEnd>((resolve, reject) => {
-    const { file, args, cwd, signal } = call
-    // Its input stays open and empty, so a program that asks waits for the time-out.
-    child = spawn(file, args, { cwd, env: scrubEnv(process.env), windowsHide: true })
-    child.once('error', reject)
-    child.once('close', code => resolve(stopped ? { kind: stopped } : { kind: 'exited', code }))
-    // Missing when too many files are open already.
-    child.stdout?.on('data', keepIn(stdout))
-    child.stderr?.on('data', keepIn(stderr))
-    signal.addEventListener('abort', abort)
-  }).catch((error): ProgramEnd => ({ kind: 'not-started', message: messageOf(error) }))
+  signal.addEventListener('abort', abort)
+  await program.closed
   clearTimeout(timer)
-  call.signal.removeEventListener('abort', abort)
-  return { end, stdout: textOf(stdout), stderr: textOf(stderr), truncated }
+  signal.removeEventListener('abort', abort)
+  const { code } = await program.exited
+  return ended(stopped ? { kind: stopped } : { kind: 'exited', code })
 }
 
 function textOf(chunks: readonly Buffer[]): string {

@@ -1,7 +1,7 @@
 const OWN_NAME = /^(?:ANTHROPIC|VELMORA)_/i
 const SECRET_NAME = /KEY|TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIAL|AUTH|SESSION|COOKIE|PRIVATE/i
 
-/** The environment for a program that the model runs: without this application's variables and without secrets. */
+/** The environment for other programs: without this application's variables and without secrets. */
 export function scrubEnv(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return Object.fromEntries(
     Object.entries(source).filter(

@@ -1,16 +1,12 @@
 import { randomBytes } from 'node:crypto'
-import type { Stats } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
-import { systemPath } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
+import { isRecord } from './json.ts'
+import { systemPath } from './operatingSystem.ts'
 
-// Each of these writes a text whole or leaves the disk as it was.
+// Each of these writes a text whole, and safe from a power cut, or leaves the disk as it was.
 
-/**
- * Whoever reads the file meanwhile sees the old content or the new, never a part. Who may read and run it stays
- * as it was.
- */
-export async function writeViaRename(target: string, content: string, permissions?: number): Promise<void> {
+/** Whoever reads the file meanwhile sees the old content or the new, never a part. */
+export async function writeFileAtomic(target: string, content: string, permissions?: number): Promise<void> {
   const { basename, dirname, join } = systemPath()
   const name = basename(target)
   // A file may have the longest name that there can be.
@@ -28,32 +24,14 @@ export async function writeNew(path: string, content: string, permissions?: numb
   })
   if (!file) return false
   const write = async () => {
-    // Only where they differ: on drives that know no permissions, setting them is refused.
-    const differs = permissions !== undefined && permissionsOf(await file.stat()) !== permissions
-    if (differs) await file.chmod(permissions)
+    // Opening gave at most these. Drives that know no permissions refuse to set them.
+    if (permissions !== undefined) await file.chmod(permissions).catch(() => {})
     await file.writeFile(content)
+    await file.sync()
   }
   const writing = write().finally(() => file.close())
   await writing.catch(error => removeAfter(error, path))
   return true
-}
-
-/** When the disk is full a part may have been written, so the file gets its old length back. */
-export async function append(path: string, content: string): Promise<void> {
-  const file = await open(path, 'a')
-  try {
-    const { size } = await file.stat()
-    await file.writeFile(content).catch(async error => {
-      await file.truncate(size).catch(() => {})
-      throw error
-    })
-  } finally {
-    await file.close()
-  }
-}
-
-export function permissionsOf({ mode }: Stats): number {
-  return mode & 0o777
 }
 
 async function removeAfter(error: unknown, path: string): Promise<never> {

@@ -1,0 +1,164 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { StringDecoder } from 'node:string_decoder'
+import { eachLine } from './eachLine.ts'
+import { isRecord } from './json.ts'
+import { killTree, signalGroup } from './killTree.ts'
+import { messageOf } from './messageOf.ts'
+import { isWindows } from './operatingSystem.ts'
+import { UserError } from './UserError.ts'
+import { until, within } from './waiting.ts'
+
+export interface ProgramStart {
+  readonly file: string
+  readonly args?: readonly string[]
+  readonly cwd?: string
+  /** All that the program gets of an environment; usually `scrubEnv(process.env)` with some additions. */
+  readonly env: NodeJS.ProcessEnv
+  /** Hands the arguments over unquoted on Windows, as its command shell wants them. */
+  readonly verbatim?: boolean
+  /** What the program writes, in pieces or line by line. What nobody hears is dropped. */
+  readonly onOutput?: (bytes: Buffer) => void
+  readonly onLine?: (line: string) => void
+  readonly onErrorOutput?: (bytes: Buffer) => void
+  readonly onErrorLine?: (line: string) => void
+}
+
+export interface ProgramExit {
+  /** Nothing when a signal ended the program. */
+  readonly code: number | null
+  readonly signal: NodeJS.Signals | null
+}
+
+const LAST_WORDS_LENGTH = 8_000
+const LAST_OUTPUT_MS = 500
+const KILL_MS = 2_000
+const LEFTOVERS_EVERY_MS = 1_000
+
+/** Ended with this application, however it exits. When it is killed, their input closes, which ends most programs. */
+const programs = new Set<ChildProgram>()
+process.on('exit', () => {
+  for (const { pid } of programs) killTree(pid)
+})
+
+/** A program that runs beside this one, without a shell, until it exits or `end` ends it with all that it started. */
+export class ChildProgram {
+  readonly pid: number
+  /**
+   * How the program ended; never fails. Its last output has been heard by then, but something that it left behind
+   * may still write.
+   */
+  readonly exited: Promise<ProgramExit>
+  /** The program exited and all its output is heard, also that of what it left behind. */
+  readonly closed: Promise<void>
+  readonly #child: ChildProcessWithoutNullStreams
+  #lastWords = ''
+  #gone = false
+
+  /** Fails with one sentence for the user when the program can't be started. */
+  static async start(options: ProgramStart): Promise<ChildProgram> {
+    const { file, args = [], cwd, env, verbatim } = options
+    try {
+      const child = spawn(file, args, {
+        cwd,
+        env,
+        // A group of its own, by which all its descendants can be reached. On Windows this would open a console.
+        detached: !isWindows(),
+        windowsHide: true,
+        windowsVerbatimArguments: verbatim,
+      })
+      // Without an id it doesn't run, and the reason follows.
+      if (child.pid === undefined) throw (await once(child, 'error'))[0]
+      return new ChildProgram(child, child.pid, options)
+    } catch (error) {
+      throw new UserError(`"${file}" could not be started: ${reasonOf(error, cwd)}`, { cause: error })
+    }
+  }
+
+  private constructor(child: ChildProcessWithoutNullStreams, pid: number, options: ProgramStart) {
+    const { onOutput = () => {}, onErrorOutput = () => {}, onLine, onErrorLine } = options
+    this.#child = child
+    this.pid = pid
+    programs.add(this)
+    child.stdout.on('data', onOutput)
+    child.stderr.on('data', onErrorOutput)
+    const decoder = new StringDecoder('utf8')
+    child.stderr.on('data', (bytes: Buffer) => {
+      this.#lastWords = (this.#lastWords + decoder.write(bytes)).slice(-LAST_WORDS_LENGTH)
+    })
+    if (onLine) eachLine(child.stdout, onLine)
+    if (onErrorLine) eachLine(child.stderr, onErrorLine)
+    // Writing to a program that is ending fails; that it ended is told by `exited`.
+    child.stdin.on('error', () => {})
+    this.closed = new Promise(resolve => child.once('close', () => resolve()))
+    this.exited = new Promise(resolve => {
+      child.once('exit', async (code, signal) => {
+        programs.delete(this)
+        this.#watchLeftovers()
+        await within(this.closed, LAST_OUTPUT_MS)
+        resolve({ code, signal })
+      })
+    })
+  }
+
+  get running(): boolean {
+    return programs.has(this)
+  }
+
+  /** The end of what the program wrote to its error output, in whole lines. */
+  get lastWords(): string {
+    const words = this.#lastWords
+    const isCut = words.length === LAST_WORDS_LENGTH
+    return words.slice(isCut ? words.indexOf('\n') + 1 : 0).trim()
+  }
+
+  /** Does nothing once the program has ended. */
+  write(input: string | Uint8Array): void {
+    this.#child.stdin.write(input)
+  }
+
+  /** Tells the program that nothing more will come, at which most tool servers end by themselves. */
+  closeInput(): void {
+    this.#child.stdin.end()
+  }
+
+  /**
+   * Ends the program with everything that it started. With a time of grace it is asked first, and killed only if it
+   * needs longer; Windows can't ask.
+   */
+  async end(graceMs = 0): Promise<void> {
+    const asked = graceMs > 0 && this.#lives() && signalGroup(this.pid, 'SIGTERM')
+    if (asked) await until(() => !this.#lives(), graceMs)
+    if (this.#lives()) killTree(this.pid)
+    await within(this.exited, KILL_MS)
+    // Something that left the group may hold them open for ever.
+    this.#child.stdout.destroy()
+    this.#child.stderr.destroy()
+  }
+
+  /** Whether the program or one of its group lives. Once none does, the id may go to another program. */
+  #lives(): boolean {
+    this.#gone ||= !this.running && !signalGroup(this.pid, 0)
+    return !this.#gone
+  }
+
+  #watchLeftovers(): void {
+    if (this.#lives()) setTimeout(() => this.#watchLeftovers(), LEFTOVERS_EVERY_MS).unref()
+  }
+}
+
+const REASONS: Readonly<Record<string, string>> = {
+  ENOENT: 'it was not found. Check that it is installed.',
+  EACCES: 'the system does not allow it. Check the permissions of the file.',
+  EMFILE: 'too many files are open. Close some programs and try again.',
+  ENFILE: 'too many files are open. Close some programs and try again.',
+  EAGAIN: 'too many programs are running. Close some and try again.',
+}
+
+function reasonOf(error: unknown, cwd: string | undefined): string {
+  // The system reports a missing folder as if the program were missing.
+  if (cwd !== undefined && !existsSync(cwd)) return `the folder "${cwd}" is missing.`
+  const code = isRecord(error) ? String(error.code) : ''
+  return REASONS[code] ?? `${messageOf(error)}.`
+}
