@@ -1,4 +1,4 @@
-import '../styles/account.css'
+import './api.css'
 import { useState } from 'react'
 import { ACCOUNT_ORIGIN, API_KEY_PREFIX } from '../../src/shared/accountService.ts'
 import type { Go } from '../app/routes.ts'

@@ -1,4 +1,4 @@
-import '../styles/activity.css'
+import './activity.css'
 import { type ReactNode, useState } from 'react'
 import { activityOf } from '../app/frame/activity.ts'
 import type { Go } from '../app/routes.ts'

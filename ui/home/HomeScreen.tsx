@@ -1,4 +1,4 @@
-import '../styles/home.css'
+import './home.css'
 import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import type { Go } from '../app/routes.ts'

@@ -1,4 +1,4 @@
-import '../styles/task.css'
+import './task.css'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { Go } from '../app/routes.ts'
 import { IconButton } from '../kit/index.ts'

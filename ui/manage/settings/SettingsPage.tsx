@@ -1,4 +1,4 @@
-import '../../styles/settings.css'
+import './settings.css'
 import { useEffect } from 'react'
 import type { Go } from '../../app/routes.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
