@@ -1,4 +1,4 @@
-import '../styles/account.css'
+import './account.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'

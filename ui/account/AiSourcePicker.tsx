@@ -1,3 +1,4 @@
+import './account.css'
 import type { AiSource } from '../../src/shared/bridge/index.ts'
 import { type Choice, ChoiceCards, ErrorNote } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'

@@ -1,7 +1,6 @@
-import '../styles/account.css'
+import './api.css'
 import { useState } from 'react'
 import { ACCOUNT_ORIGIN, API_KEY_PREFIX } from '../../src/shared/accountService.ts'
-import type { Go } from '../app/routes.ts'
 import { CopyButton, ErrorNote, TabList, tabId } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
@@ -12,7 +11,7 @@ import { KeysCard } from './KeysCard.tsx'
 import { useApiKeys } from './useApiKeys.ts'
 
 /** How any program reaches the models on the user's computers. */
-export function ApiPage({ go }: { readonly go: Go }) {
+export function ApiPage() {
   const { account, ai } = useAppStore()
   const { error, attempt } = useAttempt()
   const keysAvailable = account?.state === 'signed_in' && account.user?.emailVerified === true
@@ -32,12 +31,7 @@ export function ApiPage({ go }: { readonly go: Go }) {
       <EndpointCard baseUrl={baseUrl} model={model} attempt={attempt} />
       {keysAvailable ? <KeysCard keys={keys} /> : <SignInCard attempt={attempt} />}
       <ErrorNote error={error} />
-      <QuickStart
-        baseUrl={baseUrl}
-        model={model}
-        apiKey={keys.secret ?? `${API_KEY_PREFIX}your_key`}
-        go={go}
-      />
+      <QuickStart baseUrl={baseUrl} model={model} apiKey={keys.secret ?? `${API_KEY_PREFIX}your_key`} />
     </div>
   )
 }
@@ -65,13 +59,8 @@ function SignInCard({ attempt }: Pick<Attempt, 'attempt'>) {
 
 const PANEL_ID = 'api-sample'
 
-function QuickStart(props: {
-  readonly baseUrl: string
-  readonly model: string
-  readonly apiKey: string
-  readonly go: Go
-}) {
-  const { baseUrl, model, apiKey, go } = props
+function QuickStart(props: { readonly baseUrl: string; readonly model: string; readonly apiKey: string }) {
+  const { baseUrl, model, apiKey } = props
   const [kind, setKind] = useState<SampleKind>('python')
   const sample = apiSample(kind, baseUrl, model, apiKey)
   return (
@@ -85,7 +74,7 @@ function QuickStart(props: {
       <p className="hint">
         Works with any OpenAI-compatible client: chat completions with streaming, and the model list at{' '}
         <code>/v1/models</code>. Requests and usage are in{' '}
-        <button type="button" className="link" onClick={() => go({ view: 'models' })}>
+        <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
           Models
         </button>
         .

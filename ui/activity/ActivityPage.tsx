@@ -1,9 +1,9 @@
-import '../styles/activity.css'
+import './activity.css'
 import { type ReactNode, useState } from 'react'
+import type { Route } from '../../src/shared/route.ts'
 import { activityOf } from '../app/frame/activity.ts'
-import type { Go } from '../app/routes.ts'
 import { SegmentedControl, StatusDot, TabList, tabId } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { DONE_FILTERS, type DoneFilter, DonePanel } from './DonePanel.tsx'
 import { NeedsYouPanel } from './NeedsYouPanel.tsx'
 import { NowPanel } from './NowPanel.tsx'
@@ -30,8 +30,9 @@ type ActivityTab = (typeof ACTIVITY_TABS)[number]['id']
 const PANEL_ID = 'activity'
 
 /** What goes on across all tasks. */
-export function ActivityPage({ tab, go }: { readonly tab: ActivityTab; readonly go: Go }) {
+export function ActivityPage({ route }: { readonly route: Route }) {
   const [filter, setFilter] = useState<DoneFilter>('all')
+  const { id: tab, lede } = ACTIVITY_TABS.find(({ id }) => id === route.view) ?? ACTIVITY_TABS[0]
   const { waiting, open } = activityOf(useAppStore())
 
   const badges: Readonly<Record<ActivityTab, ReactNode>> = {
@@ -55,13 +56,13 @@ export function ActivityPage({ tab, go }: { readonly tab: ActivityTab; readonly 
   return (
     <div className="activity-page">
       <h1 className="page-heading">Activity</h1>
-      <p className="lede">{ACTIVITY_TABS.find(({ id }) => id === tab)?.lede}</p>
+      <p className="lede">{lede}</p>
       <div className="activity-bar">
         <TabList
           label="Activity"
           tabs={tabs}
           selected={tab}
-          onSelect={view => go({ view })}
+          onSelect={view => appStore.go({ view })}
           panelId={PANEL_ID}
         />
         {tab === 'done' && (
@@ -69,9 +70,9 @@ export function ActivityPage({ tab, go }: { readonly tab: ActivityTab; readonly 
         )}
       </div>
       <div id={PANEL_ID} role="tabpanel" aria-labelledby={tabId(PANEL_ID, tab)}>
-        {tab === 'now' && <NowPanel go={go} />}
-        {tab === 'needs' && <NeedsYouPanel go={go} />}
-        {tab === 'done' && <DonePanel filter={filter} go={go} />}
+        {tab === 'now' && <NowPanel />}
+        {tab === 'needs' && <NeedsYouPanel />}
+        {tab === 'done' && <DonePanel filter={filter} />}
       </div>
     </div>
   )

@@ -1,4 +1,4 @@
-import '../styles/activity.css'
+import './decision.css'
 import type { FocusEvent, ReactNode } from 'react'
 import { ErrorNote, StatusDot, singlePress } from '../kit/index.ts'
 

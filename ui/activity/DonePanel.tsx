@@ -1,8 +1,7 @@
 import { memo, useMemo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import type { Go } from '../app/routes.ts'
 import { EmptyState } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { TaskRow } from '../task/TaskRow.tsx'
 import { isFinishedTask } from '../text/index.ts'
 
@@ -15,7 +14,7 @@ export const DONE_FILTERS = [
 export type DoneFilter = (typeof DONE_FILTERS)[number]['value']
 
 /** Finished tasks, the latest first. */
-export function DonePanel({ filter, go }: { readonly filter: DoneFilter; readonly go: Go }) {
+export function DonePanel({ filter }: { readonly filter: DoneFilter }) {
   const { tasks } = useAppStore()
   const shown = useMemo(
     () =>
@@ -34,7 +33,7 @@ export function DonePanel({ filter, go }: { readonly filter: DoneFilter; readonl
   return (
     <div className="done-tasks">
       {shown.map(task => (
-        <DoneTask key={task.id} task={task} go={go} />
+        <DoneTask key={task.id} task={task} />
       ))}
     </div>
   )
@@ -43,6 +42,6 @@ export function DonePanel({ filter, go }: { readonly filter: DoneFilter; readonl
 const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
 
 /** Up to 300 rows stay as they are while other tasks work. */
-const DoneTask = memo(function DoneTask({ task, go }: { readonly task: TaskView; readonly go: Go }) {
-  return <TaskRow task={task} variant="done" onOpen={() => go({ view: 'task', taskId: task.id })} />
+const DoneTask = memo(function DoneTask({ task }: { readonly task: TaskView }) {
+  return <TaskRow task={task} variant="done" onOpen={() => appStore.go({ view: 'task', taskId: task.id })} />
 })

@@ -1,12 +1,11 @@
-import type { Go } from '../app/routes.ts'
 import { EmptyState } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
 import { QuestionCard } from './QuestionCard.tsx'
 
 /** Everything that waits for the user, the approvals first. */
-export function NeedsYouPanel({ go }: { readonly go: Go }) {
+export function NeedsYouPanel() {
   const { approvals, questions, tasks } = useAppStore()
   if (approvals.length + questions.length === 0) {
     return (
@@ -27,7 +26,7 @@ export function NeedsYouPanel({ go }: { readonly go: Go }) {
           key={approval.id}
           approval={approval}
           taskTitle={titleOf(approval.taskId)}
-          onOpenTask={() => go({ view: 'task', taskId: approval.taskId })}
+          onOpenTask={() => appStore.go({ view: 'task', taskId: approval.taskId })}
         />
       ))}
       {questions.map(question => (
@@ -35,7 +34,7 @@ export function NeedsYouPanel({ go }: { readonly go: Go }) {
           key={question.toolCallId}
           question={question}
           showTask
-          onOpenTask={() => go({ view: 'task', taskId: question.taskId })}
+          onOpenTask={() => appStore.go({ view: 'task', taskId: question.taskId })}
         />
       ))}
     </div>

@@ -1,8 +1,8 @@
 import type { TaskState } from '@velmora/core/types'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { type Go, HOME } from '../app/routes.ts'
+import { HOME } from '../app/routes.ts'
 import { EmptyState } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { isOpenTask } from '../text/index.ts'
 import { TaskCard } from './TaskCard.tsx'
 
@@ -19,14 +19,14 @@ export const ACTIVE_TASK_ORDER: Readonly<Partial<Record<TaskState, number>>> = {
 const LAST = 9
 
 /** The tasks that aren't finished, each with its controls. */
-export function NowPanel({ go }: { readonly go: Go }) {
+export function NowPanel() {
   const tasks = useAppStore().tasks.filter(({ state }) => isOpenTask(state))
   if (tasks.length === 0) {
     return (
       <EmptyState
         title="Nothing is running."
         action={
-          <button type="button" className="button primary small" onClick={() => go(HOME)}>
+          <button type="button" className="button primary small" onClick={() => appStore.go(HOME)}>
             New task
           </button>
         }
@@ -42,7 +42,7 @@ export function NowPanel({ go }: { readonly go: Go }) {
       {tasks
         .sort((a, b) => rank(a) - rank(b))
         .map(task => (
-          <TaskCard key={task.id} task={task} go={go} />
+          <TaskCard key={task.id} task={task} />
         ))}
     </div>
   )

@@ -1,6 +1,5 @@
 import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import type { Go } from '../app/routes.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useTaskChange } from '../task/useTaskChange.ts'
@@ -15,18 +14,13 @@ import {
   taskStateLabel,
 } from '../text/index.ts'
 
-interface TaskCardProps {
-  readonly task: TaskView
-  readonly go: Go
-}
-
 /** One open task: how it is doing, and what can be done about it without opening it. */
-export const TaskCard = memo(function TaskCard({ task, go }: TaskCardProps) {
+export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskView }) {
   const { id, state, stateReason, usage, budget } = task
   const automationEnabled = useAppValue('automationEnabled')
   const { busy, error, changes, change } = useTaskChange(id, task => appStore.upsertTask(task))
 
-  const open = () => go({ view: 'task', taskId: id })
+  const open = () => appStore.go({ view: 'task', taskId: id })
   return (
     <article className="card task-card" aria-label={cleanTitle(task.title)}>
       <StatusLabel info={taskStateLabel(state)} />

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
+import { Suspense, startTransition, useCallback, useEffect, useState } from 'react'
+import type { Route } from '../../src/shared/route.ts'
 import { Mark } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { WelcomeFlow } from '../welcome/WelcomeFlow.tsx'
@@ -8,12 +9,14 @@ import { Rail } from './frame/Rail.tsx'
 import { TitleBar } from './frame/TitleBar.tsx'
 import { useRailCollapsed } from './frame/useRailCollapsed.ts'
 import { isTypingTarget, type PageCommand, pageCommand, pressedIn, useUnclaimedKeys } from './keys.ts'
+import { allScreensFetched, fetchScreens } from './lazyScreen.tsx'
 import { CommandPalette } from './palette/CommandPalette.tsx'
 import { ShortcutsSheet } from './palette/ShortcutsSheet.tsx'
 import { type Go, HOME, move, START, viewGroupKey, viewTitle } from './routes.ts'
-import { ScreenGuard } from './ScreenGuard.tsx'
 import { MAIN_ID, useArrival } from './useArrival.ts'
-import { CodeHost, Screen } from './views.tsx'
+import { Screen } from './views.tsx'
+
+const CODE: Route = { view: 'code' }
 
 type Dialog = 'palette' | 'shortcuts'
 
@@ -26,7 +29,12 @@ export function App() {
   const { ready, settings, replayingWelcome } = snapshot
   const welcoming = ready && settings !== null && (replayingWelcome || !settings.onboardingCompleted)
 
-  const go = useCallback<Go>(target => setPlace(place => move(place, target)), [])
+  const go = useCallback<Go>(target => {
+    const arrive = () => setPlace(place => move(place, target))
+    // The page stays where it is until a screen has been fetched that wasn't there yet.
+    if (allScreensFetched()) arrive()
+    else startTransition(arrive)
+  }, [])
   const leaveTask = useCallback(() => go(back), [go, back])
   const search = useCallback(() => setDialog('palette'), [])
   const newTask = useCallback(() => {
@@ -54,6 +62,9 @@ export function App() {
   }
 
   useEffect(() => appStore.setNavigator(go), [go])
+  useEffect(() => {
+    if (ready) fetchScreens()
+  }, [ready])
   useArrival(route, welcoming)
   useUnclaimedKeys(event => {
     if (event.key === 'Escape') {
@@ -94,14 +105,19 @@ export function App() {
         <TitleBar label={viewTitle(route)} go={go} />
         <main id={MAIN_ID} className="main" tabIndex={-1} data-view={route.view}>
           <Banners go={go} />
-          {route.view !== 'code' && (
-            <div className="screen" key={viewGroupKey(route)}>
-              <ScreenGuard>
-                <Screen route={route} go={go} back={leaveTask} />
-              </ScreenGuard>
-            </div>
-          )}
-          {codeOpened && <CodeHost visible={route.view === 'code'} />}
+          <Suspense>
+            {route.view !== 'code' && (
+              <div className="screen" key={viewGroupKey(route)}>
+                <Screen route={route} back={leaveTask} />
+              </div>
+            )}
+            {/* Keeps its files, terminals and streams while another view shows. */}
+            {codeOpened && (
+              <div className="code-host" hidden={route.view !== 'code'}>
+                <Screen route={CODE} back={leaveTask} />
+              </div>
+            )}
+          </Suspense>
         </main>
       </div>
       {dialog === 'palette' && (

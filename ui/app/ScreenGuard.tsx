@@ -1,10 +1,11 @@
-import { Component, type ReactNode } from 'react'
+import { Component, type ReactNode, startTransition } from 'react'
+import { FetchError } from './lazyScreen.tsx'
 
 interface Props {
   readonly children: ReactNode
 }
 
-/** A screen that fails while it is drawn takes neither the rail nor the stop button with it. */
+/** A screen that can't be fetched, or fails while it is drawn, takes neither the rail nor the stop button with it. */
 export class ScreenGuard extends Component<Props, { readonly failed: boolean }> {
   override readonly state = { failed: false }
 
@@ -12,12 +13,23 @@ export class ScreenGuard extends Component<Props, { readonly failed: boolean }> 
     return { failed: true }
   }
 
+  override componentDidCatch(error: unknown): void {
+    if (error instanceof FetchError) error.forget()
+  }
+
   override render(): ReactNode {
     if (!this.state.failed) return this.props.children
     return (
       <div className="empty">
         <h1>This page could not be shown.</h1>
-        <p>Open another page and come back. If that doesn’t help, restart Velmora.</p>
+        <p>Try again. If that doesn’t help, restart Velmora.</p>
+        <button
+          type="button"
+          className="button"
+          onClick={() => startTransition(() => this.setState({ failed: false }))}
+        >
+          Try again
+        </button>
       </div>
     )
   }

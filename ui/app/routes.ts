@@ -1,5 +1,5 @@
 import type { Route, View } from '../../src/shared/route.ts'
-import { settingsSectionLabel } from '../manage/settings/settingsSections.ts'
+import { settingsSectionLabel, shownSection } from '../manage/settings/settingsSections.ts'
 
 export type Go = (route: Route) => void
 
@@ -97,9 +97,8 @@ export function pageName(route: Route): string {
     case 'agents':
     case 'schedules':
     case 'connections':
-      return `${settingsSectionLabel(route.view)} · Settings`
     case 'settings':
-      return `${settingsSectionLabel(route.section ?? 'general')} · Settings`
+      return `${settingsSectionLabel(shownSection(route))} · Settings`
     case 'task':
       return 'Task'
     default:

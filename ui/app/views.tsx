@@ -1,60 +1,51 @@
-import { memo } from 'react'
-import type { Route } from '../../src/shared/route.ts'
-import { ApiPage } from '../account/ApiPage.tsx'
-import { ActivityPage } from '../activity/ActivityPage.tsx'
+import { type FunctionComponent, memo } from 'react'
+import type { Route, View } from '../../src/shared/route.ts'
 import { HomeScreen } from '../home/HomeScreen.tsx'
-import { SettingsPage } from '../manage/settings/SettingsPage.tsx'
-import { TaskPage } from '../task/TaskPage.tsx'
-import { type Go, pageName } from './routes.ts'
+import { lazyScreen } from './lazyScreen.tsx'
+import { pageName } from './routes.ts'
 import { ScreenGuard } from './ScreenGuard.tsx'
 
-interface ScreenProps {
+/** What a screen is given. It moves the page with `appStore.go`. */
+export interface ScreenProps {
   readonly route: Route
-  readonly go: Go
   /** Leaves a task for where it was opened. */
   readonly back: () => void
 }
 
-/** The screen of every view but code. */
-export const Screen = memo(function Screen({ route, go, back }: ScreenProps) {
-  switch (route.view) {
-    case 'home':
-      return <HomeScreen go={go} />
-    case 'api':
-      return <ApiPage go={go} />
-    case 'now':
-    case 'needs':
-    case 'done':
-      return <ActivityPage tab={route.view} go={go} />
-    case 'settings':
-      return <SettingsPage section={route.section ?? 'general'} go={go} />
-    case 'agents':
-    case 'schedules':
-    case 'connections':
-      return <SettingsPage section={route.view} go={go} />
-    case 'task':
-      return <TaskPage taskId={route.taskId ?? ''} go={go} back={back} />
-    default:
-      return <Missing name={pageName(route)} />
-  }
-})
+const Activity = lazyScreen(async () => (await import('../activity/ActivityPage.tsx')).ActivityPage)
+const Settings = lazyScreen(async () => (await import('../manage/settings/SettingsPage.tsx')).SettingsPage)
 
-/** Keeps the code view's files, terminals and streams while another view shows. */
-export const CodeHost = memo(function CodeHost({ visible }: { readonly visible: boolean }) {
+/** The screen of each view, in the order of their names. Only the first one to show comes with the page itself. */
+const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
+  agents: Settings,
+  api: lazyScreen(async () => (await import('../account/ApiPage.tsx')).ApiPage),
+  code: NotBuilt,
+  connections: Settings,
+  council: NotBuilt,
+  done: Activity,
+  home: HomeScreen,
+  models: NotBuilt,
+  needs: Activity,
+  now: Activity,
+  profile: NotBuilt,
+  schedules: Settings,
+  settings: Settings,
+  task: lazyScreen(async () => (await import('../task/TaskPage.tsx')).TaskPage),
+}
+
+export const Screen = memo(function Screen(props: ScreenProps) {
+  const Shown = SCREENS[props.route.view]
   return (
-    <div className="code-host" hidden={!visible}>
-      <ScreenGuard>
-        <Missing name={pageName({ view: 'code' })} />
-      </ScreenGuard>
-    </div>
+    <ScreenGuard>
+      <Shown {...props} />
+    </ScreenGuard>
   )
 })
 
-/** Stands where a screen will be. */
-function Missing({ name }: { readonly name: string }) {
+function NotBuilt({ route }: ScreenProps) {
   return (
     <div className="empty">
-      <h1>{name}</h1>
+      <h1>{pageName(route)}</h1>
       <p>This page isn’t built yet.</p>
     </div>
   )

@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { Go } from '../app/routes.ts'
 import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
@@ -23,12 +22,11 @@ interface ComposerProps {
   readonly onCouncil: () => void
   readonly options: TaskOptions
   readonly attempt: Attempt['attempt']
-  readonly go: Go
 }
 
 /** The request, the two ways to start it, and its options on demand. */
 export function Composer(props: ComposerProps) {
-  const { field, text, onText, submitting, onRun, onCouncil, options, attempt, go } = props
+  const { field, text, onText, submitting, onRun, onCouncil, options, attempt } = props
   const [showsOptions, setShowsOptions] = useState(false)
   const toggle = useRef<HTMLButtonElement>(null)
   // Here, since a model goes on loading when the options are closed.
@@ -115,7 +113,6 @@ export function Composer(props: ComposerProps) {
             options.reset()
             toggle.current?.focus()
           }}
-          go={go}
         />
       )}
     </form>

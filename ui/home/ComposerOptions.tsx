@@ -1,7 +1,6 @@
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
-import type { Go } from '../app/routes.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { useModelChoices } from './useModelChoices.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
 
@@ -16,11 +15,10 @@ interface ComposerOptionsProps {
   readonly switchingModel: boolean
   readonly onModel: (choice: string) => void
   readonly onReset: () => void
-  readonly go: Go
 }
 
 /** What can be chosen for the next task. */
-export function ComposerOptions({ options, switchingModel, onModel, onReset, go }: ComposerOptionsProps) {
+export function ComposerOptions({ options, switchingModel, onModel, onReset }: ComposerOptionsProps) {
   const { account } = useAppStore()
   const { request, agents, agentId, changed } = options
   const onOwnKey = account?.byokSet && account.aiSource === 'byok'
@@ -29,7 +27,7 @@ export function ComposerOptions({ options, switchingModel, onModel, onReset, go 
       <SettingRow
         label="Model"
         hint="Runs this and later tasks"
-        control={<ModelSelect disabled={switchingModel} onChoose={onModel} go={go} />}
+        control={<ModelSelect disabled={switchingModel} onChoose={onModel} />}
       />
       <SettingRow
         label="How it works"
@@ -91,14 +89,13 @@ export function ComposerOptions({ options, switchingModel, onModel, onReset, go 
 interface ModelSelectProps {
   readonly disabled: boolean
   readonly onChoose: (choice: string) => void
-  readonly go: Go
 }
 
-function ModelSelect({ disabled, onChoose, go }: ModelSelectProps) {
+function ModelSelect({ disabled, onChoose }: ModelSelectProps) {
   const { choices, current } = useModelChoices()
   if (choices.length === 0) {
     return (
-      <button type="button" className="button small" onClick={() => go({ view: 'models' })}>
+      <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>
         Get a model
       </button>
     )

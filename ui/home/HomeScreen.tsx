@@ -1,7 +1,6 @@
-import '../styles/home.css'
+import './home.css'
 import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'
-import type { Go } from '../app/routes.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
@@ -14,7 +13,7 @@ import { useTaskOptions } from './useTaskOptions.ts'
 import { useTaskPreview } from './useTaskPreview.ts'
 
 /** Where work starts: a request in plain words, run as a task or put to the council. */
-export function HomeScreen({ go }: { readonly go: Go }) {
+export function HomeScreen() {
   const [text, setText] = useState('')
   const { error, attempt } = useAttempt()
   const { busy: submitting, act } = useAction(attempt)
@@ -28,7 +27,7 @@ export function HomeScreen({ go }: { readonly go: Go }) {
     act(async () => {
       const started = await send()
       setText('')
-      go(started)
+      appStore.go(started)
     })
   }
   const run = () =>
@@ -49,7 +48,7 @@ export function HomeScreen({ go }: { readonly go: Go }) {
   }
   return (
     <div className="home">
-      <ModelChip go={go} />
+      <ModelChip />
       <Mark state="idle" size={40} />
       <h1>{greeting(new Date())} What should Velmora do?</h1>
       <Composer
@@ -61,13 +60,12 @@ export function HomeScreen({ go }: { readonly go: Go }) {
         onCouncil={askCouncil}
         options={options}
         attempt={attempt}
-        go={go}
       />
       {error && <Notice tone="danger">{error}</Notice>}
       {preview?.model.ok === false && (
         <Notice tone="attention">
           {preview.model.reason}{' '}
-          <button type="button" className="link" onClick={() => go({ view: 'models' })}>
+          <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
             Open Models
           </button>
           .

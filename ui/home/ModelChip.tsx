@@ -1,14 +1,13 @@
-import type { Go } from '../app/routes.ts'
 import { Icon, StatusDot } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { modelSummary } from './modelSummary.ts'
 
 /** The state of the model on this computer; it leads to the models. */
-export function ModelChip({ go }: { readonly go: Go }) {
+export function ModelChip() {
   const { ai, node } = useAppStore()
   const { label, ...lamp } = modelSummary(ai, node)
   return (
-    <button type="button" className="chip model-chip" onClick={() => go({ view: 'models' })}>
+    <button type="button" className="chip model-chip" onClick={() => appStore.go({ view: 'models' })}>
       <StatusDot {...lamp} />
       <span className="grow">{label}</span>
       <Icon name="chevron-right" size={14} />

@@ -1,7 +1,6 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import type { Go } from '../app/routes.ts'
 import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
@@ -13,11 +12,10 @@ interface ReplyDockProps {
   readonly answer: string | null | undefined
   /** The task is at work or waits for the user, so that a follow-up would be too early. */
   readonly working: boolean
-  readonly go: Go
 }
 
 /** Goes on from a task with a new one that knows the conversation. */
-export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
+export function ReplyDock({ task, answer, working }: ReplyDockProps) {
   const [text, setText] = useState('')
   const { busy: sending, error, act } = useAction()
   const blocked = working || sending || text.trim() === ''
@@ -37,7 +35,7 @@ export function ReplyDock({ task, answer, working, go }: ReplyDockProps) {
       })
       appStore.upsertTask(created)
       setText('')
-      go({ view: 'task', taskId: created.id })
+      appStore.go({ view: 'task', taskId: created.id })
     })
   }
   return (

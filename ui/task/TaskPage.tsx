@@ -1,6 +1,6 @@
-import '../styles/task.css'
+import './task.css'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import type { Go } from '../app/routes.ts'
+import type { ScreenProps } from '../app/views.tsx'
 import { IconButton } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
@@ -8,14 +8,9 @@ import { TaskControls } from './TaskControls.tsx'
 import { TaskThread } from './TaskThread.tsx'
 import { type LoadedTask, useTaskDetail } from './useTaskDetail.ts'
 
-interface TaskPageProps {
-  readonly taskId: string
-  readonly go: Go
-  readonly back: () => void
-}
-
 /** One task: its state and controls, the conversation it belongs to, what the agent did, and a reply. */
-export function TaskPage({ taskId, go, back }: TaskPageProps) {
+export function TaskPage({ route, back }: ScreenProps) {
+  const taskId = route.taskId ?? ''
   const loaded = useTaskDetail(taskId)
   const listed = useAppStore().tasks.find(task => task.id === taskId)
   const { detail, failure, take } = loaded
@@ -30,7 +25,7 @@ export function TaskPage({ taskId, go, back }: TaskPageProps) {
         {detail && <TaskControls detail={detail} take={take} />}
       </header>
       {detail ? (
-        <TaskThread detail={detail} go={go} />
+        <TaskThread detail={detail} />
       ) : failure ? (
         failure.kind === 'error' && <p className="lede">{failure.message}</p>
       ) : (

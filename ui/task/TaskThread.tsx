@@ -3,9 +3,8 @@ import { useMemo, useRef } from 'react'
 import type { TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { ApprovalCard } from '../activity/ApprovalCard.tsx'
 import { QuestionCard } from '../activity/QuestionCard.tsx'
-import type { Go } from '../app/routes.ts'
 import { Mark, Markdown, type MarkState } from '../kit/index.ts'
-import { useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
 import { ReplyDock } from './ReplyDock.tsx'
 import { EarlierTurns, Request } from './Request.tsx'
@@ -18,7 +17,7 @@ import { revealToolCall } from './timeline/TimelineStep.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
 
 /** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
-export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; readonly go: Go }) {
+export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const { task, toolCalls, approvals, events, subtasks } = detail
   const items = useMemo(() => buildTimeline({ toolCalls, approvals, events }), [toolCalls, approvals, events])
   const pending = approvals.filter(approval => approval.state === 'pending')
@@ -60,17 +59,16 @@ export function TaskThread({ detail, go }: { readonly detail: TaskDetailView; re
               Delegated tasks
             </h2>
             {subtasks.map(child => (
-              <TaskRow key={child.id} task={child} onOpen={() => go({ view: 'task', taskId: child.id })} />
+              <TaskRow
+                key={child.id}
+                task={child}
+                onOpen={() => appStore.go({ view: 'task', taskId: child.id })}
+              />
             ))}
           </section>
         )}
       </div>
-      <ReplyDock
-        task={task}
-        answer={answer || lastMessage || task.result?.summary}
-        working={working}
-        go={go}
-      />
+      <ReplyDock task={task} answer={answer || lastMessage || task.result?.summary} working={working} />
       <div ref={end} />
     </>
   )

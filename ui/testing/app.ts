@@ -10,7 +10,7 @@ export interface AppOptions extends PageOptions {
   readonly answers?: Answers
   /** Where the page starts; home when absent. */
   readonly route?: Route
-  /** The start is meant to fail, so nothing waits for it. */
+  /** The start, or the loading of the screens after it, is meant to fail, so nothing waits for them. */
   readonly fails?: boolean
 }
 
@@ -29,7 +29,9 @@ export async function openApp(page: Page, options: AppOptions): Promise<TestApp>
   if (options.route) startAt(bridge, options.route, options.answers ?? {})
   await connect(page, bridge)
   await page.goto(addressOf('index.html'))
-  if (!options.fails) await page.locator('html[data-app-ready="1"]').waitFor({ state: 'attached' })
+  if (!options.fails) {
+    await page.locator('html[data-app-ready="1"][data-screens-fetched="1"]').waitFor({ state: 'attached' })
+  }
 
   const send = (event: AppEvent) => {
     const sent: unknown = event

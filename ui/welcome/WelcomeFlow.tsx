@@ -1,4 +1,4 @@
-import '../styles/welcome.css'
+import './welcome.css'
 import { useEffect, useState } from 'react'
 import { pressedIn, useUnclaimedKeys } from '../app/keys.ts'
 import { useAppStore } from '../store/useAppStore.ts'

@@ -1,10 +1,9 @@
 import { storageName } from '../../account/storageName.ts'
-import type { Go } from '../../app/routes.ts'
 import { Icon } from '../../kit/index.ts'
-import { useAppStore } from '../../store/useAppStore.ts'
+import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
-export function PrivacySettings({ go }: { readonly go: Go }) {
+export function PrivacySettings() {
   const protection = storageName(useAppStore(), 'Windows’ protection')
   return (
     <SettingsPanel
@@ -28,7 +27,7 @@ export function PrivacySettings({ go }: { readonly go: Go }) {
         </ul>
         <p className="hint">
           What Velmora knows about your work — and can forget — is in{' '}
-          <button type="button" className="link" onClick={() => go({ view: 'profile' })}>
+          <button type="button" className="link" onClick={() => appStore.go({ view: 'profile' })}>
             Your profile
           </button>
           .

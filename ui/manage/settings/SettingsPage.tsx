@@ -1,46 +1,42 @@
-import '../../styles/settings.css'
+import './settings.css'
 import { useEffect } from 'react'
-import type { Go } from '../../app/routes.ts'
+import type { Route } from '../../../src/shared/route.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
-import { SettingsContent } from './SettingsContent.tsx'
 import { SettingsSearch } from './SettingsSearch.tsx'
-import { SETTINGS_SECTIONS, settingsRoute, settingsSectionLabel } from './settingsSections.ts'
-
-interface SettingsPageProps {
-  /** A section's id. Another one shows the navigation alone. */
-  readonly section: string
-  readonly go: Go
-}
+import { SECTION_CONTENT } from './sectionContent.tsx'
+import { SETTINGS_SECTIONS, settingsRoute, shownSection } from './settingsSections.ts'
 
 /** Where the user changes how Velmora behaves: every section, and a search over the single settings. */
-export function SettingsPage({ section, go }: SettingsPageProps) {
+export function SettingsPage({ route }: { readonly route: Route }) {
   const { settings } = useAppStore()
   useEffect(() => {
     appStore.refreshSettings()
   }, [])
+  const shown = SETTINGS_SECTIONS.find(({ id }) => id === shownSection(route))
+  const Content = shown && SECTION_CONTENT[shown.id]
   return (
     <div className="settings">
       <nav className="settings-nav" aria-label="Settings categories">
         <strong>Settings</strong>
-        <SettingsSearch go={go} />
+        <SettingsSearch />
         {SETTINGS_SECTIONS.map(({ id, label }) => (
           <button
             key={id}
             type="button"
             className="row"
             data-section={id}
-            aria-current={id === section ? 'page' : undefined}
-            onClick={() => go(settingsRoute(id))}
+            aria-current={id === shown?.id ? 'page' : undefined}
+            onClick={() => appStore.go(settingsRoute(id))}
           >
             {label}
           </button>
         ))}
       </nav>
-      <section key={section} className="settings-content" aria-label={settingsSectionLabel(section)}>
-        {settings ? (
-          <SettingsContent section={section} settings={settings} go={go} />
-        ) : (
+      <section key={shown?.id} className="settings-content" aria-label={shown?.label ?? 'Settings'}>
+        {!settings ? (
           <p className="hint">Loading settings…</p>
+        ) : (
+          Content && <Content settings={settings} label={shown.label} />
         )}
       </section>
     </div>

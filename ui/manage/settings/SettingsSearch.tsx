@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react'
 import { revealAnchor } from '../../app/revealAnchor.ts'
-import type { Go } from '../../app/routes.ts'
 import { Icon } from '../../kit/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
 import { searchSettings } from './searchSettings.ts'
 import type { SettingsIndexEntry } from './settingsIndex.ts'
 import { settingsRoute, settingsSectionLabel } from './settingsSections.ts'
@@ -10,7 +10,7 @@ const LIST_ID = 'settings-found'
 const optionId = (entry: SettingsIndexEntry) => `${LIST_ID}-${entry.anchor}`
 
 /** Finds a single setting and brings it into view, whichever section shows. */
-export function SettingsSearch({ go }: { readonly go: Go }) {
+export function SettingsSearch() {
   const [query, setQuery] = useState('')
   const [index, setIndex] = useState(0)
   const text = query.trim()
@@ -23,7 +23,7 @@ export function SettingsSearch({ go }: { readonly go: Go }) {
   }
   const choose = (entry: SettingsIndexEntry) => {
     search('')
-    go(settingsRoute(entry.section))
+    appStore.go(settingsRoute(entry.section))
     revealAnchor(entry.anchor)
   }
   const onKeyDown = (event: KeyboardEvent) => {

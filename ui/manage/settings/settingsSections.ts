@@ -23,6 +23,11 @@ export function settingsRoute(id: SettingsSectionId): Route {
   return { view: 'settings', section: id }
 }
 
+/** The id of the section that a route into the settings shows. */
+export function shownSection({ view, section }: Route): string {
+  return view === 'settings' ? (section ?? 'general') : view
+}
+
 export function settingsSectionLabel(id: string): string {
   return SETTINGS_SECTIONS.find(section => section.id === id)?.label ?? 'Settings'
 }

@@ -1,4 +1,4 @@
-import '../../styles/timeline.css'
+import './timeline.css'
 import { memo, useEffect, useState } from 'react'
 import { Markdown, StatusDot } from '../../kit/index.ts'
 import { taskStateLabel } from '../../text/index.ts'

@@ -1,0 +1,39 @@
+import type { FunctionComponent } from 'react'
+import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { AboutSettings } from './AboutSettings.tsx'
+import { AccountSettings } from './AccountSettings.tsx'
+import { AutonomySettings } from './AutonomySettings.tsx'
+import { BackgroundSettings } from './BackgroundSettings.tsx'
+import { GeneralSettings } from './GeneralSettings.tsx'
+import { PermissionsSettings } from './PermissionsSettings.tsx'
+import { PrivacySettings } from './PrivacySettings.tsx'
+import { SettingsPanel } from './SettingsPanel.tsx'
+import { ShortcutSettings } from './ShortcutSettings.tsx'
+import type { SettingsSectionId } from './settingsSections.ts'
+
+export interface SettingsSectionProps {
+  readonly settings: SettingsView
+  /** The section's name in the navigation. */
+  readonly label: string
+}
+
+/** What each section shows, in the order of their names. One with a folder of its own is a `lazyScreen`. */
+export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {
+  about: AboutSettings,
+  agents: NotBuilt,
+  autonomy: AutonomySettings,
+  background: BackgroundSettings,
+  connections: NotBuilt,
+  devices: NotBuilt,
+  general: GeneralSettings,
+  model: AccountSettings,
+  permissions: PermissionsSettings,
+  privacy: PrivacySettings,
+  schedules: NotBuilt,
+  shortcuts: ShortcutSettings,
+  updates: NotBuilt,
+}
+
+function NotBuilt({ label }: SettingsSectionProps) {
+  return <SettingsPanel title={label} lede="This section isn’t built yet." />
+}
