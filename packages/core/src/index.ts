@@ -26,6 +26,7 @@ export * from './policy/evaluatePolicy.ts'
 export * from './policy/grants.ts'
 export * from './policy/ruleApplies.ts'
 export * from './policy/targets.ts'
+export * from './schedule/index.ts'
 export {
   openNodeSqlite,
   type Row,
