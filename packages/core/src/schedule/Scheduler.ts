@@ -1,13 +1,10 @@
-import { Listeners, messageOf, newId } from '@velmora/ground'
+import { digestOf, messageOf, newId } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import { TASK_STATES, type Task } from '../types/task.ts'
-import type { CronSpec } from './cron/CronSpec.ts'
+import type { Task } from '../types/task.ts'
 import { describeTimetable } from './cron/describeTimetable.ts'
-import { fireTimesBetween } from './cron/fireTimes.ts'
-import { type Decision, decideDue } from './decideDue.ts'
 import type {
   Schedule,
   ScheduleInput,
@@ -16,8 +13,10 @@ import type {
   SchedulerEvent,
   ScheduleView,
 } from './records.ts'
+import { runDue, taskOf } from './runDue.ts'
 import { ScheduleError } from './ScheduleError.ts'
-import { passTime, stateInWords, testState } from './testRun.ts'
+import { ScheduleRecords } from './ScheduleRecords.ts'
+import { passTime, testState } from './testRun.ts'
 import { mustComeAgain, readTimetable, validateSchedule } from './validateSchedule.ts'
 
 const DEFAULT_OPTIONS = {
@@ -25,9 +24,6 @@ const DEFAULT_OPTIONS = {
   /** How late a run may be and still count as on time. */
   graceMs: 120_000,
 }
-
-/** A schedule's task in one of these keeps its next run from starting. */
-const BUSY_STATES = TASK_STATES.filter(state => state !== 'draft' && !hasEnded(state))
 
 interface SchedulerDeps {
   readonly store: SqliteStore
@@ -47,9 +43,7 @@ export class Scheduler {
   readonly #clock: Clock
   readonly #options: typeof DEFAULT_OPTIONS
   readonly #log: (message: string) => void
-  readonly #listeners = new Listeners<[SchedulerEvent]>()
-  /** Stored in the commit that is under way, and told to nobody yet. */
-  #unheard: SchedulerEvent[] = []
+  readonly #records: ScheduleRecords
   #timer: NodeJS.Timeout | undefined
   #isTicking = false
 
@@ -59,6 +53,7 @@ export class Scheduler {
     this.#clock = clock
     this.#options = { ...DEFAULT_OPTIONS, ...options }
     this.#log = log
+    this.#records = new ScheduleRecords({ store, engine, clock, log })
   }
 
   start(): void {
@@ -78,28 +73,28 @@ export class Scheduler {
   }
 
   subscribe(listener: (event: SchedulerEvent) => void): () => void {
-    return this.#listeners.add(listener)
+    return this.#records.subscribe(listener)
   }
 
   /** Oldest first. */
   list(): ScheduleView[] {
-    return this.#store.listSchedules<Schedule>().map(schedule => this.#view(schedule))
+    return this.#records.list().map(schedule => this.#view(schedule))
   }
 
   get(id: string): ScheduleView | undefined {
-    const schedule = this.#store.getSchedule<Schedule>(id)
+    const schedule = this.#records.get(id)
     return schedule ? this.#view(schedule) : undefined
   }
 
   /** Newest first. */
   runs(id: string, limit = 50): ScheduleRun[] {
-    return this.#store.listScheduleRuns(id, limit)
+    return this.#records.runs(id, limit)
   }
 
   /** The schedule is off until one supervised test run of it has passed. */
   create(input: ScheduleInput): ScheduleView {
     const now = this.#now()
-    const schedule: Schedule = {
+    return this.#saved({
       id: newId('sched'),
       ...this.#validated(input),
       enabled: false,
@@ -108,15 +103,14 @@ export class Scheduler {
       checkedThrough: null,
       createdAt: now,
       updatedAt: now,
-    }
-    return this.#saved(schedule)
+    })
   }
 
   /** A change of what it does turns the schedule off until it passes a new test run. */
   update(id: string, patch: SchedulePatch): ScheduleView {
-    const stored = this.#mustSchedule(id)
+    const stored = this.#records.must(id)
     const now = this.#now()
-    const changed: Schedule = { ...stored, ...this.#validated({ ...stored, ...patch }), updatedAt: now }
+    const changed = { ...stored, ...this.#validated({ ...stored, ...patch }), updatedAt: now }
     if (isOtherJob(stored, changed))
       return this.#saved({ ...changed, enabled: false, testTaskId: null, testPassedAt: null })
     // What the new timetable would have started earlier was not missed.
@@ -126,31 +120,28 @@ export class Scheduler {
 
   /** Its runs are forgotten with it; tasks that it has started go on. */
   remove(id: string): void {
-    this.#mustSchedule(id)
-    this.#commit(() => {
-      this.#store.deleteSchedule(id)
-      this.#unheard.push({ type: 'schedule.deleted', scheduleId: id })
-    })
+    this.#records.must(id)
+    this.#records.commit(() => this.#records.remove(id))
   }
 
   /** Runs it once while the user watches. */
   testRun(id: string): { readonly schedule: ScheduleView; readonly task: Task } {
-    const schedule = this.#mustSchedule(id)
+    const schedule = this.#records.must(id)
     const test = this.#testTask(schedule)
     if (test && !hasEnded(test.state))
       throw new ScheduleError('A test run of this schedule is already in progress.')
-    const task = this.#commit(() => {
-      const task = this.#createTask(schedule, `${schedule.name} (test run)`)
-      this.#save({ ...schedule, testTaskId: task.id, testPassedAt: null, updatedAt: this.#now() })
+    const task = this.#records.commit(() => {
+      const task = this.#engine.createTask(taskOf(schedule, `${schedule.name} (test run)`))
+      this.#records.save({ ...schedule, testTaskId: task.id, testPassedAt: null, updatedAt: this.#now() })
       const detail = 'Supervised test run started by you.'
-      this.#record(schedule, { scheduledFor: null, outcome: 'test', taskId: task.id, detail })
+      this.#records.record(schedule, { scheduledFor: null, outcome: 'test', taskId: task.id, detail })
       return task
     })
-    return { schedule: this.#view(this.#mustSchedule(id)), task }
+    return { schedule: this.#view(this.#records.must(id)), task }
   }
 
   setEnabled(id: string, enabled: boolean): ScheduleView {
-    const schedule = this.#withTestResult(this.#mustSchedule(id))
+    const schedule = this.#withTestResult(this.#records.must(id))
     if (schedule.enabled === enabled) return this.#view(schedule)
     const now = this.#now()
     if (!enabled) return this.#saved({ ...schedule, enabled, updatedAt: now })
@@ -158,7 +149,7 @@ export class Scheduler {
       throw new ScheduleError(
         'Run a test first: a schedule can be turned on only after one supervised test run of its current version completes.',
       )
-    if (!this.#isAgentOn(schedule))
+    if (!this.#store.getAgent(schedule.agentId)?.enabled)
       throw new ScheduleError('The agent for this schedule is missing or turned off.')
     mustComeAgain(readTimetable(schedule.cron), this.#clock.now())
     return this.#saved({ ...schedule, enabled, checkedThrough: now, updatedAt: now })
@@ -170,7 +161,7 @@ export class Scheduler {
     this.#isTicking = true
     try {
       const now = this.#clock.now().getTime()
-      for (const { id } of this.#store.listSchedules()) this.#decide(id, now)
+      for (const { id, enabled } of this.#records.list()) if (enabled) this.#runDue(id, now)
     } catch (error) {
       this.#log(messageOf(error))
     } finally {
@@ -179,81 +170,18 @@ export class Scheduler {
   }
 
   /** In one commit, so that a process which ends in the middle loses no run and starts none twice. */
-  #decide(id: string, now: number): void {
+  #runDue(id: string, now: number): void {
+    const { graceMs } = this.#options
+    const runner = { records: this.#records, store: this.#store, engine: this.#engine, graceMs }
     try {
-      this.#commit(() => {
-        const schedule = this.#store.getSchedule<Schedule>(id)
-        if (schedule?.enabled) this.#decideNow(schedule, now)
+      this.#records.commit(() => {
+        // Whoever heard of the schedules before it may have changed it.
+        const schedule = this.#records.get(id)
+        if (schedule?.enabled) runDue(runner, schedule, now)
       })
     } catch (error) {
       this.#log(`schedule ${id}: ${messageOf(error)}`)
     }
-  }
-
-  #decideNow(schedule: Schedule, now: number): void {
-    const checked = { ...schedule, checkedThrough: new Date(now).toISOString() }
-    const from = schedule.checkedThrough === null ? now : Date.parse(schedule.checkedThrough)
-    // The clock was set back.
-    if (now < from) return this.#save(checked)
-
-    let timetable: CronSpec
-    try {
-      timetable = readTimetable(schedule.cron)
-    } catch (error) {
-      this.#save({ ...checked, enabled: false })
-      const detail = `Turned off: ${messageOf(error)}`
-      return this.#record(schedule, { scheduledFor: null, outcome: 'failed', taskId: null, detail })
-    }
-    const due = fireTimesBetween(timetable, from, now)
-    if (due.count === 0) return
-    this.#save(checked)
-    for (const decision of decideDue(due, schedule.missed, now, this.#options.graceMs)) {
-      if (decision.outcome === 'missed_skipped') this.#record(schedule, { ...decision, taskId: null })
-      else this.#fire(schedule, decision)
-    }
-  }
-
-  #fire(schedule: Schedule, decision: Decision): void {
-    const obstacle = this.#obstacle(schedule)
-    if (obstacle) return this.#record(schedule, { ...decision, ...obstacle, taskId: null })
-    try {
-      const { id } = this.#createTask(schedule, schedule.name)
-      this.#record(schedule, { ...decision, taskId: id })
-    } catch (error) {
-      const detail = `Could not start: ${messageOf(error)}`
-      this.#record(schedule, { ...decision, outcome: 'failed', taskId: null, detail })
-    }
-  }
-
-  /** What keeps a run from starting now. */
-  #obstacle(schedule: Schedule): Pick<ScheduleRun, 'outcome' | 'detail'> | undefined {
-    if (!this.#engine.isAutomationEnabled())
-      return { outcome: 'skipped_automation_off', detail: 'Not started: automation is turned off.' }
-    if (!this.#isAgentOn(schedule))
-      return {
-        outcome: 'skipped_unavailable',
-        detail: 'Not started: the agent for this schedule is missing or turned off.',
-      }
-    const previous = this.#store
-      .listTasks({ states: BUSY_STATES, parentId: null })
-      .find(({ origin }) => origin.kind === 'schedule' && origin.scheduleId === schedule.id)
-    if (!previous) return undefined
-    const detail = `Not started: the previous run ("${previous.title}") is still ${stateInWords(previous.state)}.`
-    return { outcome: 'skipped_overlap', detail }
-  }
-
-  #createTask(schedule: Schedule, title: string): Task {
-    const { id, prompt, agentId, autonomy, successCriteria, budgetUsd } = schedule
-    return this.#engine.createTask({
-      intent: prompt,
-      title,
-      agentId,
-      autonomy,
-      ...(successCriteria.length > 0 && { successCriteria }),
-      ...(budgetUsd !== null && { budget: { maxCostUsd: budgetUsd } }),
-      origin: { kind: 'schedule', scheduleId: id },
-      start: true,
-    })
   }
 
   #view(stored: Schedule): ScheduleView {
@@ -273,7 +201,7 @@ export class Scheduler {
     const testPassedAt = passTime(schedule, this.#testTask(schedule), this.#clock.now())
     if (testPassedAt === schedule.testPassedAt) return schedule
     const tested = { ...schedule, testPassedAt }
-    this.#commit(() => this.#save(tested))
+    this.#records.commit(() => this.#records.save(tested))
     return tested
   }
 
@@ -281,54 +209,14 @@ export class Scheduler {
     return testTaskId === null ? null : this.#store.getTask(testTaskId)
   }
 
-  #isAgentOn({ agentId }: Schedule): boolean {
-    return this.#store.getAgent(agentId)?.enabled === true
-  }
-
   #validated(input: ScheduleInput) {
     const hasAgent = (id: string) => this.#store.getAgent(id) !== null
     return validateSchedule(input, { now: this.#clock.now(), hasAgent })
   }
 
-  #mustSchedule(id: string): Schedule {
-    const schedule = this.#store.getSchedule<Schedule>(id)
-    if (!schedule) throw new ScheduleError('That schedule no longer exists.')
-    return schedule
-  }
-
   #saved(schedule: Schedule): ScheduleView {
-    this.#commit(() => this.#save(schedule))
+    this.#records.commit(() => this.#records.save(schedule))
     return this.#view(schedule)
-  }
-
-  #save(schedule: Schedule): void {
-    this.#store.upsertSchedule(schedule)
-    this.#unheard.push({ type: 'schedule.updated', schedule })
-  }
-
-  #record(
-    { id, name }: Schedule,
-    decided: Omit<ScheduleRun, 'id' | 'scheduleId' | 'decidedAt' | 'missedCount'> &
-      Partial<Pick<ScheduleRun, 'missedCount'>>,
-  ): void {
-    const run = { id: newId('srun'), scheduleId: id, decidedAt: this.#now(), missedCount: 0, ...decided }
-    this.#store.insertScheduleRun<ScheduleRun>(run)
-    this.#log(`schedule ${id} (${name}): ${run.outcome}${run.taskId ? ` → ${run.taskId}` : ''}`)
-    this.#unheard.push({ type: 'schedule.run', run })
-  }
-
-  /** Stores everything or nothing, and tells of it only then. */
-  #commit<T>(work: () => T): T {
-    try {
-      const result = this.#engine.atomic(work)
-      const events = this.#unheard
-      this.#unheard = []
-      for (const event of events) this.#listeners.notify(event)
-      return result
-    } catch (error) {
-      this.#unheard = []
-      throw error
-    }
   }
 
   #now(): string {
@@ -342,6 +230,6 @@ function isOtherJob(a: Schedule, b: Schedule): boolean {
     a.agentId !== b.agentId ||
     a.autonomy !== b.autonomy ||
     a.budgetUsd !== b.budgetUsd ||
-    a.successCriteria.join('\n') !== b.successCriteria.join('\n')
+    digestOf(a.successCriteria) !== digestOf(b.successCriteria)
   )
 }
