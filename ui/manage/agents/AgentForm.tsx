@@ -212,7 +212,8 @@ function DraftNotes({ draft: { notes, suggestedSchedule } }: { readonly draft: A
       {suggestedSchedule && (
         <p className="hint">
           Suggested timetable: <strong>{suggestedSchedule.description}</strong> — “{suggestedSchedule.prompt}
-          ”. Create it in Settings → Schedules once this specialist has passed its test run.
+          ”. Create it in <span className="whole">Settings → Schedules</span> once this specialist has passed
+          its test run.
         </p>
       )}
     </>

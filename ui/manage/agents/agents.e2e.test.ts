@@ -101,7 +101,7 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
   expect(await steps.inputValue()).toBe('25')
   await page.getByLabel('Always ask before: running programs').check()
   await page.getByLabel('finishes').uncheck()
-  await page.getByLabel('Velmora', { exact: true }).check()
+  await page.getByRole('checkbox', { name: 'Velmora' }).check()
   await page.getByRole('button', { name: 'Create specialist' }).click()
   await page.getByRole('button', { name: 'New specialist' }).waitFor()
   expect(bridge.callsOf('createAgent')).toEqual([
