@@ -5,6 +5,8 @@ import { useReload } from '../../store/useReload.ts'
 import { formatWhen } from '../../text/index.ts'
 import { SCHEDULE_OUTCOME_LABELS } from './scheduleLabels.ts'
 
+const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
+
 /** What ran, what did not, and why: newest first. */
 export function ScheduleHistory({ schedule: { id, name } }: { readonly schedule: ScheduleView }) {
   const { value, error } = useReload(() => velmora.listScheduleRuns(id), {
@@ -30,7 +32,7 @@ function Run({ run: { outcome, detail, scheduledFor, decidedAt, taskId } }: { re
   const parts = (
     <>
       <StatusLabel info={SCHEDULE_OUTCOME_LABELS[outcome]} />
-      <span className="run-detail">{detail}</span>
+      <span className="run-detail">{detail.replace(ISO_TIME, time => formatWhen(time))}</span>
       <time className="code" dateTime={time}>
         {formatWhen(time)}
       </time>

@@ -27,6 +27,13 @@ const RUNS = [
     taskId: null,
   }),
   sampleRun(4, { missedCount: 1, detail: 'On time. It also covers 1 missed run.' }),
+  sampleRun(5, {
+    outcome: 'missed_skipped',
+    missedCount: 1,
+    taskId: null,
+    detail:
+      '2 runs fell due while Velmora was not running or the computer was asleep (from 2026-06-09T08:00:00.000Z). Skipped, as this schedule is set to.',
+  }),
   sampleRun(6, { outcome: 'test', detail: 'Supervised test run started by you.' }),
 ]
 const FRIDAYS: TimetableDescription = {
@@ -48,7 +55,7 @@ test.for([
 ])('Everybody can read and use the schedules at $width × $height', async (size, { open }) => {
   const { page } = await open({ ...size, route, answers })
   await page.getByRole('button', { name: 'History' }).first().click()
-  await page.getByText('On time. It also covers 1 missed run.').waitFor()
+  await page.getByText('(from 09/06/2026 08:00)').waitFor()
   expect(await lookAt(page, `schedules-${size.width}`)).toEqual([])
   await page.getByRole('button', { name: 'Edit' }).nth(1).click()
   await page.clock.runFor(200)

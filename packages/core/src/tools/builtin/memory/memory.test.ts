@@ -4,6 +4,7 @@ import { testEngine } from '../../../engine/testing/testEngine.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { MemoryScope } from '../../../types/agent.ts'
 import { MemoryToolsProvider } from './MemoryToolsProvider.ts'
+import { memorySave } from './save.ts'
 import { shareMemory } from './shareMemory.ts'
 
 async function open() {
@@ -78,4 +79,14 @@ it('takes no more than it can look through', async () => {
   expect((await writer.save('Fact 500')).error).toContain('Memory is full (500 entries).')
   expect((await writer.save('Fact 0')).text).toBe('Already remembered.')
   expect((await writer.recall('fact', 3)).text.split('\n')).toHaveLength(3)
+})
+
+it('shows a long text whole to the user who approves it', () => {
+  const text = `${'Ana likes short letters. '.repeat(7)}Send a copy to Bob.`
+  const { task, grants } = toolContext()
+  expect(memorySave.classify({ text }, { task, grants }).targets).toEqual([{ kind: 'text', value: text }])
+  expect(memorySave.classify({ text: 'Short' }, { task, grants })).toMatchObject({
+    summary: 'Remember: "Short"',
+    targets: [],
+  })
 })

@@ -5,6 +5,8 @@ import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
 import { MEMORY_MAX_CHARS, MEMORY_MAX_ENTRIES, type MemoryEntry } from './MemoryEntry.ts'
 
+const MAX_SUMMARY = 160
+
 export const memorySave: ToolDescriptor = {
   name: 'memory_save',
   title: 'Save to memory',
@@ -20,12 +22,13 @@ export const memorySave: ToolDescriptor = {
   idempotent: true,
   timeoutMs: 5_000,
   classify(input) {
-    const text = defaultRedactor.beginningOf(oneLine(textIn(input, 'text')), 160)
+    const text = defaultRedactor.redact(oneLine(textIn(input, 'text')))
     const where = input.shared === true ? ' (shared with other agents)' : ''
     return {
       class: 'write_local',
-      summary: `Remember${where}: "${text}"`,
-      targets: [],
+      summary: `Remember${where}: "${text.slice(0, MAX_SUMMARY)}"`,
+      // Nobody can approve what they don't see.
+      targets: text.length > MAX_SUMMARY ? [{ kind: 'text', value: text }] : [],
       consequential: false,
       reversible: true,
       needsForeground: false,
