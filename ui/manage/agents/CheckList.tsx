@@ -21,6 +21,7 @@ export function CheckList<Value extends string>({
   readonly chosen: readonly Value[]
   readonly onChange: (chosen: readonly Value[]) => void
 }) {
+  if (options.length === 0) return null
   return (
     <div className="checks">
       {options.map(({ value, label, name, title, fixed = false }) => (

@@ -18,7 +18,9 @@ const NOT_CHOSEN_HERE: readonly string[] = ['task', 'agents', 'connection']
 export function ToolChoices({ tools, grants, onChange }: ToolChoicesProps) {
   const offered = tools.filter(({ category }) => !NOT_CHOSEN_HERE.includes(category))
   const groups = [...new Set(offered.map(({ group }) => group))]
-  const patterns = grants.filter(grant => isPattern(grant) && grant !== 'task_*')
+  // A tool that is gone can't be unticked either.
+  const isGone = (grant: string) => tools.length > 0 && !tools.some(({ name }) => name === grant)
+  const patterns = grants.filter(grant => grant !== 'task_*' && (isPattern(grant) || isGone(grant)))
   return (
     <fieldset className="tool-groups">
       <legend>Tools it may use</legend>

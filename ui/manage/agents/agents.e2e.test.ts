@@ -34,7 +34,7 @@ const DRAFT: AgentDraft = {
     purpose: 'Drafts replies to new requests; never sends anything.',
     instructions: 'Each morning, read the requests that arrived in the Requests folder since the last run.',
     grants: {
-      tools: ['files_*', 'task_*'],
+      tools: ['files_*', 'task_*', 'mail_send'],
       apps: [],
       directories: ['/home/ana/Requests'],
       domains: [],
@@ -72,6 +72,9 @@ test.for([
   await page.getByRole('button', { name: 'Memory', exact: true }).nth(1).click()
   await page.getByText('Kind regards, Ana').waitFor()
   expect(await lookAt(page, `agents-${size.width}`)).toEqual([])
+  await page.getByRole('button', { name: 'Specialists and connections' }).click()
+  expect(await lookAt(page, `agents-handoff-${size.width}`)).toEqual([])
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   await page.getByRole('button', { name: 'New specialist' }).click()
   await page.keyboard.type('Draft replies')
   expect(await lookAt(page, `agents-describe-${size.width}`)).toEqual([])
@@ -92,6 +95,7 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
   const read = page.getByLabel('Read file')
   expect(await read.isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'files_*' }).click()
+  await page.getByRole('button', { name: 'mail_send' }).click()
   expect(await read.isChecked()).toBe(false)
   await read.check()
   await page.getByLabel('Websites (').fill(' example.com \n\n')

@@ -1,4 +1,4 @@
-import { digestOf, messageOf, newId } from '@velmora/ground'
+import { digestOf, messageOf, newId, refreshTimeZone } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
@@ -160,6 +160,7 @@ export class Scheduler {
     if (this.#isTicking) return
     this.#isTicking = true
     try {
+      refreshTimeZone()
       const now = this.#clock.now().getTime()
       for (const { id, enabled } of this.#records.list()) if (enabled) this.#runDue(id, now)
     } catch (error) {
