@@ -1,15 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { StringDecoder } from 'node:string_decoder'
 import { ChildProgram, messageOf, within } from '@velmora/ground'
 import type { RunEvent } from '../types/index.ts'
+import { CommandOutput } from './CommandOutput.ts'
 import { shellFor } from './shellFor.ts'
-import { Tail } from './Tail.ts'
 
-/** Output is told at most this often. */
-const BATCH_MS = 40
-const KEEP_TAIL = 200_000
-/** The page keeps no more of a command's output, so that more in one batch would only slow it. */
-const MAX_BATCH = 400_000
 const GRACE_MS = 5_000
 
 export interface RunResult {
@@ -30,6 +24,7 @@ export interface Run {
 }
 
 interface ActiveRun {
+  /** None when it could not start. */
   readonly program: Promise<ChildProgram | undefined>
   /** Ends the run now, whoever still holds its output open. */
   readonly giveUp: () => void
@@ -47,42 +42,18 @@ export class Runner {
   start(command: string, cwd: string, label = command): Run {
     const runId = `run_${randomBytes(6).toString('hex')}`
     const began = performance.now()
-    const tail = new Tail(KEEP_TAIL)
-    const batch = new Tail(MAX_BATCH)
-    let timer: NodeJS.Timeout | undefined
-    const flush = () => {
-      clearTimeout(timer)
-      timer = undefined
-      const data = batch.take()
-      if (data !== '') this.#emit({ runId, t: 'data', data })
-    }
-    const hear = (text: string) => {
-      if (!this.#runs.has(runId)) return
-      tail.add(text)
-      batch.add(text)
-      timer ??= setTimeout(flush, BATCH_MS)
-    }
-
+    const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
     this.#emit({ runId, t: 'start', command, label, cwd })
-    const program = ChildProgram.start({
-      ...shellFor(command),
-      cwd,
-      env: { ...process.env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
-      onOutput: decodeTo(hear),
-      onErrorOutput: decodeTo(hear),
-    }).catch(error => {
-      hear(`\r\n${messageOf(error)}\r\n`)
-      return undefined
-    })
+    const program = startShell(command, cwd, output)
     const givenUp = new Promise<null>(resolve => {
       this.#runs.set(runId, { program, giveUp: () => resolve(null) })
     })
     const end = async (): Promise<RunResult> => {
       const code = await Promise.race([program.then(codeOf), givenUp])
-      flush()
+      output.end()
       this.#runs.delete(runId)
       this.#emit({ runId, t: 'exit', code, ms: Math.round(performance.now() - began) })
-      return { code, output: tail.text }
+      return { code, output: output.tail }
     }
     return { runId, completion: end() }
   }
@@ -137,10 +108,26 @@ export class Runner {
   }
 }
 
-/** A character may come in two pieces. */
-function decodeTo(hear: (text: string) => void): (bytes: Buffer) => void {
-  const decoder = new StringDecoder('utf8')
-  return bytes => hear(decoder.write(bytes))
+/** Gives nothing when the shell can't start; the output then says why. */
+async function startShell(
+  command: string,
+  cwd: string,
+  output: CommandOutput,
+): Promise<ChildProgram | undefined> {
+  try {
+    const program = await ChildProgram.start({
+      ...shellFor(command),
+      cwd,
+      env: { ...process.env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      onOutput: output.stream(),
+      onErrorOutput: output.stream(),
+    })
+    output.source = program
+    return program
+  } catch (error) {
+    output.add(`\r\n${messageOf(error)}\r\n`)
+    return undefined
+  }
 }
 
 async function codeOf(program: ChildProgram | undefined): Promise<number | null> {
