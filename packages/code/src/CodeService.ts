@@ -24,8 +24,6 @@ export interface CodeServiceDeps {
   readonly ai: LocalModels
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
-  /** Where Anthropic's API is, if not at its usual address. */
-  readonly anthropicOrigin?: string
   /** Lets the user choose a folder; gives nothing when they choose none. */
   readonly pickFolder: (title: string) => Promise<string | null>
   /** Shows an item in the system's file manager. */

@@ -269,8 +269,12 @@ test('Claude works on the user’s own key', async () => {
   ])
   onTestFinished(server.close)
   let key: string | undefined
-  const options = { anthropicKey: () => key, anthropicOrigin: server.origin }
-  const { code, eventsOf } = await openCode({ a: 'text' }, options)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    fetch(url.replace('https://api.anthropic.com', server.origin), init),
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { code, eventsOf } = await openCode({ a: 'text' }, { anthropicKey: () => key })
   const model = 'anthropic:claude-haiku-5-5'
   const ask = async (mode: 'ask' | 'agent') => {
     const messages = [{ role: 'user', content: 'Go' }] as const
@@ -318,6 +322,17 @@ describe('rewriting a piece of code', () => {
       message: expect.stringMatching('too long'),
     })
   })
+})
+
+test('on Windows a command of several lines, of which only the first would run, is refused', async () => {
+  const { ask, server, runs } = await open([
+    call('run_command', { command: 'cd a\nrm b' }),
+    { text: 'I see.' },
+  ])
+  const windows = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  await ask({ autoRun: true }).finally(() => windows.mockRestore())
+  expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toContain('On Windows a command must be one line')
+  expect(runs).toEqual([])
 })
 
 test('a file that is not UTF-8 survives the agent', async () => {

@@ -45,7 +45,6 @@ interface Collaborators {
   readonly ai: LocalModels
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
-  readonly anthropicOrigin?: string
 }
 
 const ANTHROPIC: Readonly<Record<string, string>> = {
@@ -127,11 +126,10 @@ export class CodeModels {
   }
 
   #anthropic(model: string): AnthropicTarget {
-    const { anthropicKey, anthropicOrigin: origin = 'https://api.anthropic.com' } = this.#with
     if (!Object.hasOwn(ANTHROPIC, model)) throw new InvalidInput('That Claude model is not offered.')
-    const key = anthropicKey()
+    const key = this.#with.anthropicKey()
     if (!key) throw new InvalidInput('Add your Anthropic key in Settings to use Claude.')
-    return { kind: 'anthropic', model, key, origin }
+    return { kind: 'anthropic', model, key }
   }
 
   #running(choice: ModelChoice): RunningModel | undefined {

@@ -10,8 +10,9 @@ import type {
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { failureIn, parseRecord, post, sse } from './request.ts'
+import { failureIn, type ModelService, parseRecord, post, sse } from './request.ts'
 
+const ANTHROPIC: ModelService = { name: 'Anthropic', fetch: (url, init) => fetch(url, init) }
 const MAX_TOKENS = 8_192
 
 export async function streamAnthropic(
@@ -77,9 +78,9 @@ export async function stepAnthropic(
   }
 }
 
-function askAnthropic({ origin, key, model }: AnthropicTarget, body: object, signal: AbortSignal) {
+function askAnthropic({ key, model }: AnthropicTarget, body: object, signal: AbortSignal) {
   const headers = { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
-  return post('Anthropic', `${origin}/v1/messages`, headers, { model, ...body }, signal)
+  return post(ANTHROPIC, 'https://api.anthropic.com/v1/messages', headers, { model, ...body }, signal)
 }
 
 function outputTokens(answer: JsonRecord): number | null {

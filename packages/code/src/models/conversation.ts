@@ -21,8 +21,6 @@ export interface AnthropicTarget {
   readonly kind: 'anthropic'
   readonly model: string
   readonly key: string
-  /** Without a path. */
-  readonly origin: string
 }
 
 export type CodeTurn =

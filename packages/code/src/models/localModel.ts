@@ -1,4 +1,4 @@
-import { numberIn, recordsIn, textIn } from '@velmora/ground'
+import { fetchWith, numberIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import type {
   CodeToolCall,
@@ -10,10 +10,14 @@ import type {
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { failureIn, parseRecord, post, sse } from './request.ts'
+import { failureIn, type ModelService, parseRecord, post, sse } from './request.ts'
 import { stripThink, ThinkFilter } from './thinking.ts'
 
-export const LOCAL = 'The model on this computer'
+/** Long prompts take a slow model many minutes, after which the platform's own client would give up. */
+export const LOCAL: ModelService = {
+  name: 'The model on this computer',
+  fetch: fetchWith({ headersTimeout: 0, bodyTimeout: 0 }),
+}
 
 /** Small models fall into loops without it. */
 const REPEAT_GUARD = {
@@ -60,7 +64,7 @@ export async function streamLocal(
     if (data === '[DONE]') break
     const event = parseRecord(data)
     if (!event) continue
-    if (event.error) throw new Error(failureIn(event) || `${LOCAL} stopped the answer.`)
+    if (event.error) throw new Error(failureIn(event) || `${LOCAL.name} stopped the answer.`)
     tokens = tokensIn(event, 'completion_tokens') ?? tokens
     const [choice] = recordsIn(event, 'choices')
     if (choice?.finish_reason === 'length') cut = true

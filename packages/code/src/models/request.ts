@@ -1,29 +1,46 @@
-import { causesOf, fetchWith, messageOf, textIn } from '@velmora/ground'
+import { causesOf, messageOf, textIn } from '@velmora/ground'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 
-/** Long prompts take a slow model many minutes, after which the platform's own client would give up. */
-const patientFetch = fetchWith({ headersTimeout: 0, bodyTimeout: 0 })
+/** As much of an HTTP answer as is read here. */
+interface Response {
+  readonly ok: boolean
+  readonly status: number
+  readonly body: AsyncIterable<Uint8Array> | null
+  text(): Promise<string>
+}
 
-type Response = Awaited<ReturnType<typeof patientFetch>>
+/** Somebody who answers requests for a model. */
+export interface ModelService {
+  /** How a failure calls it. */
+  readonly name: string
+  readonly fetch: (
+    url: string,
+    init: {
+      readonly method: 'POST'
+      readonly headers: Record<string, string>
+      readonly body: string
+      readonly signal: AbortSignal
+    },
+  ) => Promise<Response>
+}
 
-/** Asks a model service. `who` is how a failure calls it. */
 export async function post(
-  who: string,
+  { name, fetch }: ModelService,
   url: string,
   headers: Readonly<Record<string, string>>,
   body: object,
   signal: AbortSignal,
 ): Promise<Response> {
-  const response = await patientFetch(url, {
+  const response = await fetch(url, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...headers },
     body: JSON.stringify(body, wellFormed),
     signal,
   }).catch(error => {
     if (signal.aborted) throw error
-    throw new Error(`${who} could not be reached: ${messageOf(causesOf(error).at(-1))}`, { cause: error })
+    throw new Error(`${name} could not be reached: ${messageOf(causesOf(error).at(-1))}`, { cause: error })
   })
-  if (!response.ok) throw await failure2(response, who)
+  if (!response.ok) throw await failure2(response, name)
   return response
 }
 
