@@ -8,8 +8,8 @@ import type { AppContext } from './AppContext.ts'
  * The services that need the application around them. They are started with it, in this order, and stopped in the
  * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
  */
-export function createAppParts(app: AppContext): readonly ServicePart[] {
-  const { services, window, statusChanged } = app
+export function createAppParts(context: AppContext): readonly ServicePart[] {
+  const { services, window, statusChanged } = context
   const { store, secrets, setModelAccess } = services
   const account = new AccountManager({
     store,
@@ -21,5 +21,5 @@ export function createAppParts(app: AppContext): readonly ServicePart[] {
   })
   setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
 
-  return [{ name: 'account', bridge: () => accountMethods(account) }, codePart(app)]
+  return [{ name: 'account', bridge: () => accountMethods(account) }, codePart(context)]
 }

@@ -14,6 +14,8 @@ import { systemPrompt } from './systemPrompt.ts'
 import { ToolRunner } from './ToolRunner.ts'
 
 const ANTHROPIC_WINDOW = 200_000
+/** Of a local model that doesn't say. */
+const LOCAL_WINDOW = 4_096
 const CHARACTERS_PER_TOKEN = 3.5
 /** The part of what the model can take in that the project may fill. */
 const CONTEXT_SHARE = 0.45
@@ -42,7 +44,7 @@ export class Assistant {
     const target = await models.target(input.model)
     return requests.start(async request => {
       if (!workspace) throw new InvalidInput('Open a folder first.')
-      const window = target.kind === 'local' ? target.context : ANTHROPIC_WINDOW
+      const window = target.kind === 'local' ? (target.context ?? LOCAL_WINDOW) : ANTHROPIC_WINDOW
       const budget = Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
       const known = await contextBlock(workspace, context, budget)
       const system = systemPrompt(mode, await plugins.aiRules(), known)

@@ -13,8 +13,8 @@ export interface LocalEndpoint {
   readonly baseUrl: string
   readonly apiKey: string
   readonly model: string
-  /** In tokens. */
-  readonly context: number
+  /** How much the model can take in, in tokens. */
+  readonly context?: number
 }
 
 export interface AnthropicTarget {
