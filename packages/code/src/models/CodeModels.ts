@@ -1,7 +1,8 @@
 import { setTimeout } from 'node:timers/promises'
+import type { LocalEndpoint } from '@velmora/core/types'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CodeModelOption } from '../types/index.ts'
-import type { AnthropicTarget, CodeModelTarget, LocalEndpoint } from './conversation.ts'
+import type { AnthropicTarget, CodeModelTarget } from './conversation.ts'
 
 export interface ModelChoice {
   readonly modelId: string

@@ -1,3 +1,4 @@
+import type { LocalEndpoint } from '@velmora/core/types'
 import type { JsonRecord } from '@velmora/ground/json'
 
 /** Where a request for a model goes. */
@@ -5,16 +6,6 @@ export type CodeModelTarget = LocalTarget | AnthropicTarget
 
 export interface LocalTarget extends LocalEndpoint {
   readonly kind: 'local'
-}
-
-/** A running model server on this computer. */
-export interface LocalEndpoint {
-  /** Ends in "/v1". */
-  readonly baseUrl: string
-  readonly apiKey: string
-  readonly model: string
-  /** How much the model can take in, in tokens. */
-  readonly context?: number
 }
 
 export interface AnthropicTarget {

@@ -1,3 +1,5 @@
+import type { ReplyListener } from './conversation.ts'
+
 const START = '<think>'
 const END = '</think>'
 
@@ -8,19 +10,14 @@ export function stripThink(text: string): string {
   return (end < 0 ? rest : rest.slice(end + END.length)).trim()
 }
 
-interface Listener {
-  readonly onText: (piece: string) => void
-  readonly onReasoning: (piece: string) => void
-}
-
 /** Tells a streamed reply's thoughts from its text. */
 export class ThinkFilter {
-  readonly #to: Listener
+  readonly #to: ReplyListener
   #inside = false
   /** What may be the beginning of the end tag. */
   #held = ''
 
-  constructor(to: Listener) {
+  constructor(to: ReplyListener) {
     this.#to = to
   }
 
