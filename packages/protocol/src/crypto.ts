@@ -115,9 +115,9 @@ export async function deriveShared(ownPrivate: Key, peerPublic: Key): Promise<By
   return new Uint8Array(await subtle.deriveBits({ name: AGREEMENT, public: peerPublic }, ownPrivate, 256))
 }
 
-export async function hkdf(secret: Bytes, salt: Bytes, info: string, length = 32): Promise<Bytes> {
+export async function hkdf(secret: Bytes, salt: Bytes, info: string | Bytes, length = 32): Promise<Bytes> {
   const key = await subtle.importKey('raw', secret, 'HKDF', false, ['deriveBits'])
-  const rule = { name: 'HKDF', hash: 'SHA-256', salt, info: utf8(info) }
+  const rule = { name: 'HKDF', hash: 'SHA-256', salt, info: typeof info === 'string' ? utf8(info) : info }
   return new Uint8Array(await subtle.deriveBits(rule, key, length * 8))
 }
 
