@@ -48,6 +48,8 @@ const {
   /** So many first launches end while they load. */
   crashes = 0,
   crash = 'GGML_ASSERT failed',
+  /** What ends it whenever the graphics card is used. */
+  failureOnCard = '',
   /** Ends in the middle of an answer. */
   diesInAnswer = false,
   answer = 'Hello.',
@@ -59,6 +61,7 @@ if (Number(options['-c']) > maxContext)
     'ggml_backend_alloc_ctx_tensors: failed to allocate buffer',
     'llama_init: failed to create_context with model',
   )
+if (failureOnCard && options['-ngl'] !== '0') fail(failureOnCard)
 const loadedAt = Date.now() + loadMs
 if (launches <= crashes) setTimeout(() => fail(crash), loadMs)
 

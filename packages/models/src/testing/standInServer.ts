@@ -11,6 +11,7 @@ export interface ServerScript {
   readonly maxContext?: number
   readonly crashes?: number
   readonly crash?: string
+  readonly failureOnCard?: string
   readonly diesInAnswer?: boolean
   readonly answer?: string
 }
