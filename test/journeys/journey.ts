@@ -13,6 +13,8 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
+  /** The folder of this computer's own models; without it, an empty one. */
+  readonly aiDir?: string
 }
 
 /** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
@@ -34,22 +36,27 @@ export const test = base
     onCleanup(() => shell.stop())
     return shell
   })
-  .extend('start', ({ program, desktop }, { onCleanup }) => async ({ model, user }: Start) => {
-    const service = await startAnthropicServer(model)
-    const person = new PersonAtApp(program, desktop, {
-      VELMORA_USER_DATA: join(desktop.home, 'data'),
-      VELMORA_TEST_ANTHROPIC: service.origin,
-      VELMORA_TEST_KEYCHECK: 'ok',
-      ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
-      ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
-    })
-    onCleanup(async () => {
-      await person.quits()
-      await service.close()
-    })
-    await person.goesToWindow()
-    return { person, service }
-  })
+  .extend(
+    'start',
+    ({ program, desktop }, { onCleanup }) =>
+      async ({ model, user, aiDir = join(desktop.home, 'ai') }: Start) => {
+        const service = await startAnthropicServer(model)
+        const person = new PersonAtApp(program, desktop, {
+          VELMORA_USER_DATA: join(desktop.home, 'data'),
+          VELMORA_TEST_ANTHROPIC: service.origin,
+          VELMORA_TEST_KEYCHECK: 'ok',
+          VELMORA_AI_DIR: aiDir,
+          ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
+          ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+        })
+        onCleanup(async () => {
+          await person.quits()
+          await service.close()
+        })
+        await person.goesToWindow()
+        return { person, service }
+      },
+  )
 
 /** A turn in which the model calls a tool. */
 export function call(name: string, input: JsonRecord) {

@@ -138,6 +138,11 @@ export class AiService {
     })
   }
 
+  /** What this computer has, once it was read. */
+  hardware(): HardwareInfo | undefined {
+    return this.#context.hardware?.reading?.hardware
+  }
+
   /** Reads the hardware again. */
   async detect(): Promise<AiStatus> {
     const { hardware } = this.#context

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Json } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -11,6 +10,7 @@ import { type FileHost, startFileHost } from './fileHost.ts'
 import { sampleHardware } from './hardware.ts'
 import { serverArchive } from './runtimeArchive.ts'
 import { type ServerBuild, type ServerScript, standInServer } from './standInServer.ts'
+import { writeAiFolder } from './writeAiFolder.ts'
 
 const BUILD = 'b11960'
 
@@ -96,41 +96,21 @@ function digestOf(content: Uint8Array): string {
   return createHash('sha256').update(content).digest('hex')
 }
 
-/** Writes the AI folder as earlier runs would have left it. */
+/** What earlier runs have left, with a server for each build. */
 function layOut(dir: string, { models }: Catalog, { installed = {}, models: scripts }: World) {
-  const now = new Date().toISOString()
-  mkdirSync(join(dir, 'models'), { recursive: true })
-  const entries = (installed.models ?? []).flatMap(id => {
-    const variant = models.find(model => model.id === id)?.variants[0]
-    if (!variant) return []
-    const { sha256, sizeBytes, url: sourceUrl } = variant
-    const file = `models/${sha256}.gguf`
-    writeFileSync(join(dir, file), contentOf(id, scripts[id] ?? {}))
-    const times = { installedAt: now, verifiedAt: now }
-    return [{ modelId: id, variantId: variant.id, sha256, sizeBytes, file, sourceUrl, ...times }]
-  })
-  writeFileSync(join(dir, 'installed.json'), JSON.stringify({ v: 1, models: entries }))
-
   const servers = new Map(
     (installed.runtimes ?? []).map(backend => {
-      const folder = join(dir, `runtimes/llama.cpp/${BUILD}-${backend}`)
-      return [backend, { folder, ...standInServer(folder) }]
+      return [backend, standInServer(join(dir, `runtimes/llama.cpp/${BUILD}-${backend}`))]
     }),
   )
-  const runtimes = [...servers].map(([backend, { folder, serverPath }]) => ({
-    id: `${BUILD}-${backend}`,
+  writeAiFolder(dir, {
     build: BUILD,
-    backend,
-    buildId: `win-x64-${backend}`,
-    dir: folder,
-    serverPath,
-    version: null,
-    devices: [],
-    installedAt: now,
-    checkedAt: now,
-  }))
-  const state = { v: 1, runtimes, active: runtimes[0]?.id ?? null, failures: [] }
-  mkdirSync(join(dir, 'runtimes'), { recursive: true })
-  writeFileSync(join(dir, 'runtimes/state.json'), JSON.stringify(state))
+    runtimes: [...servers].map(([backend, { serverPath }]) => ({ backend, serverPath })),
+    models: (installed.models ?? []).flatMap(modelId => {
+      const variant = models.find(({ id }) => id === modelId)?.variants[0]
+      const content = contentOf(modelId, scripts[modelId] ?? {})
+      return variant ? [{ modelId, variantId: variant.id, sha256: variant.sha256, content }] : []
+    }),
+  })
   return servers
 }
