@@ -4,7 +4,7 @@ import { startAnthropicServer } from '@velmora/core/testing'
 import type { JsonRecord } from '@velmora/ground/json'
 import { test as base } from 'vitest'
 import { buildApp } from '../support/buildApp.ts'
-import { startDesktop } from '../support/desktop.ts'
+import { type Desktop, startDesktop } from '../support/desktop.ts'
 import { PersonAtApp } from '../support/PersonAtApp.ts'
 import { startShell } from '../support/shell.ts'
 
@@ -13,8 +13,6 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
-  /** The folder of this computer's own models; without it, an empty one. */
-  readonly aiDir?: string
 }
 
 /** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
@@ -36,27 +34,30 @@ export const test = base
     onCleanup(() => shell.stop())
     return shell
   })
-  .extend(
-    'start',
-    ({ program, desktop }, { onCleanup }) =>
-      async ({ model, user, aiDir = join(desktop.home, 'ai') }: Start) => {
-        const service = await startAnthropicServer(model)
-        const person = new PersonAtApp(program, desktop, {
-          VELMORA_USER_DATA: join(desktop.home, 'data'),
-          VELMORA_TEST_ANTHROPIC: service.origin,
-          VELMORA_TEST_KEYCHECK: 'ok',
-          VELMORA_AI_DIR: aiDir,
-          ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
-          ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
-        })
-        onCleanup(async () => {
-          await person.quits()
-          await service.close()
-        })
-        await person.goesToWindow()
-        return { person, service }
-      },
-  )
+  .extend('start', ({ program, desktop }, { onCleanup }) => async ({ model, user }: Start) => {
+    const service = await startAnthropicServer(model)
+    const person = new PersonAtApp(program, desktop, {
+      VELMORA_USER_DATA: join(desktop.home, 'data'),
+      VELMORA_TEST_ANTHROPIC: service.origin,
+      VELMORA_TEST_KEYCHECK: 'ok',
+      VELMORA_AI_DIR: aiFolder(desktop),
+      // A model with more threads than free processors waits for itself.
+      LLAMA_ARG_THREADS: '1',
+      ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
+      ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+    })
+    onCleanup(async () => {
+      await person.quits()
+      await service.close()
+    })
+    await person.goesToWindow()
+    return { person, service }
+  })
+
+/** Where the application keeps the models of that computer; empty unless the test puts some there. */
+export function aiFolder({ home }: Desktop): string {
+  return join(home, 'ai')
+}
 
 /** A turn in which the model calls a tool. */
 export function call(name: string, input: JsonRecord) {
