@@ -30,5 +30,7 @@ it('answers at once, whatever the pattern is', () => {
   expect(globToFilenameRegExp(`${'*?'.repeat(120)}*b`).test('a'.repeat(250))).toBe(false)
   const pattern = globToFilenameRegExp(`*${'?'.repeat(100)}e`)
   const name = 'é'.repeat(127)
+  const start = performance.now()
   for (let time = 0; time < 1_000_000; time++) pattern.test(name)
+  expect(performance.now() - start).toBeLessThan(2_500)
 })
