@@ -13,6 +13,8 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
+  /** More about the application's surroundings. */
+  readonly env?: NodeJS.ProcessEnv
 }
 
 /** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
@@ -40,7 +42,7 @@ export const test = base
       for (const end of ends.reverse()) await end()
     })
     /** Called again after `quits`, it starts the application on the data that the first one left. */
-    return async ({ model, user }: Start) => {
+    return async ({ model, user, env }: Start) => {
       const service = await startAnthropicServer(model)
       ends.push(() => service.close())
       const person = new PersonAtApp(program, desktop, {
@@ -52,6 +54,7 @@ export const test = base
         LLAMA_ARG_THREADS: '1',
         ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
         ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+        ...env,
       })
       ends.push(() => person.quits())
       await person.goesToWindow()

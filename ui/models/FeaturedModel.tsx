@@ -92,7 +92,7 @@ function ComputerNow({ ai, perf }: Pick<FeaturedModelProps, 'ai' | 'perf'>) {
         ? ['idle', `${plural(running, 'model')} running`]
         : ['—', 'no model running']
   return (
-    <section className="now" aria-label="This computer now">
+    <section className="now" aria-label="This computer now" data-graphics={perf?.gpu ? 'measured' : 'none'}>
       <p className="group-label">This computer now</p>
       <Gauge label="Processor" value={last?.cpu ?? null} slot={1} />
       <Gauge

@@ -85,7 +85,11 @@ function Models({ ai }: { readonly ai: AiStatus }) {
         <FeaturedModel ai={ai} perf={perf} controls={controls} />
         {ai.tasks.length > 0 && <DownloadsSection ai={ai} act={act} />}
         <RunningModels ai={ai} perf={perf} controls={controls} />
-        <PerformanceSection ai={ai} perf={perf} />
+        <PerformanceSection
+          perf={perf}
+          ramBytes={ai.hardware?.ramBytes ?? 0}
+          running={ai.companions.length + Number(mainState !== 'stopped')}
+        />
         <ModelShelves
           models={models}
           tasks={ai.tasks}

@@ -1,21 +1,25 @@
 import './performance.css'
-import type { ReactNode } from 'react'
-import type { AiStatus, BenchmarkResult, PerfView } from '../../src/shared/bridge/index.ts'
+import { memo, type ReactNode } from 'react'
+import type { BenchmarkResult, PerfView } from '../../src/shared/bridge/index.ts'
 import { BarList, type ChartSeries, isReading, LineChart } from '../kit/index.ts'
 import { formatRate, formatWhen } from '../text/index.ts'
 import { comparableResults } from './comparableResults.ts'
 import { MemoryRow } from './ProgressBar.tsx'
 
 interface PerformanceProps {
-  readonly ai: AiStatus
   readonly perf: PerfView | null
+  /** As the hardware's reading tells it, until the first figures. */
+  readonly ramBytes: number
+  /** How many models run. */
+  readonly running: number
 }
 
 const percent = (value: number) => `${Math.round(value)}%`
 const tokenRate = (value: number) => `${formatRate(value)} tok/s`
 
 /** What was measured on this computer: its load, its memory, and how fast models write. */
-export function PerformanceSection({ ai, perf }: PerformanceProps) {
+export const PerformanceSection = memo(function PerformanceSection(props: PerformanceProps) {
+  const { perf } = props
   return (
     <section aria-label="Performance">
       <div className="section-head">
@@ -27,12 +31,12 @@ export function PerformanceSection({ ai, perf }: PerformanceProps) {
       <div className="pair">
         <Load perf={perf} />
         <Speed perf={perf} />
-        <Memory ai={ai} perf={perf} />
+        <Memory {...props} />
         <Compared perf={perf} />
       </div>
     </section>
   )
-}
+})
 
 function Panel({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   return (
@@ -99,17 +103,12 @@ function Speed({ perf }: Pick<PerformanceProps, 'perf'>) {
   )
 }
 
-function Memory({ ai, perf }: PerformanceProps) {
+function Memory({ perf, ramBytes, running }: PerformanceProps) {
   const last = perf?.samples.at(-1)
   const gpu = perf?.gpu
-  const running = ai.companions.length + Number(ai.server.state !== 'stopped')
   return (
     <Panel title="Memory">
-      <MemoryRow
-        label="System memory"
-        used={last?.ramBytes ?? 0}
-        total={perf?.ramTotalBytes || ai.hardware?.ramBytes || 0}
-      />
+      <MemoryRow label="System memory" used={last?.ramBytes ?? 0} total={perf?.ramTotalBytes || ramBytes} />
       {gpu && gpu.totalBytes > 0 && (
         <MemoryRow label={gpu.name || 'Graphics memory'} used={last?.vramBytes ?? 0} total={gpu.totalBytes} />
       )}

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import type { TryChatEvent } from '../../src/shared/bridge/index.ts'
-import { ErrorNote } from '../kit/index.ts'
+import { ErrorNote, Markdown } from '../kit/index.ts'
 import { type FollowedAnswer, followAnswer } from '../store/followAnswer.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { followTryAnswer, NEW_ANSWER, type TryAnswer, tryAnswerHint } from './tryAnswer.ts'
@@ -81,7 +81,7 @@ function Answer({ answer }: { readonly answer: TryAnswer }) {
           <p className="reasoning">{reasoning}</p>
         </details>
       )}
-      <p className="text">{text || (!done && !reasoning && 'Thinking…')}</p>
+      {text ? <Markdown text={text} /> : !done && !reasoning && <p>Thinking…</p>}
       {error && <p className="error-note">{error}</p>}
       {done && !error && <p className="hint">{tryAnswerHint(answer)}</p>}
     </>

@@ -11,17 +11,24 @@ export function useSteadyModels(models: readonly ModelView[]): readonly ModelVie
 }
 
 function keeper(): (models: readonly ModelView[]) => readonly ModelView[] {
-  let known = new Map<string, { readonly text: string; readonly model: ModelView }>()
   let kept: readonly ModelView[] = []
   return models => {
-    const next = models.map(model => {
-      const text = JSON.stringify(model)
-      const before = known.get(model.id)
-      return before?.text === text ? before : { text, model }
+    const next = models.map((model, index) => {
+      const before = kept[index]
+      return before && isSame(before, model) ? before : model
     })
-    known = new Map(next.map(entry => [entry.model.id, entry]))
-    const changed = next.length !== kept.length || next.some(({ model }, index) => model !== kept[index])
-    if (changed) kept = next.map(({ model }) => model)
+    if (next.length !== kept.length || next.some((model, index) => model !== kept[index])) kept = next
     return kept
   }
+}
+
+/** Whether two records as JSON knows them say the same. It builds no texts, which would cost more than drawing. */
+function isSame(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
+  const keys = Object.keys(a)
+  return (
+    keys.length === Object.keys(b).length &&
+    keys.every(key => isSame(Reflect.get(a, key), Reflect.get(b, key)))
+  )
 }

@@ -47,6 +47,10 @@ export async function busyStatus(): Promise<AiStatus> {
     variantKey(modelId, variantId) === variantKey(choice.modelId, choice.variantId)
   return {
     ...status,
+    runtime: status.runtime && {
+      ...status.runtime,
+      active: { id: 'b11960-cuda', backend: 'cuda', version: '11960', devices: [], installedAt: NOW },
+    },
     installed,
     models: status.models.map(model => ({
       ...model,
