@@ -81,12 +81,15 @@ test('downloads only what was confirmed, with its licence accepted', async ({ op
 })
 
 test('only the topmost of details and download closes at Escape', async ({ openModels }) => {
-  const { page } = await openModels()
+  const { page } = await openModels({ answers: { startAiDownload: () => new Promise(() => {}) } })
   await page.getByRole('button', { name: 'About LFM3 1.7B' }).click()
   const details = page.getByRole('dialog', { name: 'LFM3 1.7B', exact: true })
   await details.getByRole('button', { name: 'Get' }).click()
   const download = page.getByRole('dialog', { name: 'Get LFM3 1.7B?' })
-  await download.waitFor()
+  // The button that was pressed can't keep the focus.
+  await download.getByRole('checkbox').check()
+  await download.getByRole('button', { name: 'Download 1 GB' }).click()
+  await download.getByRole('button', { name: 'Starting…' }).waitFor()
   await page.keyboard.press('Escape')
   await download.waitFor({ state: 'detached' })
   expect(await details.isVisible()).toBe(true)
