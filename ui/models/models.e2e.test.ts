@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import type { AppOptions } from '../testing/app.ts'
 import { isFocused, savePicture } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
-import { sampleServer } from '../testing/models.ts'
+import { sampleDownload, sampleServer } from '../testing/models.ts'
 import { BUSY_PERF, busyStatus, catalogStatus, FOLDER, licensedPlan } from '../testing/modelsPage.ts'
 import { test as base } from '../testing/test.ts'
 
@@ -155,6 +155,47 @@ test('a load keeps every other start waiting, and says why it failed', async ({ 
   await page.getByText('No model is running. Get one from the store below').waitFor()
   await featured.getByRole('button', { name: 'Install the AI engine' }).waitFor()
   await savePicture(page, 'models-first')
+})
+
+test('offers for each download what can be done with it', async ({ openModels }) => {
+  const { page, ai, send } = await openModels()
+  const failure = { code: 'ECONNRESET', message: 'The connection failed (ECONNRESET).', retryable: true }
+  const tasks = [
+    sampleDownload({ key: 'a', label: 'Qwen3 4B Q5_K_M', phase: 'paused', bytes: 2 ** 30 }),
+    sampleDownload({ key: 'b', label: 'Qwen3 14B Q4_K_M', phase: 'error', error: failure }),
+    sampleDownload({
+      key: 'c',
+      label: 'gpt-oss 20B MXFP4',
+      phase: 'error',
+      error: { ...failure, retryable: false },
+    }),
+    sampleDownload({ key: 'd', label: 'Velmora Orvessa 4B Q4_K_M', modelId: 'velmora-orvessa-4b' }),
+    sampleDownload({
+      key: 'e',
+      kind: 'runtime',
+      modelId: null,
+      label: 'llama.cpp b11960 (cuda)',
+      phase: 'done',
+    }),
+  ]
+  await send({ type: 'ai.status', status: { ...ai, tasks } })
+  const downloads = page.getByRole('region', { name: 'Downloads' })
+  await savePicture(page, 'models-downloads')
+  const offers = await downloads
+    .locator('.card')
+    .evaluateAll(cards =>
+      cards.map(card => [
+        card.querySelector('h3')?.textContent,
+        ...[...card.querySelectorAll('button')].map(button => button.textContent),
+      ]),
+    )
+  expect(offers).toEqual([
+    ['Qwen3 4B', 'Resume', 'Not now'],
+    ['Qwen3 14B', 'Retry', 'Not now'],
+    ['gpt-oss 20B', 'Not now'],
+    ['Velmora Orvessa 4B'],
+    ['AI engine', 'Close'],
+  ])
 })
 
 test('moves the models to another drive only with room for them', async ({ openModels }) => {

@@ -96,18 +96,7 @@ export const BUSY_PERF: PerfView = {
     tps: index % 6 < 2 ? 0 : 38 + (index % 3),
   })),
   gpu: { name: 'NVIDIA GeForce RTX 4080', totalBytes: 16 * GIB, tempC: 54 },
-  models: [
-    {
-      ...MAIN,
-      name: 'Qwen3 8B',
-      primary: true,
-      nowTps: 41.2,
-      genTps: 44.8,
-      promptTps: 1210,
-      tokensTotal: 18_400,
-      busy: true,
-    },
-  ],
+  models: PERF.models.map(model => ({ ...model, ...MAIN, name: 'Qwen3 8B' })),
   benchmarks: [
     speedTest(BESIDE, 'Granite 4.2 3B', 112),
     speedTest(MAIN, 'Qwen3 8B', 58.6),
