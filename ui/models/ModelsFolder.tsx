@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AiStatus, ModelsFolderPreview, ModelsFolderView } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon } from '../kit/index.ts'
+import { ErrorNote, Icon, showWhole } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { shortenPath } from './modelWords.ts'
@@ -109,7 +109,7 @@ function ConfirmFolder(props: {
   const { folder, move, saving, onMove, onApply, onCancel } = props
   const { path, freeBytes, moveBytes, enoughToMove } = folder
   return (
-    <div className="well new-folder">
+    <div ref={showWhole} className="well new-folder">
       <p>
         New models will download to <b className="code">{path}</b>
         {freeBytes !== null && ` · ${formatGb(freeBytes)} free there`}
