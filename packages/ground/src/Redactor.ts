@@ -1,4 +1,6 @@
-import { ANY_HINT, MARK, PATTERNS_FOR, type Reader } from './secretPatterns.ts'
+import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
+
+export { REDACTED, type Reader }
 
 const MIN_REGISTERED_LENGTH = 6
 
@@ -21,7 +23,7 @@ export class Redactor {
   redact(text: string, reader: Reader = 'anyone'): string {
     let redacted = text
     for (const value of this.#values) {
-      if (redacted.includes(value)) redacted = redacted.replaceAll(value, MARK)
+      if (redacted.includes(value)) redacted = redacted.replaceAll(value, REDACTED)
     }
     if (!ANY_HINT.test(redacted)) return redacted
     for (const { redact } of PATTERNS_FOR[reader]) redacted = redact(redacted)
@@ -47,7 +49,7 @@ export class Redactor {
     return Object.fromEntries(
       Object.entries(value).map(([key, member]) => [
         key,
-        typeof member === 'string' && member && isHidden(key) ? MARK : this.redactValue(member, reader),
+        typeof member === 'string' && member && isHidden(key) ? REDACTED : this.redactValue(member, reader),
       ]),
     )
   }

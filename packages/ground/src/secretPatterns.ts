@@ -1,7 +1,7 @@
 import { isCode, isQuotedCode } from './isCode.ts'
 
 /** Stands in a text where a secret was. */
-export const MARK = '[REDACTED]'
+export const REDACTED = '[REDACTED]'
 
 /**
  * Who reads a redacted text. Logs, notifications and histories may be read by `anyone` and lose all that looks like
@@ -33,11 +33,11 @@ export const PATTERNS: readonly Pattern[] = [
     'jwt',
     'eyJ',
     /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
-    `$1${MARK}`,
+    `$1${REDACTED}`,
   ),
   { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
   // A value that was cut off is short.
-  pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${MARK}`),
+  pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
   pattern(
     'assignment',
     '(?:api|access|private)[_-]?key|secret|token|passw',
@@ -45,7 +45,7 @@ export const PATTERNS: readonly Pattern[] = [
       `(${SECRET_NAME}["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
       'gi',
     ),
-    `$1${MARK}`,
+    `$1${REDACTED}`,
   ),
 ]
 
@@ -54,7 +54,7 @@ const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
   pem: text => redactPrivateKeys(text, KEY_LINE),
   bearer: text =>
     text.replace(/\b(bearer[^\S\n]+)([\w.~+/-]{16,}=*)/gi, (all, scheme: string, value: string) =>
-      isCode(value) ? all : scheme + MARK,
+      isCode(value) ? all : scheme + REDACTED,
     ),
   assignment: text => text.replace(MODEL_ASSIGNMENT, redactAssigned),
 }
@@ -74,10 +74,10 @@ function redactAssigned(
   at: number,
   text: string,
 ): string {
-  if (!quote) return isCode(bare) ? all : word + link + MARK
+  if (!quote) return isCode(bare) ? all : word + link + REDACTED
   const end = at + word.length
   const name = text.slice(Math.max(end - quoted.length, 0), end)
-  return isQuotedCode(quoted, name) ? all : word + link + quote + MARK + quote
+  return isQuotedCode(quoted, name) ? all : word + link + quote + REDACTED + quote
 }
 
 /** No longer than these tokens are: more could hide what acts. */
@@ -88,7 +88,7 @@ const EXACT_PATTERNS: readonly Pattern[] = [
   pattern('slack-token', '', /\bxox[abposr]-[A-Za-z0-9-]{10,90}(?![\w-])/g),
   ...PATTERNS.filter(({ name }) => name === 'aws-access-key' || name === 'google-api-key'),
   // Without its signature the token opens nothing, and what it says stays in sight.
-  pattern('jwt', '', /(?<![\w-])(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g, `$1${MARK}`),
+  pattern('jwt', '', /(?<![\w-])(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g, `$1${REDACTED}`),
 ]
 
 export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
@@ -100,7 +100,7 @@ export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
 /** Most texts hold no hint of a secret, and one search tells. */
 export const ANY_HINT = new RegExp(PATTERNS.map(({ hint }) => hint).join('|'), 'i')
 
-function pattern(name: string, hint: string, find: RegExp, replacement = MARK): Pattern {
+function pattern(name: string, hint: string, find: RegExp, replacement = REDACTED): Pattern {
   return { name, hint, redact: text => text.replace(find, replacement) }
 }
 
@@ -126,9 +126,10 @@ function redactPrivateKeys(text: string, needed?: RegExp): string {
     const inside = KEY_BEGIN.lastIndex
     KEY_END.lastIndex = inside
     const end = begin && KEY_END.exec(text)
-    if (!end) return redacted + text.slice(kept).replace(CUT_OFF_KEY, MARK)
+    if (!end) return redacted + text.slice(kept).replace(CUT_OFF_KEY, REDACTED)
     const isKey = needed?.test(text.slice(inside, end.index)) ?? true
-    redacted += text.slice(kept, begin.index) + (isKey ? MARK : text.slice(begin.index, KEY_END.lastIndex))
+    redacted +=
+      text.slice(kept, begin.index) + (isKey ? REDACTED : text.slice(begin.index, KEY_END.lastIndex))
     kept = KEY_END.lastIndex
   }
 }

@@ -18,7 +18,7 @@ export function recordResult(
   if (images.length > 0) engine.resultImages.set(call.id, { taskId: task.id, images })
 
   const state = result.ok ? 'succeeded' : result.sideEffect === 'unknown' ? 'uncertain' : 'failed'
-  const text = redactor.redact(contentToText(parts.filter(part => part.type === 'text')))
+  const text = redactor.redact(contentToText(parts.filter(part => part.type === 'text')), 'model')
   const verification = result.verification ?? null
   finishCall(engine, call, state, text, {
     resultData: redactor.redactValue(result.data ?? null),
@@ -33,7 +33,7 @@ export function recordResult(
 /** The result text is cut when it is long, and half a secret is no longer recognised; so secrets go first. */
 function withoutSecrets(redactor: Redactor, result: ToolResult): ToolResult {
   const clean = (part: ContentPart) =>
-    part.type === 'text' ? { ...part, text: redactor.redact(part.text) } : part
+    part.type === 'text' ? { ...part, text: redactor.redact(part.text, 'model') } : part
   return {
     ...result,
     content: result.content.map(clean),

@@ -82,6 +82,12 @@ it('removes a secret that the cut of a long result or request would halve', asyn
   expect(engine.listPendingApprovals()[0]?.preview).not.toContain('k3y')
 })
 
+it('lets the model read code as it is', async () => {
+  const code = 'isKey(token: string): boolean\npassword='
+  const { recorded } = await resolve(testTool('read', { run: () => answer(`${code}Sommer2024!`) }))
+  expect(recorded.resultText).toContain(`${code}[REDACTED]`)
+})
+
 it('tells the model what the user said with a rejection', async () => {
   const { engine, store } = await testEngine({
     script: [call('send'), { text: 'Pity.' }],

@@ -103,7 +103,7 @@ export class TerminalProvider extends BuiltInProvider {
     ]
     return {
       ok: !error,
-      content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n')) }],
+      content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n'), 'model') }],
       data: {
         program: file,
         class: classifyCommand(program, args).class,
