@@ -96,8 +96,8 @@ export function placeIn(root: Schema, reference: string): unknown {
   let place: unknown = root
   for (const step of reference.split('/').slice(1)) {
     const name = step.replaceAll('~1', '/').replaceAll('~0', '~')
-    if (!isRecord(place) && !Array.isArray(place)) return undefined
-    place = Object.entries(place).find(([key]) => key === name)?.[1]
+    if (typeof place !== 'object' || place === null || !Object.hasOwn(place, name)) return undefined
+    place = Reflect.get(place, name)
   }
   return place
 }
