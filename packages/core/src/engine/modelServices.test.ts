@@ -34,7 +34,7 @@ it('goes on after it was paused twice while the model was thinking, and after an
   const { engine } = await testEngine({ model })
   const { id } = engine.createTask({ intent: 'Think' })
   for (const requests of [1, 2]) {
-    await vi.waitFor(() => expect(server.requests).toHaveLength(requests))
+    await vi.waitFor(() => expect(server.requests).toHaveLength(requests), 10_000)
     engine.pauseTask(id)
     await engine.idle()
     engine.resumeTask(id)

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { numberIn } from '@velmora/ground'
+import { defaultRedactor, numberIn } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { charsetOf, decodeText } from './charset.ts'
@@ -8,6 +8,9 @@ import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
 
 export const MAX_READ_BYTES = 1_048_576
+
+/** A private key, the longest of all, is shorter. */
+const LONGEST_SECRET = 8_192
 
 export const filesRead = fileTool({
   name: 'files_read',
@@ -31,7 +34,8 @@ export const filesRead = fileTool({
     const file = await openItself(at)
     try {
       const { size } = await file.stat()
-      const bytes = await readPart(file, 0, Math.min(size, cap))
+      const read = await readPart(file, 0, Math.min(size, cap + LONGEST_SECRET))
+      const bytes = read.subarray(0, cap)
       if (bytes.includes(0)) {
         return refusal(
           `"${path}" looks like a binary file (it contains null bytes); files_read only returns text.`,
@@ -39,10 +43,26 @@ export const filesRead = fileTool({
       }
       const truncated = size > cap
       const note = `\n\n…[truncated: showed ${bytes.length} of ${size} bytes. Re-read with a narrower range if you need more.]`
-      const text = decodeText(bytes, charsetOf(bytes, !truncated)) + (truncated ? note : '')
+      const charset = charsetOf(read, read.length === size)
+      const beginning = decodeText(bytes, charset)
+      const text = truncated
+        ? beginningWithoutSecrets(beginning, decodeText(read, charset)) + note
+        : beginning
       return found(text, { path, bytes: size, returnedBytes: bytes.length, truncated })
     } finally {
       await file.close()
     }
   },
 })
+
+/**
+ * The beginning of a longer text. A secret that the cut halves is recognised in the longer text only: there the two
+ * differ from its first character on.
+ */
+function beginningWithoutSecrets(beginning: string, longer: string): string {
+  const clean = defaultRedactor.redact(beginning, 'model')
+  const whole = defaultRedactor.redact(longer, 'model')
+  let same = 0
+  while (same < clean.length && clean[same] === whole[same]) same++
+  return clean.slice(0, same)
+}
