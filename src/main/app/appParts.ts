@@ -2,6 +2,7 @@ import { AccountManager } from '../account/account.ts'
 import { createAiService } from '../ai/createAiService.ts'
 import { modelParts } from '../ai/modelParts.ts'
 import { accountMethods } from '../bridge/account.ts'
+import { codePart } from '../code/codePart.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
 
@@ -23,5 +24,9 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
   const ai = createAiService(context)
   setModelAccess({ source: () => account.aiSource(), localEndpoint: () => ai.agentEndpoint() })
 
-  return [{ name: 'account', bridge: () => accountMethods(account) }, ...modelParts(ai, context)]
+  return [
+    { name: 'account', bridge: () => accountMethods(account) },
+    ...modelParts(ai, context),
+    codePart(context, ai),
+  ]
 }

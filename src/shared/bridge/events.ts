@@ -1,3 +1,4 @@
+import type { CodeEvent } from '@velmora/code/types'
 import type { ProviderStatus, TaskEvent } from '@velmora/core/types'
 import type { Route } from '../route.ts'
 import type { UiStatus } from './liveInterface.ts'
@@ -8,6 +9,7 @@ import type { UpdateStatus } from './updates.ts'
 
 /** What the main process pushes to the page. Events without fields name something to read again. */
 export type AppEvent =
+  | CodeEvent
   | { readonly type: 'task.updated'; readonly task: TaskView }
   | { readonly type: 'toolcall.updated'; readonly toolCall: ToolCallView }
   | { readonly type: 'approval.updated'; readonly approval: ApprovalView }

@@ -1,6 +1,7 @@
 import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
+import type { CodeMethods } from './code.ts'
 import type { CouncilMethods } from './council.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
@@ -8,6 +9,7 @@ import type { ModelMethods } from './models.ts'
 import type { NodeMethods } from './node.ts'
 import type { ObservationMethods } from './observation.ts'
 import type { PerformanceMethods } from './performance.ts'
+import type { ScheduleMethods } from './schedules.ts'
 import type { SettingsMethods } from './settings.ts'
 import type { ApprovalMethods, TaskMethods } from './tasks.ts'
 import type { UpdateMethods } from './updates.ts'
@@ -15,6 +17,7 @@ import type { UpdateMethods } from './updates.ts'
 export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
+export * from './code.ts'
 export * from './council.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
@@ -23,6 +26,7 @@ export * from './models.ts'
 export * from './node.ts'
 export * from './observation.ts'
 export * from './performance.ts'
+export * from './schedules.ts'
 export * from './settings.ts'
 export * from './tasks.ts'
 export * from './updates.ts'
@@ -45,12 +49,14 @@ export interface VelmoraBridge
     AccountMethods,
     ApplicationMethods,
     AgentMethods,
+    CodeMethods,
     CouncilMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,
     ObservationMethods,
     PerformanceMethods,
+    ScheduleMethods,
     UpdateMethods {
   onEvent(listener: (event: AppEvent) => void): () => void
 }
