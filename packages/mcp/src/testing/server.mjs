@@ -27,6 +27,7 @@ const tools = {
   exit: () => process.exit(7),
   /** Leaves a program running that outlives its parent. */
   leave: () => String(spawn('sleep', ['60'], { stdio: 'ignore' }).pid),
+  pid: () => String(process.pid),
   environment: () => JSON.stringify(process.env),
 }
 
