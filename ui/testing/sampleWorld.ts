@@ -1,4 +1,5 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
+import { CONNECTIONS } from './connections.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import {
   minutesAgo,
@@ -76,6 +77,7 @@ export function sampleWorld(): Answers {
     getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
     getPerf: () => PERF,
     listAgents: () => [{ id: 'operator', name: 'Velmora', enabled: true }],
+    listConnections: () => CONNECTIONS,
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

@@ -1,5 +1,6 @@
 import type { FunctionComponent } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { lazyScreen } from '../../app/lazyScreen.tsx'
 import { AboutSettings } from './AboutSettings.tsx'
 import { AccountSettings } from './AccountSettings.tsx'
 import { AutonomySettings } from './AutonomySettings.tsx'
@@ -23,7 +24,7 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   agents: NotBuilt,
   autonomy: AutonomySettings,
   background: BackgroundSettings,
-  connections: NotBuilt,
+  connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
   devices: NotBuilt,
   general: GeneralSettings,
   model: AccountSettings,
