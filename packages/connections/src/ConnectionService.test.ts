@@ -78,6 +78,8 @@ it('takes a public server from its set-up to a call of the one tool that the use
     summary: 'Every Thing: echo {"message":"hi"}',
     consequential: true,
   })
+  const long = found?.tool.classify({ message: 'x'.repeat(200) }, toolContext())
+  expect(long?.targets).toEqual([{ kind: 'text', value: expect.stringContaining('x'.repeat(200)) }])
   const result = await found?.provider.execute('every_thing_echo', { message: 'hi' }, toolContext())
   expect(result).toMatchObject({ ok: true, content: [{ text: 'Echo: hi' }], untrusted: true })
 

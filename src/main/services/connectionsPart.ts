@@ -1,8 +1,15 @@
 import { ConnectionService } from '@velmora/connections'
-import { defaultRedactor } from '@velmora/ground'
+import { defaultRedactor, pause, within } from '@velmora/ground'
+import type { MainWindow } from '../app/MainWindow.ts'
 import { connectionMethods } from '../bridge/connections.ts'
 import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
+
+/** How long the start of their programs waits for the window, and then leaves it to draw. */
+const WINDOW_MS = 10_000
+const DRAWING_MS = 500
+/** How long further services wait for slow ones; the tools of those join when they are there. */
+const START_GRACE_MS = 10_000
 
 /** The connections to outside apps and services, whose tokens are kept with the application's other secrets. */
 export function connectionsPart({ store, registry, secrets, log }: Core): ServicePart {
@@ -23,6 +30,7 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
     redactor: defaultRedactor,
     log: message => log.info(message),
   })
+  let window: MainWindow | undefined
   return {
     name: 'connections',
     service: connections,
@@ -34,8 +42,18 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         connectionsChanged: () => window.send({ type: 'connections.changed' }),
         agentsChanged: () => window.send({ type: 'agents.changed' }),
       }),
-    // Nothing else waits for outside programs.
-    start: () => void connections.start(),
+    attach(app) {
+      window = app.window
+      return () => {}
+    },
+    async start(isClosed) {
+      if (!connections.list().some(({ status }) => status === 'connected')) return
+      if (window?.get()) {
+        await within(window.listening(), WINDOW_MS)
+        await pause(DRAWING_MS)
+      }
+      if (!isClosed()) await within(connections.start(), START_GRACE_MS)
+    },
     stop: () => connections.stop(),
   }
 }

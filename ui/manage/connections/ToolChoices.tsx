@@ -2,6 +2,9 @@ import type { Connection, ServerTool } from '../../../src/shared/bridge/index.ts
 import type { Attempt } from '../../store/useAttempt.ts'
 import { useToolChoices } from './useToolChoices.ts'
 
+/** How long a description can be, in characters, to stand beside its tool. */
+const SHORT = 60
+
 interface ToolChoicesProps {
   readonly connection: Connection
   readonly tools: readonly ServerTool[]
@@ -18,14 +21,15 @@ export function ToolChoices({ connection, tools: stored, disabled, attempt }: To
         Tools start off. “Only reads” tools run without asking; anything else asks you every time. Velmora
         cannot check what a server’s tool really does — choose “only reads” only when you know.
       </p>
-      <ul>
+      <ul className={tools.some(({ description }) => description.length > SHORT) ? 'long' : undefined}>
         {tools.map(({ mcpName, description, enabled, readOnly }) => (
-          <li key={mcpName} aria-label={mcpName}>
+          <li key={mcpName}>
             <span className="code">{mcpName}</span>
             <span className="hint">{description}</span>
             <label className="check">
               <input
                 type="checkbox"
+                aria-label={`Allowed: ${mcpName}`}
                 disabled={disabled}
                 checked={enabled}
                 onChange={event => choose(mcpName, { enabled: event.target.checked })}
@@ -35,6 +39,7 @@ export function ToolChoices({ connection, tools: stored, disabled, attempt }: To
             <label className="check">
               <input
                 type="checkbox"
+                aria-label={`Only reads: ${mcpName}`}
                 disabled={disabled || !enabled}
                 checked={readOnly}
                 onChange={event => choose(mcpName, { readOnly: event.target.checked })}

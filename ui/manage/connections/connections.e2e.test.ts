@@ -104,8 +104,7 @@ test('Quick ticks are all saved, each on top of what is stored', async ({ open }
     },
   })
   await page.getByRole('button', { name: 'Choose tools' }).click()
-  const tool = (name: string) => page.getByRole('listitem', { name })
-  const allowed = (name: string) => tool(name).getByRole('checkbox', { name: 'Allowed' })
+  const allowed = (tool: string) => page.getByRole('checkbox', { name: `Allowed: ${tool}` })
   await allowed('get_file_contents').focus()
   await page.keyboard.press('Space')
   await page.keyboard.press('Tab')
@@ -113,7 +112,7 @@ test('Quick ticks are all saved, each on top of what is stored', async ({ open }
   await allowed('merge_pull_request').click()
   await allowed('list_issues').click()
   expect(await allowed('merge_pull_request').isChecked()).toBe(true)
-  expect(await tool('list_issues').getByRole('checkbox', { name: 'Only reads' }).isDisabled()).toBe(true)
+  expect(await page.getByRole('checkbox', { name: 'Only reads: list_issues' }).isDisabled()).toBe(true)
   answer()
   await expect.poll(() => bridge.callsOf('setConnectionTools')).toHaveLength(2)
   await expect

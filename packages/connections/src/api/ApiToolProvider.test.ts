@@ -85,7 +85,7 @@ it('cuts long answers after their secrets are hidden, and says why nothing answe
   expect(gone.sideEffect).toBe('unknown')
 })
 
-it('asks before every change, and names the whole address', async () => {
+it('asks before every change, and shows the whole address and what is sent', async () => {
   const { provider, baseUrl } = await connect(() => ({}))
   const [tool] = provider.list()
   const task = toolContext()
@@ -96,6 +96,8 @@ it('asks before every change, and names the whole address', async () => {
     targets: [{ kind: 'url', value: `${baseUrl}/v1/a?q=b+c` }],
     consequential: false,
   })
+  const sent = { kind: 'text', value: '{\n  "text": "Hello"\n}' }
+  expect(classify({ method: 'PUT', path: '/a', body: { text: 'Hello' } })?.targets.at(-1)).toEqual(sent)
   expect(classify({ method: 'DELETE', path: '/a' })).toMatchObject({ class: 'delete', reversible: false })
   expect(classify({ method: 'POST', path: '//evil.example' })).toMatchObject({
     class: 'communicate',

@@ -138,11 +138,16 @@ function classify(service: string, baseUrl: string, input: ToolInput): ActionDra
   const where = url ? `${url.pathname}${url.search}` : textIn(input, 'path')
   const method = textIn(input, 'method')
   const isReading = method === 'GET'
+  const hasBody = !isReading && input.body !== undefined
   const act = { GET: 'read', DELETE: 'delete' }[method] ?? method
   return {
     class: isReading ? 'observe' : method === 'DELETE' ? 'delete' : 'communicate',
     summary: `${service}: ${act} ${where}`,
-    targets: url ? [{ kind: 'url', value: url.href }] : [],
+    targets: [
+      ...(url ? [{ kind: 'url', value: url.href } as const] : []),
+      // The user approves what is sent, so it is shown.
+      ...(hasBody ? [{ kind: 'text', value: JSON.stringify(input.body, null, 2) } as const] : []),
+    ],
     consequential: !isReading,
     reversible: isReading,
     needsForeground: false,

@@ -50,10 +50,12 @@ function toolMapping({ service, key }: ServerConnection, tool: ServerTool): McpT
 
 /** What a tool of somebody else's making does can't be known, so every call asks, unless the user says it only reads. */
 function classify(title: string, readOnly: boolean, input: ToolInput): ActionDraft {
+  const text = JSON.stringify(input ?? {})
   return {
     class: readOnly ? 'observe' : 'communicate',
-    summary: `${title} ${JSON.stringify(input ?? {}).slice(0, MAX_INPUT_SHOWN)}`,
-    targets: [],
+    summary: `${title} ${text.slice(0, MAX_INPUT_SHOWN)}`,
+    // The user approves all of it, so all of it is shown.
+    targets: text.length > MAX_INPUT_SHOWN ? [{ kind: 'text', value: JSON.stringify(input, null, 2) }] : [],
     consequential: !readOnly,
     reversible: readOnly,
     needsForeground: false,
