@@ -1,6 +1,7 @@
 import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
+import type { CodeMethods } from './code.ts'
 import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
 import type { AppEvent } from './events.ts'
@@ -16,6 +17,7 @@ import type { UpdateMethods } from './updates.ts'
 export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
+export * from './code.ts'
 export type * from './connections.ts'
 export * from './council.ts'
 export * from './events.ts'
@@ -47,6 +49,7 @@ export interface VelmoraBridge
     AccountMethods,
     ApplicationMethods,
     AgentMethods,
+    CodeMethods,
     ConnectionMethods,
     CouncilMethods,
     LiveInterfaceMethods,
