@@ -32,7 +32,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
         <StatusLabel info={CONNECTION_STATUS_LABELS[status]} />
       </div>
       <Facts connection={connection} />
-      <p className="connection-detail">{detail}</p>
+      <p className="item-text">{detail}</p>
       <ErrorNote error={error} />
       <div className="actions">
         <button type="button" className="button small" disabled={busy} onClick={test}>

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { Connection, ConnectionOption } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, StatusLabel, showWhole, takeFocus } from '../../kit/index.ts'
+import { StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
+import { ItemForm } from '../ItemForm.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { SetupFields } from './SetupFields.tsx'
 import { asksForToken, connectionConfig, type SetupForm, setupForm } from './setupForm.ts'
@@ -36,8 +37,26 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
     })
   if (result) return <Tested connection={result} onDone={() => onDone(result)} />
   return (
-    <section ref={showWhole} className="card item-form" aria-label={`Set up ${title}`}>
-      <h3>{title}</h3>
+    <ItemForm
+      label={`Set up ${title}`}
+      title={title}
+      error={error}
+      buttons={
+        <>
+          <button
+            type="button"
+            className="button primary"
+            disabled={busy || !form.name.trim()}
+            onClick={save}
+          >
+            {busy ? 'Testing…' : 'Save and test'}
+          </button>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => onDone()}>
+            Cancel
+          </button>
+        </>
+      }
+    >
       <p className="hint">{what}</p>
       {needs.length > 0 && (
         <ul className="needs">
@@ -49,7 +68,7 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
       <label className="field">
         <span>Name</span>
         <input
-          ref={takeFocus}
+          ref={enterForm}
           className="text-field"
           maxLength={60}
           autoComplete="off"
@@ -72,17 +91,14 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
           <p className="hint">Stored encrypted by your operating system; agents never see it.</p>
         </div>
       )}
-      <div className="form-foot">
-        <ErrorNote error={error} />
-        <button type="button" className="button primary" disabled={busy || !form.name.trim()} onClick={save}>
-          {busy ? 'Testing…' : 'Save and test'}
-        </button>
-        <button type="button" className="button quiet" disabled={busy} onClick={() => onDone()}>
-          Cancel
-        </button>
-      </div>
-    </section>
+    </ItemForm>
   )
+}
+
+/** The form may be shorter than the list of ways in whose place it comes, so its beginning could be out of sight. */
+function enterForm(field: HTMLInputElement | null): void {
+  field?.closest('.card')?.scrollIntoView({ block: 'nearest' })
+  takeFocus(field)
 }
 
 function Tested({ connection, onDone }: { readonly connection: Connection; readonly onDone: () => void }) {
@@ -93,7 +109,7 @@ function Tested({ connection, onDone }: { readonly connection: Connection; reado
         <h3>{service}</h3>
         <StatusLabel info={CONNECTION_STATUS_LABELS[status]} />
       </div>
-      <p className="connection-detail">{detail}</p>
+      <p className="item-text">{detail}</p>
       {config.method === 'mcp' && status === 'connected' && (
         <p className="hint">Next: choose which of its tools agents may use (on its card below).</p>
       )}

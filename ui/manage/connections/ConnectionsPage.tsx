@@ -2,13 +2,15 @@ import '../items.css'
 import './connections.css'
 import { useState } from 'react'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
+import { SettingsPanel } from '../settings/SettingsPanel.tsx'
+import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
 import { ConnectionCard } from './ConnectionCard.tsx'
 import { ConnectService } from './ConnectService.tsx'
 import { ToolProviders } from './ToolProviders.tsx'
 import { useConnections } from './useConnections.ts'
 
 /** The outside apps and services that agents can be given, and the families of tools that Velmora has itself. */
-export function ConnectionsPage() {
+export function ConnectionsPage({ label }: SettingsSectionProps) {
   const connections = useConnections()
   /** Of the box in which a service is connected. */
   const [stage, setStage] = useState<'unopened' | 'open' | 'closed'>('unopened')
@@ -26,32 +28,31 @@ export function ConnectionsPage() {
     </button>
   )
   return (
-    <div className="connections">
-      <header className="page-head">
-        <h1 className="page-heading">Connections</h1>
-        {!isOpen && connections && connections.length > 0 && connectButton()}
-        <p className="lede">
-          The accounts, services and tools Velmora can use, each with its honest, tested status.
-        </p>
-      </header>
-      <section aria-label="Accounts and services">
-        <h2 className="section-heading">Accounts and services</h2>
-        <div className="items">
-          {isOpen && <ConnectService onDone={() => setStage('closed')} />}
-          {!connections && <p className="hint">Loading…</p>}
-          {!isOpen && connections?.length === 0 && (
-            <EmptyState title="Nothing connected yet." action={connectButton('small')}>
-              Name an app or service and Velmora proposes the safest way to reach it — an MCP server, its API,
-              the browser, the desktop app or a folder — and tests it before calling it connected. Agents can
-              use a connection only when you give it to them.
-            </EmptyState>
-          )}
-          {connections?.map(connection => (
-            <ConnectionCard key={connection.id} connection={connection} />
-          ))}
-        </div>
-      </section>
-      <ToolProviders />
-    </div>
+    <SettingsPanel
+      title={label}
+      lede="The accounts, services and tools Velmora can use, each with its honest, tested status."
+      action={!isOpen && connections && connections.length > 0 && connectButton()}
+    >
+      <div className="connections">
+        <section aria-label="Accounts and services">
+          <h2 className="section-heading">Accounts and services</h2>
+          <div className="items">
+            {isOpen && <ConnectService onDone={() => setStage('closed')} />}
+            {!connections && <p className="hint">Loading…</p>}
+            {!isOpen && connections?.length === 0 && (
+              <EmptyState title="Nothing connected yet." action={connectButton('small')}>
+                Name an app or service and Velmora proposes the safest way to reach it — an MCP server, its
+                API, the browser, the desktop app or a folder — and tests it before calling it connected.
+                Agents can use a connection only when you give it to them.
+              </EmptyState>
+            )}
+            {connections?.map(connection => (
+              <ConnectionCard key={connection.id} connection={connection} />
+            ))}
+          </div>
+        </section>
+        <ToolProviders />
+      </div>
+    </SettingsPanel>
   )
 }
