@@ -34,21 +34,26 @@ export const test = base
     onCleanup(() => shell.stop())
     return shell
   })
-  .extend('start', ({ program, desktop }, { onCleanup }) => async ({ model, user }: Start) => {
-    const service = await startAnthropicServer(model)
-    const person = new PersonAtApp(program, desktop, {
-      VELMORA_USER_DATA: join(desktop.home, 'data'),
-      VELMORA_TEST_ANTHROPIC: service.origin,
-      VELMORA_TEST_KEYCHECK: 'ok',
-      ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
-      ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
-    })
+  .extend('start', ({ program, desktop }, { onCleanup }) => {
+    const ends: (() => Promise<void>)[] = []
     onCleanup(async () => {
-      await person.quits()
-      await service.close()
+      for (const end of ends.reverse()) await end()
     })
-    await person.goesToWindow()
-    return { person, service }
+    /** Called again after `quits`, it starts the application on the data that the first one left. */
+    return async ({ model, user }: Start) => {
+      const service = await startAnthropicServer(model)
+      ends.push(() => service.close())
+      const person = new PersonAtApp(program, desktop, {
+        VELMORA_USER_DATA: join(desktop.home, 'data'),
+        VELMORA_TEST_ANTHROPIC: service.origin,
+        VELMORA_TEST_KEYCHECK: 'ok',
+        ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
+        ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+      })
+      ends.push(() => person.quits())
+      await person.goesToWindow()
+      return { person, service }
+    }
   })
 
 /** A turn in which the model calls a tool. */

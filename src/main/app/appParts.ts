@@ -1,5 +1,6 @@
 import { AccountManager } from '../account/account.ts'
 import { accountMethods } from '../bridge/account.ts'
+import { codePart } from '../code/codePart.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
 
@@ -7,7 +8,8 @@ import type { AppContext } from './AppContext.ts'
  * The services that need the application around them. They are started with it, in this order, and stopped in the
  * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
  */
-export function createAppParts({ services, window, statusChanged }: AppContext): readonly ServicePart[] {
+export function createAppParts(context: AppContext): readonly ServicePart[] {
+  const { services, window, statusChanged } = context
   const { store, secrets, setModelAccess } = services
   const account = new AccountManager({
     store,
@@ -19,5 +21,5 @@ export function createAppParts({ services, window, statusChanged }: AppContext):
   })
   setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
 
-  return [{ name: 'account', bridge: () => accountMethods(account) }]
+  return [{ name: 'account', bridge: () => accountMethods(account) }, codePart(context)]
 }

@@ -10,6 +10,7 @@ import type { ModelMethods } from './models.ts'
 import type { NodeMethods } from './node.ts'
 import type { ObservationMethods } from './observation.ts'
 import type { PerformanceMethods } from './performance.ts'
+import type { ScheduleMethods } from './schedules.ts'
 import type { SettingsMethods } from './settings.ts'
 import type { ApprovalMethods, TaskMethods } from './tasks.ts'
 import type { UpdateMethods } from './updates.ts'
@@ -27,6 +28,7 @@ export * from './models.ts'
 export * from './node.ts'
 export * from './observation.ts'
 export * from './performance.ts'
+export * from './schedules.ts'
 export * from './settings.ts'
 export * from './tasks.ts'
 export * from './updates.ts'
@@ -57,6 +59,7 @@ export interface VelmoraBridge
     NodeMethods,
     ObservationMethods,
     PerformanceMethods,
+    ScheduleMethods,
     UpdateMethods {
   onEvent(listener: (event: AppEvent) => void): () => void
 }

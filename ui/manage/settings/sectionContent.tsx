@@ -21,7 +21,7 @@ export interface SettingsSectionProps {
 /** What each section shows, in the order of their names. One with a folder of its own is a `lazyScreen`. */
 export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {
   about: AboutSettings,
-  agents: NotBuilt,
+  agents: lazyScreen(async () => (await import('../agents/AgentsPage.tsx')).AgentsPage),
   autonomy: AutonomySettings,
   background: BackgroundSettings,
   connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
@@ -30,7 +30,7 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   model: AccountSettings,
   permissions: PermissionsSettings,
   privacy: PrivacySettings,
-  schedules: NotBuilt,
+  schedules: lazyScreen(async () => (await import('../schedules/SchedulesPage.tsx')).SchedulesPage),
   shortcuts: ShortcutSettings,
   updates: NotBuilt,
 }
