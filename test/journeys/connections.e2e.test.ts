@@ -1,5 +1,3 @@
-import { join } from 'node:path'
-import { DEFAULT_AGENT_ID, SqliteStore } from '@velmora/core'
 import { publicServer } from '@velmora/mcp/testing'
 import { expect } from 'vitest'
 import { startKeyring } from '../support/keyring.ts'
@@ -40,7 +38,11 @@ test('a service is connected by its name, and a task uses the one tool that the 
   await person.press('Allowed: echo')
   await person.sees('agents given it may use 1 tool · token stored', '1 allowed for agents.')
 
-  giveToOperator(await SqliteStore.open(join(desktop.home, 'data/velmora.db')))
+  await person.press('Agents')
+  await person.press('Specialists and connections')
+  await person.press('Every Thing')
+  await person.press('Save')
+  await person.sees('connections: Every Thing')
   await person.keys('ctrl+n')
   await person.types('Say hello\n')
   await person.sees('Needs your approval', 'Every Thing: echo {"message":"Hello"}')
@@ -52,9 +54,3 @@ test('a service is connected by its name, and a task uses the one tool that the 
   expect(said).not.toContain(TOKEN)
   expect(service.refusals).toEqual([])
 })
-
-function giveToOperator(store: SqliteStore): void {
-  const agent = store.getAgent(DEFAULT_AGENT_ID)
-  if (agent) store.upsertAgent({ ...agent, accounts: store.listConnections().map(({ id }) => id) })
-  store.close()
-}
