@@ -122,7 +122,11 @@ test('Another model is loaded before the next task, and a missing one is pointed
   })
   await page.locator('.options-toggle').click()
   const model = page.getByRole('combobox', { name: 'Model' })
-  expect(await model.inputValue()).toBe('byok')
+  // A closed list shows its choices first; one key must not load another model.
+  await model.focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Escape')
+  expect([await model.inputValue(), bridge.callsOf('setAiSource')]).toEqual(['byok', []])
   await model.selectOption('Gemma 4')
   await page.getByRole('alert').getByText('A model is already loading. Wait for it to finish.').waitFor()
   expect(bridge.callsOf('setAiSource')).toEqual([['local']])
