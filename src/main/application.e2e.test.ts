@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { sampleTask } from '@velmora/core/testing'
@@ -73,9 +74,19 @@ test('a closed window comes back with the second start, and the end of the sessi
   const taskId = await leaveTask(join(folder, 'life'))
   // The window of the test before may still be closing.
   await shows([])
-  const { child, ended, log } = start('life')
+  const { child, ended, log } = start('life', { env: { ANTHROPIC_API_KEY: 'sk-ant-not-for-others' } })
   const [window = ''] = await shows([expect.any(String)])
+  const programs = execFileSync('pgrep', ['-P', String(child.pid)], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+  for (const pid of programs)
+    expect(readFileSync(`/proc/${pid}/environ`, 'utf8')).not.toContain('not-for-others')
+
   xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
+  // Without a tray it asks whether to quit. The button that keeps it running has the focus.
+  const both = await shows([expect.any(String), expect.any(String)])
+  const question = both.find(found => found !== window) ?? ''
+  xdotool('windowactivate', '--sync', question, 'key', 'Return')
   await shows([])
   expect(child.exitCode).toBeNull()
 
@@ -103,13 +114,16 @@ test('a new user comes from the first start to a finished task with the keyboard
   // The welcome's own first request: from now on it hears keys.
   await isStored('desktop.onboardingCompleted', false)
 
-  // Get started, open the own key's form, and go to its field.
-  press('Return', 'Tab', 'Return', 'Tab')
+  // Get started, and open the own key's form, which puts the focus into its field.
+  press('Return', 'Tab', 'Return')
+  await setTimeout(500)
   const key = 'sk-ant-api03-abcdefghijklmnop'
   xdotool('type', `${key}\n`)
   await isStored('ai.source', 'byok')
   expect(readFileSync(join(userData, 'secrets.json'), 'utf8')).not.toContain(key)
 
+  // A press that follows the last one too closely would count as the same.
+  await setTimeout(500)
   // Three times on, then past the model and the examples to the field.
   press('Return', 'Return', 'Return', ...Array(5).fill('Tab'))
   xdotool('type', '[test-steps:2:50]')

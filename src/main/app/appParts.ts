@@ -9,15 +9,19 @@ import type { AppContext } from './AppContext.ts'
  */
 export function createAppParts({ services, window, statusChanged }: AppContext): readonly ServicePart[] {
   const { store, secrets, setModelAccess } = services
-  const account = new AccountManager({
-    store,
-    secrets,
-    changed() {
-      window.send({ type: 'account.changed' })
-      statusChanged()
-    },
-  })
+  const changed = (): void => {
+    window.send({ type: 'account.changed' })
+    statusChanged()
+  }
+  const account = new AccountManager({ store, secrets, changed })
   setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
 
-  return [{ name: 'account', bridge: () => accountMethods(account) }]
+  return [
+    {
+      name: 'account',
+      bridge: () => accountMethods(account),
+      // A keyring can open long after the start, and with it the key.
+      attach: () => secrets.subscribe(changed),
+    },
+  ]
 }
