@@ -50,7 +50,7 @@ export const filesWrite = fileTool({
       summary: `${VERBS[mode]} the file ${path}`,
       consequential: mode === 'overwrite',
       reversible: mode !== 'overwrite',
-      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…'),
+      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…', 'decider'),
     }
   },
   async run(path, input, ctx) {
