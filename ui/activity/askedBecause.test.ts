@@ -19,20 +19,13 @@ test.each<[string, Partial<Action>, string]>([
   ],
   ['A rule asks first: ask me on Fridays', { class: 'delete' }, 'A rule asks first: ask me on Fridays'],
 ])('%s', (given, action, reason) => {
-  const approval = sampleApproval({ grantTargets: SITE, preview: `Do it\nWhy Velmora is asking: ${given}` })
+  const approval = sampleApproval({ grantTargets: SITE, reason: given })
   expect(askedBecause({ ...approval, action: { ...approval.action, ...action } }).reason).toBe(reason)
 })
 
-test('What may have happened already stays in sight, and a text that looks like a reason is none', () => {
-  const preview = [
-    'Create the file a',
-    'text: Why Velmora is asking: no reason',
-    'Note: nothing to see',
-    'Why Velmora is asking: A permission rule asks first.',
-    'Note: an earlier attempt may already have happened.',
-    'Note: /home/ana/a leads to /etc/a',
-  ].join('\n')
-  expect(askedBecause(sampleApproval({ preview }))).toEqual({
+test('What may have happened already, and what can’t be undone, stays in sight', () => {
+  const notes = ['Note: an earlier attempt may already have happened.', 'Note: /home/ana/a leads to /etc/a']
+  expect(askedBecause(sampleApproval({ reason: 'A permission rule asks first.', notes }))).toEqual({
     reason: 'A permission rule asks first.',
     warnings: [
       'It may not be possible to undo this.',

@@ -8,14 +8,10 @@ export interface AskedBecause {
   readonly warnings: readonly string[]
 }
 
-const REASON_START = '\nWhy Velmora is asking: '
-
 /** What speaks for asking, and against approving without a second look. */
-export function askedBecause({ action, preview, grantTargets }: ApprovalView): AskedBecause {
-  const at = preview.lastIndexOf(REASON_START)
-  const [given = '', ...notes] = at < 0 ? [] : preview.slice(at + REASON_START.length).split('\n')
+export function askedBecause({ action, reason, notes, grantTargets }: ApprovalView): AskedBecause {
   return {
-    reason: plainReason(given, action.class, grantTargets),
+    reason: plainReason(reason, action.class, grantTargets),
     warnings: [
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
