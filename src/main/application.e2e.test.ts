@@ -1,8 +1,8 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
@@ -146,6 +146,26 @@ test('the stop shortcut stops everything from any program', async () => {
   expect(store.getSetting('automation.enabled')).toBe(false)
   store.close()
   expect(windows()).toEqual([])
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+})
+
+test('while the browser cannot run, every start says so, and Velmora can still be ended', async () => {
+  const programs = join(folder, 'programs')
+  mkdirSync(programs)
+  const said = join(programs, 'said')
+  writeFileSync(said, '')
+  writeFileSync(join(programs, 'browser'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
+  const env = {
+    VELMORA_BROWSER: join(programs, 'browser'),
+    PATH: `${programs}${delimiter}${desktop.env.PATH}`,
+  }
+  const messages = () => readFileSync(said, 'utf8').split('\n').length - 1
+  const { child, ended } = start('no-browser', { env })
+  await vi.waitFor(() => expect(messages()).toBe(1), WAIT)
+  expect(await start('no-browser', { env }).ended).toBe(0)
+  await vi.waitFor(() => expect(messages()).toBe(2), WAIT)
   child.kill('SIGTERM')
   expect(await ended).toBe(0)
 })

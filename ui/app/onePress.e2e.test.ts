@@ -39,19 +39,19 @@ test('A second Enter before the page shows the first one’s task starts no othe
   expect(bridge.callsOf('createTask')).toHaveLength(1)
 })
 
-test('Enter hit twice on "Stop all" leaves automation off', async ({ open }) => {
+test.for(['Enter', 'Space'])('%s hit twice on "Stop all" leaves automation off', async (key, { open }) => {
   const { page, bridge, send } = await open()
   await page.getByRole('button', { name: 'Stop all' }).focus()
   // However slow the computer is, the two presses belong together.
   await page.clock.pauseAt(minutesAgo(-60))
-  await page.keyboard.press('Enter')
+  await page.keyboard.press(key)
   await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
   const turnOn = page.getByRole('button', { name: 'Turn automation on' })
   await expect.poll(() => turnOn.evaluate(isFocused)).toBe(true)
-  await page.keyboard.press('Enter')
+  await page.keyboard.press(key)
   await page.clock.runFor(500)
   expect(bridge.callsOf('setAutomationEnabled')).toEqual([])
-  await page.keyboard.press('Enter')
+  await page.keyboard.press(key)
   await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
 })
 

@@ -20,8 +20,9 @@ export function watchPresses(page: Window): void {
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.isComposing) return
-    if (event.key !== 'Enter' && event.key !== 'Escape') return forget()
     const target = pressedIn(event)
+    const presses = event.key === 'Enter' || (event.key === ' ' && !isTypingTarget(target))
+    if (!presses && event.key !== 'Escape') return forget()
     if (event.repeat) {
       if (!writesLines(event, target)) claim(event)
       return

@@ -44,9 +44,8 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
             ', from anywhere on the computer. Active.'
           ) : (
             <>
-              {' while this window is in front. '}
-              <span className="error-note">{error ?? 'It does not work in other programs yet.'}</span> From
-              there, use the tray icon’s menu.
+              {' while this window is in front. In other programs, use the tray icon’s menu. '}
+              <span className="error-note">{error}</span>
             </>
           )}
           {problem && <span className="error-note"> {problem}</span>}
