@@ -110,7 +110,7 @@ test('Another model is loaded before the next task, and a missing one is pointed
     selected: null,
     tasks: [],
   }
-  const { page, bridge, send } = await open({
+  const { page, bridge, send, go } = await open({
     answers: {
       getAiStatus: () => ai,
       getAccountStatus: () => ON_OWN_KEY,
@@ -134,10 +134,16 @@ test('Another model is loaded before the next task, and a missing one is pointed
   expect(await model.locator('option:checked').innerText()).toBe('Choose a model')
 
   bridge.answer({
-    previewTask: () => ({ ...TASK_PREVIEW, model: { ok: false, reason: 'No model is running.' } }),
+    previewTask: () => ({
+      ...TASK_PREVIEW,
+      model: { ok: false, reason: 'No model is running (Settings → Account and AI).' },
+    }),
   })
   await send({ type: 'ai.status', status: { ...ai, server: { state: 'error', ...gemma } } })
-  await page.getByText('No model is running. Open Models.').waitFor()
+  await page.getByText('No model is running (Settings → Account and AI). Open Models.').waitFor()
   await button(page, 'Open Models').click()
   expect(await shownView(page)).toBe('models')
+  await go({ view: 'home' })
+  await button(page, 'Settings → Account and AI').click()
+  expect(await page.title()).toBe('Account and AI · Settings — Velmora')
 })
