@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AccountStatus, AiStatus } from '../../src/shared/bridge/index.ts'
+import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
 import { isFocused } from '../testing/browser.ts'
+import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -103,13 +104,7 @@ test('Options count for one task, and a new default replaces them', async ({ ope
 
 test('Another model is loaded before the next task, and a missing one is pointed out', async ({ open }) => {
   const gemma = { modelId: 'gemma4-e4b', variantId: 'q8' }
-  const ai: AiStatus = {
-    server: { state: 'stopped', modelId: null, variantId: null },
-    models: [],
-    installed: [{ ...gemma, name: 'Gemma 4' }],
-    selected: null,
-    tasks: [],
-  }
+  const ai = sampleAi({ models: [], installed: [sampleInstalled({ ...gemma, name: 'Gemma 4' })] })
   const { page, bridge, send, go } = await open({
     answers: {
       getAiStatus: () => ai,
@@ -139,7 +134,7 @@ test('Another model is loaded before the next task, and a missing one is pointed
       model: { ok: false, reason: 'No model is running (Settings → Account and AI).' },
     }),
   })
-  await send({ type: 'ai.status', status: { ...ai, server: { state: 'error', ...gemma } } })
+  await send({ type: 'ai.status', status: { ...ai, server: sampleServer({ state: 'error', ...gemma }) } })
   await page.getByText('No model is running (Settings → Account and AI). Open Models.').waitFor()
   await button(page, 'Open Models').click()
   expect(await shownView(page)).toBe('models')

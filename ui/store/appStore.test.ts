@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Route } from '../../src/shared/route.ts'
+import { sampleAi, sampleServer } from '../testing/models.ts'
 import {
   manyTasks,
   minutesAgo,
@@ -77,12 +78,7 @@ describe('start-up', () => {
     main.send({ type: 'app.engine', ready: true })
     approvals = [...approvals, asked]
     main.send({ type: 'approval.updated', approval: asked })
-    const ai = {
-      server: { state: 'starting', modelId: 'm', variantId: 'v' },
-      models: [],
-      installed: [],
-    } as const
-    main.send({ type: 'ai.status', status: { ...ai, selected: null, tasks: [] } })
+    main.send({ type: 'ai.status', status: sampleAi({ server: sampleServer({ state: 'starting' }) }) })
     await loaded
     await settle()
     expect(store.getSnapshot()).toMatchObject({

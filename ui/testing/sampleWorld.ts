@@ -1,8 +1,8 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
+import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import {
   minutesAgo,
-  PERF,
   PROVIDERS,
   SETTINGS,
   sampleApproval,
@@ -59,13 +59,7 @@ export function sampleWorld(): Answers {
         revokedAt: null,
       },
     ],
-    getAiStatus: () => ({
-      server: { state: 'ready', modelId: 'qwen3.5-4b', variantId: 'q4' },
-      models: [{ id: 'qwen3.5-4b', name: 'Qwen3.5 4B', builtIn: false }],
-      installed: [{ modelId: 'qwen3.5-4b', variantId: 'q4', name: 'Qwen3.5 4B' }],
-      selected: { modelId: 'qwen3.5-4b', variantId: 'q4' },
-      tasks: [],
-    }),
+    getAiStatus: () => LOADED_AI,
     getNodeStatus: () => ({
       enabled: false,
       state: 'off',

@@ -9,7 +9,6 @@ import type {
 import type {
   ApprovalView,
   OpenQuestion,
-  PerfView,
   SettingsView,
   TaskPreview,
   TaskView,
@@ -291,13 +290,4 @@ export const TASK_PREVIEW: TaskPreview = {
   model: { ok: true },
   automationEnabled: true,
   stopShortcut: 'Ctrl+Alt+Esc',
-}
-
-export const PERF: PerfView = {
-  samples: [12, 18, 15, 31, 26, 42, 33, 24, 29, 19, 23].map((cpu, index) => ({
-    at: Date.parse(NOW) - (10 - index) * 2000,
-    cpu,
-    gpu: Math.min(100, cpu * 2 + 15),
-  })),
-  models: [{ nowTps: 41.2 }],
 }

@@ -1,13 +1,15 @@
+import type { CodeEvent } from '@velmora/code/types'
 import type { ProviderStatus, TaskEvent } from '@velmora/core/types'
 import type { Route } from '../route.ts'
 import type { UiStatus } from './liveInterface.ts'
-import type { AiStatus } from './models.ts'
+import type { AiStatus, TryChatEvent } from './models.ts'
 import type { NodeStatus } from './node.ts'
 import type { ApprovalView, TaskView, ToolCallView } from './tasks.ts'
 import type { UpdateStatus } from './updates.ts'
 
 /** What the main process pushes to the page. Events without fields name something to read again. */
 export type AppEvent =
+  | CodeEvent
   | { readonly type: 'task.updated'; readonly task: TaskView }
   | { readonly type: 'toolcall.updated'; readonly toolCall: ToolCallView }
   | { readonly type: 'approval.updated'; readonly approval: ApprovalView }
@@ -18,6 +20,7 @@ export type AppEvent =
   | { readonly type: 'app.providers'; readonly statuses: readonly ProviderStatus[] }
   | { readonly type: 'app.navigate'; readonly target: Route }
   | { readonly type: 'ai.status'; readonly status: AiStatus }
+  | { readonly type: 'ai.chat'; readonly chat: TryChatEvent }
   | { readonly type: 'node.status'; readonly status: NodeStatus }
   | { readonly type: 'updates.status'; readonly status: UpdateStatus }
   | { readonly type: 'ui.status'; readonly status: UiStatus }

@@ -1,6 +1,7 @@
 import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
+import type { CodeMethods } from './code.ts'
 import type { CouncilMethods } from './council.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
@@ -15,6 +16,7 @@ import type { UpdateMethods } from './updates.ts'
 export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
+export * from './code.ts'
 export * from './council.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
@@ -45,6 +47,7 @@ export interface VelmoraBridge
     AccountMethods,
     ApplicationMethods,
     AgentMethods,
+    CodeMethods,
     CouncilMethods,
     LiveInterfaceMethods,
     ModelMethods,

@@ -1,8 +1,10 @@
-export interface PerfView {
-  readonly samples: readonly { readonly at: number; readonly cpu: number; readonly gpu: number | null }[]
-  readonly models: readonly { readonly nowTps: number | null }[]
-}
+import type { PerfView } from '@velmora/models/types'
+
+export type { BenchmarkResult, ModelSpeed, PerfSample, PerfView } from '@velmora/models/types'
 
 export interface PerformanceMethods {
+  /** Keeps the measuring going for some seconds; ask every two. */
   getPerf(): Promise<PerfView>
+  /** Runs a speed test on that running model, or on the main one. */
+  benchmarkModel(modelId?: string, variantId?: string): Promise<PerfView>
 }

@@ -1,0 +1,42 @@
+/** A file or folder of the open project. Every path is relative to it, with "/" between its parts. */
+export interface FileEntry {
+  readonly name: string
+  readonly path: string
+  readonly kind: ItemKind
+  /** In bytes; none for a folder, or when it can't be read. */
+  readonly size: number | null
+}
+
+export type ItemKind = 'file' | 'dir'
+
+/** Every file of the project but those in folders that programs fill, such as node_modules. */
+export interface FileList {
+  readonly files: readonly string[]
+  /** There are more files than are listed. */
+  readonly truncated: boolean
+}
+
+export interface FileContent {
+  readonly path: string
+  /** None for a binary file or one that is too large. An empty file has an empty text. */
+  readonly content: string | null
+  readonly binary: boolean
+  readonly tooLarge: boolean
+  readonly size: number
+  /** When it was changed last, in milliseconds since 1970. */
+  readonly mtime: number
+}
+
+export interface SearchMatch {
+  readonly path: string
+  /** Line and column count from 1, the column in UTF-16 units. */
+  readonly line: number
+  readonly col: number
+  /** The line, or the part around the match when it is long. */
+  readonly text: string
+}
+
+export interface SearchResult {
+  readonly matches: readonly SearchMatch[]
+  readonly truncated: boolean
+}

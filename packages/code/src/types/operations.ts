@@ -1,0 +1,91 @@
+import type { CodeAiEvent, CodeChatInput, CodeModelOption, InlineEditInput } from './assistant.ts'
+import type { FileContent, FileEntry, FileList, ItemKind, SearchResult } from './files.ts'
+import type { PluginView } from './plugins.ts'
+import type { CodeState, GitStatus, ProjectTask, ProjectTemplate, RunEvent } from './project.ts'
+
+/** All that can be asked of the code workspace. Paths are relative to the open folder. */
+export interface CodeOperations {
+  state(): CodeState
+  /** Shows the folder picker. */
+  openFolder(): CodeState
+  openRecent(input: { readonly path: string }): CodeState
+  /** Ends every running command. */
+  closeFolder(): CodeState
+  newProject(input: { readonly name: string; readonly template: ProjectTemplate }): CodeState
+
+  /** One folder; an empty text stands for the top. */
+  list(input: { readonly dir: string }): readonly FileEntry[]
+  files(): FileList
+  read(input: AtPath): FileContent
+  /** Gives the name of the plug-in that now works on the saved file, if one does. */
+  write(input: AtPath & { readonly content: string }): {
+    readonly mtime: number
+    readonly ranOnSave: string | null
+  }
+  create(input: AtPath & { readonly kind: ItemKind }): FileEntry
+  rename(input: { readonly from: string; readonly to: string }): null
+  remove(input: AtPath): null
+  /** Shows the item in the system's file manager. */
+  reveal(input: AtPath): null
+  search(input: {
+    readonly query: string
+    readonly regex?: boolean
+    readonly caseSensitive?: boolean
+  }): SearchResult
+
+  /** Starts a command; what it does follows as `code.run` events. */
+  run(input: { readonly command: string; readonly label?: string }): Started
+  input(input: { readonly runId: string; readonly data: string }): null
+  kill(input: Started): null
+  tasks(): readonly ProjectTask[]
+
+  /** None without a repository that git can read. */
+  git(): GitStatus | null
+  /** The file as it was committed last, if it was. */
+  gitOriginal(input: AtPath): { readonly content: string | null }
+  /** Commits every change. */
+  gitCommit(input: { readonly message: string }): GitStatus | null
+
+  models(): readonly CodeModelOption[]
+  /** Starts a model of this computer and waits until it runs. */
+  useModel(input: { readonly key: string }): readonly CodeModelOption[]
+  /** What comes of it follows as `code.ai` events. */
+  chat(input: CodeChatInput): Asked
+  inlineEdit(input: InlineEditInput): Asked
+  cancel(input: Asked): null
+  /** Answers a command that the agent wants to run. */
+  approve(input: Asked & { readonly toolId: string; readonly allow: boolean }): null
+  /** An empty text when there is nothing to propose. */
+  complete(input: { readonly path?: string; readonly prefix: string; readonly suffix: string }): {
+    readonly text: string
+  }
+
+  plugins(): readonly PluginView[]
+  setPlugin(input: { readonly id: string; readonly enabled: boolean }): readonly PluginView[]
+  /** Shows the folder picker. */
+  addPlugin(): readonly PluginView[]
+  pluginCommand(input: {
+    readonly pluginId: string
+    readonly commandId: string
+    /** The file in the editor. */
+    readonly path?: string
+  }): Started
+}
+
+interface AtPath {
+  readonly path: string
+}
+interface Started {
+  readonly runId: string
+}
+interface Asked {
+  readonly chatId: string
+}
+
+export type CodeOperation = keyof CodeOperations
+export type CodeAnswer<Operation extends CodeOperation> = ReturnType<CodeOperations[Operation]>
+
+/** What the code workspace tells without being asked. */
+export type CodeEvent =
+  | { readonly type: 'code.ai'; readonly event: CodeAiEvent }
+  | { readonly type: 'code.run'; readonly event: RunEvent }

@@ -1,0 +1,55 @@
+export interface RecentFolder {
+  readonly path: string
+  readonly name: string
+}
+
+export interface CodeState {
+  /** The open folder, or none. */
+  readonly root: string | null
+  readonly name: string | null
+  /** The folders opened last that still exist, newest first. */
+  readonly recents: readonly RecentFolder[]
+  /** The open folder is a git repository. */
+  readonly git: boolean
+}
+
+export const PROJECT_TEMPLATES = ['empty', 'web', 'node', 'python'] as const
+export type ProjectTemplate = (typeof PROJECT_TEMPLATES)[number]
+
+export type ChangeStatus = 'modified' | 'added' | 'deleted' | 'renamed' | 'conflict' | 'untracked'
+
+export interface GitStatus {
+  readonly branch: string | null
+  readonly ahead: number
+  readonly behind: number
+  readonly changes: readonly { readonly path: string; readonly status: ChangeStatus }[]
+}
+
+export type TaskKind = 'test' | 'dev' | 'run' | 'build' | 'lint' | 'script'
+
+/** A command that the project's own files offer. */
+export interface ProjectTask {
+  readonly id: string
+  readonly label: string
+  readonly command: string
+  readonly kind: TaskKind
+  readonly source: 'package.json' | 'Python' | 'Rust' | 'Go' | 'Makefile' | 'Docker'
+}
+
+/** What a command does, as it happens. */
+export type RunEvent =
+  | {
+      readonly runId: string
+      readonly t: 'start'
+      readonly command: string
+      readonly label: string
+      readonly cwd: string
+    }
+  | { readonly runId: string; readonly t: 'data'; readonly data: string }
+  | {
+      readonly runId: string
+      readonly t: 'exit'
+      /** None when a signal ended the command, or when it could not start. */
+      readonly code: number | null
+      readonly ms: number
+    }
