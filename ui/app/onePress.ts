@@ -24,7 +24,8 @@ export function watchPresses(page: Window): void {
     const presses = event.key === 'Enter' || (event.key === ' ' && !isTypingTarget(target))
     if (!presses && event.key !== 'Escape') return forget()
     if (event.repeat) {
-      if (!writesLines(event, target)) claim(event)
+      // A held space bar presses once, or goes on scrolling.
+      if (event.key !== ' ' && !writesLines(event, target)) claim(event)
       return
     }
     if (event.key === 'Escape') return forget()
@@ -34,7 +35,8 @@ export function watchPresses(page: Window): void {
     else last = press
   }
   page.addEventListener('keydown', onKeyDown, true)
-  page.addEventListener('pointerdown', forget, true)
+  // Whoever points or writes in between means another press.
+  for (const event of ['pointerdown', 'input']) page.addEventListener(event, forget, true)
 }
 
 function claim(event: Event): void {
