@@ -1,7 +1,7 @@
 import { isTypingTarget, pressedIn } from './keys.ts'
 
 /** Two presses that are closer are one to the hand that made them. */
-const DOUBLE_PRESS_MS = 400
+const DOUBLE_PRESS_MS = 300
 
 interface Press {
   readonly control: string
