@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
+import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
 import { isFocused } from '../testing/browser.ts'
 import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
@@ -14,9 +15,9 @@ const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
 
 const SPECIALISTS: Answers = {
   listAgents: () => [
-    { id: 'operator', name: 'Velmora', enabled: true },
-    { id: 'researcher', name: 'Researcher', enabled: true },
-    { id: 'untested', name: 'Untested', enabled: false },
+    VELMORA,
+    sampleAgent('researcher', 'Researcher'),
+    sampleAgent('untested', 'Untested', UNTESTED),
   ],
 }
 const ON_OWN_KEY: AccountStatus = { ...SIGNED_OUT, aiSource: 'byok', byokSet: true }

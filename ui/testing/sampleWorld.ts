@@ -1,4 +1,6 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
+import { VELMORA } from './automation.ts'
+import { CONNECTIONS } from './connections.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import {
@@ -69,7 +71,8 @@ export function sampleWorld(): Answers {
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
     getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
     getPerf: () => PERF,
-    listAgents: () => [{ id: 'operator', name: 'Velmora', enabled: true }],
+    listAgents: () => [VELMORA],
+    listConnections: () => CONNECTIONS,
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

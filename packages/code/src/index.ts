@@ -1,1 +1,2 @@
-export * from './types/index.ts'
+export { CodeService, type CodeServiceDeps } from './CodeService.ts'
+export type { LocalModels } from './models/CodeModels.ts'

@@ -123,6 +123,16 @@ export class ChildProgram {
     this.#child.stdin.end()
   }
 
+  /** Stops or goes on hearing the output. A program that writes more meanwhile waits, as it would for a terminal. */
+  hear(on: boolean): void {
+    for (const stream of [this.#child.stdout, this.#child.stderr]) on ? stream.resume() : stream.pause()
+  }
+
+  /** Asks the program and all that it started to end, and leaves them their time. Windows can't ask; there it ends them. */
+  ask(): void {
+    if (this.#lives() && !signalGroup(this.pid, 'SIGTERM')) killTree(this.pid)
+  }
+
   /**
    * Ends the program with everything that it started. With a time of grace it is asked first, and killed only if it
    * needs longer; Windows can't ask.

@@ -1,5 +1,8 @@
 import { AccountManager } from '../account/account.ts'
+import { createAiService } from '../ai/createAiService.ts'
+import { modelParts } from '../ai/modelParts.ts'
 import { accountMethods } from '../bridge/account.ts'
+import { codePart } from '../code/codePart.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
 
@@ -7,14 +10,16 @@ import type { AppContext } from './AppContext.ts'
  * The services that need the application around them. They are started with it, in this order, and stopped in the
  * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
  */
-export function createAppParts({ services, window, statusChanged }: AppContext): readonly ServicePart[] {
+export function createAppParts(context: AppContext): readonly ServicePart[] {
+  const { services, window, statusChanged } = context
   const { store, secrets, setModelAccess } = services
   const changed = (): void => {
     window.send({ type: 'account.changed' })
     statusChanged()
   }
   const account = new AccountManager({ store, secrets, changed })
-  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
+  const ai = createAiService(context)
+  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => ai.agentEndpoint() })
 
   return [
     {
@@ -23,5 +28,7 @@ export function createAppParts({ services, window, statusChanged }: AppContext):
       // A keyring can open long after the start, and with it the key.
       attach: () => secrets.subscribe(changed),
     },
+    ...modelParts(ai, context),
+    codePart(context, ai),
   ]
 }

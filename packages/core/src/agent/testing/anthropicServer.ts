@@ -34,7 +34,6 @@ function check({ headers }: IncomingMessage, body: Body): void {
   }
   refuseUnless(typeof body.model === 'string', 'model: Field required')
   refuseUnless(Number.isInteger(body.max_tokens), 'max_tokens: Field required')
-  refuseUnless(body.stream === true, 'stream: this server only streams')
   checkBetas(String(headers['anthropic-beta'] ?? '').split(/,\s*/), body)
   checkTools(body.tools)
   checkMessages(recordsOf(body.messages, 'messages'))
@@ -106,7 +105,7 @@ function checkBlock(block: Body): void {
   if (block.type === 'tool_use')
     refuseUnless(isRecord(block.input), 'tool_use.input: Input should be an object')
   if (block.type === 'tool_result') {
-    const parts = recordsOf(block.content, 'tool_result.content')
+    const parts = typeof block.content === 'string' ? [] : recordsOf(block.content, 'tool_result.content')
     parts.forEach(checkBlock)
     refuseUnless(
       !block.is_error || parts.every(part => part.type === 'text'),
@@ -115,7 +114,17 @@ function checkBlock(block: Body): void {
   }
 }
 
-function answer(turn: ServedTurn, { model }: Body, step: number, response: ServerResponse): void {
+function answer(turn: ServedTurn, { model, stream }: Body, step: number, response: ServerResponse): void {
+  const stop_reason = turn.stopReason ?? (turn.toolCalls?.length ? 'tool_use' : 'end_turn')
+  if (!stream) {
+    const text = turn.text === undefined ? [] : [{ type: 'text', text: turn.text }]
+    const calls = (turn.toolCalls ?? []).map(({ name, input }, i) => {
+      return { type: 'tool_use', id: `toolu_${step}_${i}`, name, input }
+    })
+    const message = { id: `msg_${step}`, type: 'message', role: 'assistant', model, stop_reason }
+    sendJson(response, 200, { ...message, content: [...text, ...calls], usage: { output_tokens: 100 } })
+    return
+  }
   response.writeHead(200, { 'content-type': 'text/event-stream' })
   const send = (type: string, data: object = {}) => {
     response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
@@ -138,7 +147,7 @@ function answer(turn: ServedTurn, { model }: Body, step: number, response: Serve
   }
   send('message_delta', {
     delta: {
-      stop_reason: turn.stopReason ?? (turn.toolCalls?.length ? 'tool_use' : 'end_turn'),
+      stop_reason,
       stop_sequence: null,
       ...(turn.refusal && { stop_details: { type: 'refusal', ...turn.refusal } }),
     },

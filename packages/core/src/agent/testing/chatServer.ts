@@ -32,7 +32,6 @@ export async function startChatServer(script: ServedScript, context = 32_768): P
 function check({ headers }: IncomingMessage, body: Body): void {
   if (headers.authorization !== `Bearer ${KEY}`) throw new Refusal(401, 'Invalid API Key')
   refuseUnless(headers['content-type'] === 'application/json', 'content-type must be application/json')
-  refuseUnless(body.stream === false, 'stream: this server only answers whole')
   for (const tool of recordsOf(body.tools ?? [], 'tools')) {
     const valid =
       isRecord(tool.function) && typeof tool.function.name === 'string' && isRecord(tool.function.parameters)
@@ -69,7 +68,7 @@ function checkArguments(call: Body): void {
 
 const FINISH: Partial<Record<StopReason, string>> = { tool_use: 'tool_calls', max_tokens: 'length' }
 
-function answer(turn: ServedTurn, { model }: Body, step: number, response: ServerResponse): void {
+function answer(turn: ServedTurn, { model, stream }: Body, step: number, response: ServerResponse): void {
   const calls = (turn.toolCalls ?? []).map(({ name, input }, i) => ({
     id: `call_${step}_${i}`,
     type: 'function',
@@ -82,13 +81,45 @@ function answer(turn: ServedTurn, { model }: Body, step: number, response: Serve
     ...(calls.length > 0 && { tool_calls: calls }),
   }
   const stop = turn.stopReason ?? (calls.length > 0 ? 'tool_use' : 'end_turn')
+  const usage = { prompt_tokens: 1_000, completion_tokens: 100, total_tokens: 1_100 }
+  const finish_reason = FINISH[stop] ?? 'stop'
+  if (stream) {
+    streamAnswer(turn, finish_reason, usage, response)
+    return
+  }
   sendJson(response, 200, {
     id: `chatcmpl-${step}`,
     object: 'chat.completion',
     model,
-    choices: [{ index: 0, message, finish_reason: FINISH[stop] ?? 'stop' }],
-    usage: { prompt_tokens: 1_000, completion_tokens: 100, total_tokens: 1_100 },
+    choices: [{ index: 0, message, finish_reason }],
+    usage,
   })
+}
+
+/** The text comes in two pieces, and the counts in an event of their own. */
+function streamAnswer(
+  turn: ServedTurn,
+  finish_reason: string,
+  usage: object,
+  response: ServerResponse,
+): void {
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  const send = (event: object) => response.write(`data: ${JSON.stringify(event)}\n\n`)
+  const { text = '', progress = [], breaksOff } = turn
+  const half = Math.floor(text.length / 2)
+  const deltas = [
+    ...progress.map(reasoning_content => ({ reasoning_content })),
+    { content: text.slice(0, half) },
+    { content: text.slice(half) },
+  ]
+  for (const delta of deltas) send({ choices: [{ index: 0, delta, finish_reason: null }] })
+  if (breaksOff) send({ error: { code: 500, message: breaksOff, type: 'server_error' } })
+  else {
+    send({ choices: [{ index: 0, delta: {}, finish_reason }] })
+    send({ choices: [], usage })
+    response.write('data: [DONE]\n\n')
+  }
+  response.end()
 }
 
 function fail(status: number, message: string, response: ServerResponse): void {

@@ -1,0 +1,346 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/core/testing'
+import { defaultRedactor, until } from '@velmora/ground'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { localModels, openCode } from '../testing/openCode.ts'
+import type { CodeAiEvent, CodeChatInput, InlineEditInput } from '../types/index.ts'
+
+// The user's own start-up files would take their time.
+beforeEach(() => {
+  vi.stubEnv('SHELL', '/bin/sh')
+  return () => vi.unstubAllEnvs()
+})
+
+const LOCAL = 'local:small:q4'
+
+/** A code workspace whose only model answers from a script. */
+async function open(script: ServedScript, files?: Readonly<Record<string, string>>) {
+  const server = await startChatServer(script)
+  onTestFinished(server.close)
+  const { endpoint } = server
+  const model = { modelId: 'small', variantId: 'q4', endpoint: { ...endpoint, context: 32_768 } }
+  const opened = await openCode(files, { ai: localModels([model]) })
+  const chat = async (input: Partial<CodeChatInput>) => {
+    const messages = [{ role: 'user', content: 'Go' }] as const
+    const { chatId } = await opened.code('chat', { mode: 'agent', messages, model: LOCAL, ...input })
+    return chatId
+  }
+  const ask = async (input: Partial<CodeChatInput>) => opened.eventsOf(await chat(input))
+  return { ...opened, server, chat, ask }
+}
+
+const call = (name: string, input: Record<string, string | number | boolean>) => ({
+  toolCalls: [{ name, input }],
+})
+const textOf = (events: readonly CodeAiEvent[]) =>
+  events.map(event => (event.t === 'delta' ? event.content : '')).join('')
+const stepsOf = (events: readonly CodeAiEvent[]) =>
+  events.flatMap(event =>
+    event.t === 'tool' ? [[event.tool.title, event.tool.state, event.tool.output]] : [],
+  )
+const messagesOf = (body: unknown) =>
+  (body as { messages: { role: string; content: string }[] }).messages.map(({ role, content }) => [
+    role,
+    content,
+  ])
+
+test('an answer streams, with what the user sees as its context', async () => {
+  const files = { 'src/a.ts': 'const a = 1', 'b.txt': 'bee' }
+  const { server, ask } = await open([{ progress: ['Hm.'], text: 'It is one.' }], files)
+  const events = await ask({
+    mode: 'ask',
+    context: { activeFile: 'src/a.ts', cursorLine: 1, selection: 'a', files: ['src/a.ts', 'b.txt', 'no'] },
+  })
+  expect(textOf(events)).toBe('It is one.')
+  expect(events[0]).toMatchObject({ t: 'reasoning', content: 'Hm.' })
+  expect(events.at(-1)).toEqual({
+    chatId: events[0]?.chatId,
+    t: 'done',
+    ms: expect.any(Number),
+    tokens: 100,
+    steps: 1,
+  })
+  const [system] = messagesOf(server.requests[0])
+  expect(system?.[1]).toMatch(
+    /\n\nProject "project" \(2 files\)\. Files:\nb\.txt\nsrc\/a\.ts\n\nThe file open in the editor, src\/a\.ts \(cursor on line 1\):\n```\nconst a = 1\n```\n\nSelected in the editor:\n```\na\n```\n\nb\.txt:\n```\nbee\n```$/,
+  )
+})
+
+test('a conversation stays one that every model takes', async () => {
+  const { server, ask } = await open([{ text: 'Yes.' }])
+  const said = (role: 'user' | 'assistant', content: string) => ({ role, content })
+  const messages = [
+    said('assistant', 'Old.'),
+    said('user', 'One'),
+    said('assistant', ''),
+    said('user', 'Two'),
+  ]
+  await ask({ mode: 'ask', messages })
+  expect(messagesOf(server.requests[0]).slice(1)).toEqual([['user', 'One\n\nTwo']])
+})
+
+test.each<[string, ServedScript, string]>([
+  [
+    'a refusal',
+    [{ error: { status: 500, message: 'boom' } }],
+    'The model on this computer answered 500: boom',
+  ],
+  ['a break in the middle', [{ text: 'Half', breaksOff: 'overloaded' }], 'overloaded'],
+])('%s is told as a failure', async (_, script, message) => {
+  const { ask } = await open(script)
+  expect((await ask({ mode: 'ask' })).at(-1)).toMatchObject({ t: 'error', message })
+})
+
+test('no failure tells a secret', async () => {
+  const secret = 'very-secret-value'
+  defaultRedactor.register(secret)
+  const { ask } = await open([{ error: { status: 400, message: `bad ${secret}` } }])
+  expect(JSON.stringify(await ask({}))).not.toContain(secret)
+})
+
+test('the agent looks, changes files and answers', async () => {
+  const { ask, read, server } = await open(
+    [
+      { text: 'I look.', ...call('read_file', { path: './src//a.ts', start_line: 2 }) },
+      call('edit_file', { path: '/src/a.ts', old_text: 'one\ntwo', new_text: "$& $' two" }),
+      call('write_file', { path: 'new/b.txt', content: 'x\ny' }),
+      call('search', { query: 'TWO' }),
+      call('list_files', { dir: '' }),
+      { text: 'Done.' },
+    ],
+    { 'src/a.ts': 'zero\r\none\r\ntwo\r\n' },
+  )
+  const events = await ask({})
+  expect(textOf(events)).toBe('I look.\n\nDone.')
+  expect(stepsOf(events).filter(([, state]) => state !== 'running')).toEqual([
+    ['Read src/a.ts', 'done', '3 lines'],
+    ['Edit src/a.ts', 'done', '-1 lines'],
+    ['Create new/b.txt', 'done', '2 lines'],
+    ['Search “TWO”', 'done', '1 matches'],
+    ['List the project', 'done', '2 items'],
+  ])
+  expect(read('src/a.ts')).toBe("zero\r\n$& $' two\r\n")
+  expect(events.filter(({ t }) => t === 'edit')).toMatchObject([
+    { path: 'src/a.ts', before: 'zero\r\none\r\ntwo\r\n', after: "zero\r\n$& $' two\r\n" },
+    { path: 'new/b.txt', before: null, after: 'x\ny' },
+  ])
+  expect(events.at(-1)).toMatchObject({ t: 'done', tokens: 600, steps: 6 })
+  expect(messagesOf(server.requests.at(-1)).filter(([role]) => role === 'tool')).toEqual([
+    ['tool', '   2  one\r\n   3  two\r\n   4  '],
+    ['tool', 'Edited src/a.ts.'],
+    ['tool', 'Created new/b.txt.'],
+    ['tool', "src/a.ts:2: $& $' two"],
+    ['tool', 'new/\nsrc/'],
+  ])
+})
+
+test('a call that goes wrong changes nothing, and the agent reads why', async () => {
+  const files = { 'a.txt': 'x x', 'b.bin': '\0\0' }
+  const { ask, read, server, root } = await open(
+    [
+      call('write_file', { path: 'a.txt' }),
+      call('edit_file', { path: 'a.txt', old_text: 'x x' }),
+      call('edit_file', { path: 'a.txt', old_text: 'x', new_text: 'y' }),
+      call('edit_file', { path: 'a.txt', old_text: '', new_text: 'y' }),
+      call('write_file', { path: 'b.bin', content: 'text' }),
+      call('write_file', { path: '.GIT/config', content: '[core]' }),
+      call('search', { query: '(a+', regex: true }),
+      call('run_command', { command: ' ' }),
+      call('delete_all', {}),
+      { ...call('write_file', { path: 'a.txt', content: 'half of' }), stopReason: 'max_tokens' },
+      { text: 'I give up.' },
+    ],
+    files,
+  )
+  const events = await ask({ autoRun: true })
+  const results = messagesOf(server.requests.at(-1)).flatMap(([role, text]) =>
+    role === 'tool' ? [text] : [],
+  )
+  expect(results).toEqual([
+    'Error: "content" is missing. Nothing was changed.',
+    'Error: "new_text" is missing. Nothing was changed.',
+    'Error: old_text appears 2 times in a.txt; include more surrounding lines so it is unique.',
+    'Error: old_text was not found in a.txt. Read the file again and copy the text exactly.',
+    'Error: b.bin exists but is not text (or is too large), so it was not replaced.',
+    'Error: Velmora does not write inside .git.',
+    'Error: That is not a valid regular expression.',
+    'Error: No command given.',
+    'Error: There is no tool called delete_all.',
+    'Error: The call was too long and was cut off. Make the change in smaller steps.',
+  ])
+  expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(10)
+  expect([read('a.txt'), read('b.bin'), existsSync(join(root, '.GIT'))]).toEqual(['x x', '\0\0', false])
+})
+
+describe('a command of the agent', () => {
+  const script = [
+    call('run_command', { command: 'printf "\\033[31mred\\033[0m"; exit 2' }),
+    { text: 'Seen.' },
+  ]
+  const waiting = ({ t, ...event }: CodeAiEvent) =>
+    t === 'tool' && 'tool' in event && event.tool.state === 'needs_approval'
+
+  test('waits for the user', async () => {
+    const { chat, code, ai, eventsOf, server, runs } = await open(script)
+    const chatId = await chat({})
+    await until(() => ai.some(waiting), 5_000)
+    expect(runs).toEqual([])
+    await code('approve', { chatId, toolId: 'call_0_0', allow: true })
+    const events = await eventsOf(chatId)
+    expect(stepsOf(events).map(([, state, output]) => [state, output])).toEqual([
+      ['needs_approval', null],
+      ['running', null],
+      ['failed', 'exit 2'],
+    ])
+    expect(messagesOf(server.requests.at(-1)).at(-1)).toEqual(['tool', 'Exit code: 2\nred'])
+    expect(runs[0]).toMatchObject({ t: 'start', label: expect.stringMatching(/^Agent: printf/) })
+  })
+
+  test('never runs when the user says no, or cancels', async () => {
+    const { chat, code, ai, eventsOf, runs, server } = await open([...script, ...script])
+    const refused = await chat({})
+    await until(() => ai.some(waiting), 5_000)
+    await code('approve', { chatId: refused, toolId: 'call_0_0', allow: false })
+    expect((await eventsOf(refused)).at(-1)).toMatchObject({ t: 'done', steps: 2 })
+    expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toMatch(/^The user declined to run this command/)
+
+    const cancelled = await chat({})
+    await until(() => ai.some(event => event.chatId === cancelled && waiting(event)), 5_000)
+    await code('cancel', { chatId: cancelled })
+    const events = await eventsOf(cancelled)
+    expect(stepsOf(events).at(-1)?.slice(1)).toEqual(['denied', 'You said no.'])
+    expect(events.at(-1)).toMatchObject({ t: 'done', tokens: null, steps: 0 })
+    expect(runs).toEqual([])
+  })
+
+  test('ends when everything is stopped', async () => {
+    const { chat, eventsOf, runs, service } = await open([call('run_command', { command: 'sleep 60' })])
+    const chatId = await chat({ autoRun: true })
+    await until(() => runs.length > 0, 5_000)
+    service.stopAssistant()
+    expect((await eventsOf(chatId)).at(-1)).toMatchObject({ t: 'done', tokens: null, steps: 0 })
+    expect(runs.at(-1)).toMatchObject({ t: 'exit', code: null })
+  })
+})
+
+test('the agent keeps to the project in which it began', async () => {
+  let opened = () => {}
+  const other = new Promise<void>(resolve => {
+    opened = resolve
+  })
+  const { chat, code, eventsOf, home, picks, read } = await open([
+    async () => {
+      await other
+      return call('write_file', { path: 'made.txt', content: 'here' })
+    },
+    { text: 'Done.' },
+  ])
+  const chatId = await chat({})
+  mkdirSync(join(home, 'other'))
+  picks.push(join(home, 'other'))
+  await code('openFolder')
+  opened()
+  await eventsOf(chatId)
+  expect(read('made.txt')).toBe('here')
+  expect(existsSync(join(home, 'other/made.txt'))).toBe(false)
+})
+
+test('without a project the request fails after it got its id', async () => {
+  const { ask, code } = await open([])
+  await code('closeFolder')
+  expect(await ask({})).toMatchObject([{ t: 'error', message: 'Open a folder first.' }])
+  await expect(code('chat', { mode: 'ask', messages: [], model: LOCAL })).rejects.toThrow(
+    'The conversation must have 1 to 80 messages.',
+  )
+})
+
+test('Claude works on the user’s own key', async () => {
+  const server = await startAnthropicServer([
+    {
+      text: 'I read both.',
+      toolCalls: [call('read_file', { path: 'a' }), call('read_file', { path: 'no' })].flatMap(
+        ({ toolCalls }) => toolCalls,
+      ),
+    },
+    { text: 'Done.' },
+    { progress: ['Hm.'], text: 'Yes.' },
+    { text: 'Half', breaksOff: 'overloaded_error' },
+  ])
+  onTestFinished(server.close)
+  let key: string | undefined
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    fetch(url.replace('https://api.anthropic.com', server.origin), init),
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { code, eventsOf } = await openCode({ a: 'text' }, { anthropicKey: () => key })
+  const model = 'anthropic:claude-haiku-5-5'
+  const ask = async (mode: 'ask' | 'agent') => {
+    const messages = [{ role: 'user', content: 'Go' }] as const
+    return eventsOf((await code('chat', { mode, messages, model })).chatId)
+  }
+  await expect(ask('ask')).rejects.toThrow('Add your Anthropic key in Settings to use Claude.')
+  key = server.key
+  expect(textOf(await ask('agent'))).toBe('I read both.\n\nDone.')
+  expect(await ask('ask')).toMatchObject([
+    { t: 'reasoning', content: 'Hm.' },
+    { t: 'delta', content: 'Yes.' },
+    { t: 'done', tokens: 100, steps: 1 },
+  ])
+  expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', message: 'Broken off' })
+  expect(server.refusals).toEqual([])
+})
+
+describe('rewriting a piece of code', () => {
+  const edit: InlineEditInput = {
+    path: 'src/.env',
+    instruction: ' Shorten ',
+    selection: '',
+    before: 'a\n',
+    after: '\nb',
+    model: LOCAL,
+  }
+
+  test('streams the replacement, also without a project', async () => {
+    const { code, eventsOf, server } = await open([{ progress: ['Hm.'], text: 'const b = 2' }])
+    await code('closeFolder')
+    const { chatId } = await code('inlineEdit', edit)
+    const events = await eventsOf(chatId)
+    expect(textOf(events)).toBe('const b = 2')
+    expect(events.map(({ t }) => t)).toEqual(['delta', 'delta', 'done'])
+    expect(messagesOf(server.requests[0])[1]?.[1]).toBe(
+      'File src/.env (text).\n\nCode before the selection:\na\n\n\n<<<SELECTION\n\nSELECTION>>>\n\nCode after the selection:\n\nb\n\nInstruction: Shorten',
+    )
+  })
+
+  test('fails when the end of it is missing', async () => {
+    const { code, eventsOf } = await open([{ text: 'const b', stopReason: 'max_tokens' }])
+    const { chatId } = await code('inlineEdit', edit)
+    expect((await eventsOf(chatId)).at(-1)).toMatchObject({
+      t: 'error',
+      message: expect.stringMatching('too long'),
+    })
+  })
+})
+
+test('on Windows a command of several lines, of which only the first would run, is refused', async () => {
+  const { ask, server, runs } = await open([
+    call('run_command', { command: 'cd a\nrm b' }),
+    { text: 'I see.' },
+  ])
+  const windows = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  await ask({ autoRun: true }).finally(() => windows.mockRestore())
+  expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toContain('On Windows a command must be one line')
+  expect(runs).toEqual([])
+})
+
+test('a file that is not UTF-8 survives the agent', async () => {
+  const { ask, root, server } = await open([
+    call('edit_file', { path: 'latin.txt', old_text: 'one', new_text: 'two' }),
+    { text: 'Sorry.' },
+  ])
+  writeFileSync(join(root, 'latin.txt'), Buffer.from('caf\xe9 one', 'latin1'))
+  await ask({})
+  expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toContain('not saved as UTF-8')
+})

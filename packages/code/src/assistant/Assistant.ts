@@ -1,0 +1,138 @@
+import { extname } from 'node:path/posix'
+import { InvalidInput } from '@velmora/ground/validate'
+import type { Workspace } from '../files/Workspace.ts'
+import type { CodeModels } from '../models/CodeModels.ts'
+import { streamReply } from '../models/clients.ts'
+import type { CodeModelTarget, CodeTurn } from '../models/conversation.ts'
+import type { Plugins } from '../plugins/Plugins.ts'
+import type { Runner } from '../run/Runner.ts'
+import type { ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
+import { agent } from './agent.ts'
+import { contextBlock } from './contextBlock.ts'
+import type { OpenRequest, OpenRequests, Outcome } from './OpenRequests.ts'
+import { systemPrompt } from './systemPrompt.ts'
+import { ToolRunner } from './ToolRunner.ts'
+
+const ANTHROPIC_WINDOW = 200_000
+/** Of a local model that doesn't say. */
+const LOCAL_WINDOW = 4_096
+const CHARACTERS_PER_TOKEN = 3.5
+/** The part of what the model can take in that the project may fill. */
+const CONTEXT_SHARE = 0.45
+
+interface Collaborators {
+  readonly requests: OpenRequests
+  readonly models: Pick<CodeModels, 'target'>
+  readonly plugins: Pick<Plugins, 'aiRules' | 'runOnSave'>
+  readonly runner: Pick<Runner, 'collect' | 'kill'>
+}
+
+/** Answers about the project, works on it, and rewrites pieces of code. */
+export class Assistant {
+  readonly #with: Collaborators
+  /** The plug-ins' commands that the agent's own changes set off. */
+  readonly #hooks = new Set<string>()
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  /** Gives the request's id once the model runs. The request keeps to its project, whichever is opened meanwhile. */
+  async chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
+    const { requests, models, plugins } = this.#with
+    const { mode, context = {}, autoRun = false } = input
+    const target = await models.target(input.model)
+    return requests.start(async request => {
+      if (!workspace) throw new InvalidInput('Open a folder first.')
+      const window = target.kind === 'local' ? (target.context ?? LOCAL_WINDOW) : ANTHROPIC_WINDOW
+      const budget = Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
+      const known = await contextBlock(workspace, context, budget)
+      const system = systemPrompt(mode, await plugins.aiRules(), known)
+      const turns = turnsOf(input.messages)
+      if (mode === 'ask') return this.#ask(request, target, system, turns)
+      const saved = (path: string) => void this.#runHook(workspace, path)
+      const tools = new ToolRunner({ ...this.#with, request, workspace, saved, autoRun })
+      return agent(request, { target, window, system, turns, tools })
+    })
+  }
+
+  /** Gives the request's id; the pieces of the replacement follow. */
+  async inlineEdit(input: InlineEditInput): Promise<string> {
+    const { requests, models, plugins } = this.#with
+    const target = await models.target(input.model)
+    return requests.start(async ({ signal, tell }) => {
+      const rules = await plugins.aiRules()
+      const system = rules === '' ? INLINE : `${INLINE}\nProject rules:\n${rules}`
+      const { tokens, cut } = await streamReply(
+        target,
+        system,
+        [{ role: 'user', content: inlineQuestion(input) }],
+        { onText: content => tell({ t: 'delta', content }), onReasoning() {} },
+        signal,
+        { thinking: false, temperature: 0.2 },
+      )
+      if (cut) throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
+      return { tokens, steps: 1 }
+    })
+  }
+
+  /** Ends every request with all that it started. */
+  stop(): void {
+    this.#with.requests.cancelAll()
+    for (const runId of this.#hooks) void this.#with.runner.kill(runId)
+  }
+
+  async #ask(
+    { signal, tell }: OpenRequest,
+    target: CodeModelTarget,
+    system: string,
+    turns: readonly CodeTurn[],
+  ): Promise<Outcome> {
+    const listener = {
+      onText: (content: string) => tell({ t: 'delta', content }),
+      onReasoning: (content: string) => tell({ t: 'reasoning', content }),
+    }
+    const { tokens } = await streamReply(target, system, turns, listener, signal, { thinking: false })
+    return { tokens, steps: 1 }
+  }
+
+  async #runHook(workspace: Workspace, path: string): Promise<void> {
+    const hook = await this.#with.plugins.runOnSave(workspace, path)
+    if (!hook) return
+    const { runId, completion } = hook.run
+    this.#hooks.add(runId)
+    await completion
+    this.#hooks.delete(runId)
+  }
+}
+
+/**
+ * The conversation as every model takes it: it begins with the user, whose turns alternate with the model's. After a
+ * failed answer they don't, and many models refuse that.
+ */
+export function turnsOf(messages: readonly ChatMessage[]): readonly CodeTurn[] {
+  const turns: ChatMessage[] = []
+  for (const { role, content } of messages) {
+    const last = turns.at(-1)
+    if (content === '' || (!last && role === 'assistant')) continue
+    if (last?.role === role) turns[turns.length - 1] = { role, content: `${last.content}\n\n${content}` }
+    else turns.push({ role, content })
+  }
+  return turns
+}
+
+const INLINE = [
+  'You rewrite a selected piece of code as the user instructs. Reply with ONLY the replacement code for the selection — no explanation, no code fences, nothing before or after.',
+  'Keep the indentation of the original. If the selection is empty, reply with the code to insert at the cursor.',
+].join('\n')
+
+function inlineQuestion({ path, selection, before, after, instruction }: InlineEditInput): string {
+  const language = extname(path).slice(1) || 'text'
+  return [
+    `File ${path} (${language}).`,
+    `Code before the selection:\n${before.slice(-4_000)}`,
+    `<<<SELECTION\n${selection}\nSELECTION>>>`,
+    `Code after the selection:\n${after.slice(0, 2_000)}`,
+    `Instruction: ${instruction}`,
+  ].join('\n\n')
+}

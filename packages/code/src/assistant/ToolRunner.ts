@@ -1,0 +1,172 @@
+import { defaultRedactor, isWindows, messageOf, numberIn, textIn } from '@velmora/ground'
+import type { JsonRecord } from '@velmora/ground/json'
+import type { Workspace } from '../files/Workspace.ts'
+import type { CodeToolCall } from '../models/conversation.ts'
+import { plain } from '../run/plain.ts'
+import type { Runner } from '../run/Runner.ts'
+import type { CodeToolStep } from '../types/index.ts'
+import { clip3 } from './clip.ts'
+import { editText } from './editText.ts'
+import type { OpenRequest } from './OpenRequests.ts'
+
+const COMMAND_MS = 300_000
+const MAX_FILE_TEXT = 24_000
+const MAX_MATCHES = 200
+const MAX_PROBLEM = 300
+
+interface Collaborators {
+  readonly request: OpenRequest
+  /** The project in which the request began, whichever is open now. */
+  readonly workspace: Workspace
+  readonly runner: Pick<Runner, 'collect'>
+  /** Lets the user's plug-ins work on a file that was changed. */
+  readonly saved: (path: string) => void
+  /** Commands run without asking. */
+  readonly autoRun: boolean
+}
+
+type Tell = (step: Omit<CodeToolStep, 'id' | 'name' | 'output'> & { readonly output?: string }) => void
+type Tool = (args: JsonRecord, tell: Tell, id: string) => Promise<string>
+
+/** Runs the agent's tools within one request. Each tells the user what it does and gives what the model reads. */
+export class ToolRunner {
+  readonly #with: Collaborators
+  readonly #tools: Readonly<Record<string, Tool>> = {
+    list_files: (args, tell) => this.#list(textIn(args, 'dir'), tell),
+    read_file: (args, tell) => this.#read(this.#pathIn(args), args, tell),
+    search: (args, tell) => this.#search(textIn(args, 'query'), args.regex === true, tell),
+    edit_file: (args, tell) => this.#edit(this.#pathIn(args), args, tell),
+    write_file: (args, tell) => this.#write(this.#pathIn(args), args, tell),
+    run_command: (args, tell, id) => this.#command(textIn(args, 'command').trim(), tell, id),
+  }
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  /** A failure is for the model to deal with. One of a call that was cut off never runs. */
+  async run({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {
+    const tell: Tell = step => {
+      this.#with.request.tell({ t: 'tool', tool: { id, name, output: null, ...step } })
+    }
+    try {
+      if (isCut) throw new Error('The call was too long and was cut off. Make the change in smaller steps.')
+      const tool = Object.hasOwn(this.#tools, name) ? this.#tools[name] : undefined
+      if (!tool) throw new Error(`There is no tool called ${name}.`)
+      return await tool(args, tell, id)
+    } catch (error) {
+      const message = messageOf(error)
+      tell({ title: name.replace('_', ' '), state: 'failed', output: message.slice(0, MAX_PROBLEM) })
+      return `Error: ${message}`
+    }
+  }
+
+  async #list(dir: string, tell: Tell): Promise<string> {
+    const title = `List ${dir || 'the project'}`
+    tell({ title, state: 'running' })
+    const entries = await this.#with.workspace.list(dir)
+    tell({ title, state: 'done', output: `${entries.length} items` })
+    return entries.map(({ path, kind }) => (kind === 'dir' ? `${path}/` : path)).join('\n') || '(empty)'
+  }
+
+  async #read(path: string, args: JsonRecord, tell: Tell): Promise<string> {
+    const about = { title: `Read ${path}`, path }
+    tell({ ...about, state: 'running' })
+    const text = await this.#with.workspace.readText(path)
+    if (text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
+    const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
+    const last = Math.max(0, numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY)
+    const lines = text.split('\n').slice(first - 1, last)
+    tell({ ...about, state: 'done', output: `${lines.length} lines` })
+    const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}  ${line}`)
+    return clip3(numbered.join('\n'), MAX_FILE_TEXT)
+  }
+
+  async #search(query: string, regex: boolean, tell: Tell): Promise<string> {
+    const title = `Search “${query}”`
+    tell({ title, state: 'running' })
+    const { matches } = await this.#with.workspace.search(query, { regex })
+    tell({ title, state: 'done', output: `${matches.length} matches` })
+    const lines = matches
+      .slice(0, MAX_MATCHES)
+      .map(({ path, line, text }) => `${path}:${line}: ${text.trim()}`)
+    return clip3(lines.join('\n') || 'No matches.')
+  }
+
+  async #edit(path: string, args: JsonRecord, tell: Tell): Promise<string> {
+    const { workspace, request, saved } = this.#with
+    const about = { title: `Edit ${path}`, path }
+    tell({ ...about, state: 'running' })
+    const newText = requiredText(args, 'new_text')
+    const before = await workspace.readText(path)
+    if (before === null)
+      throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
+    const after = editText(path, before, textIn(args, 'old_text'), newText)
+    await workspace.write(path, after)
+    request.tell({ t: 'edit', path, before, after })
+    const change = lineFeeds(after) - lineFeeds(before)
+    const output = change === 0 ? 'changed' : `${change > 0 ? '+' : ''}${change} lines`
+    tell({ ...about, state: 'done', output })
+    saved(path)
+    return `Edited ${path}.`
+  }
+
+  async #write(path: string, args: JsonRecord, tell: Tell): Promise<string> {
+    const { workspace, request, saved } = this.#with
+    tell({ title: `Write ${path}`, path, state: 'running' })
+    const content = requiredText(args, 'content')
+    const before = await workspace.readText(path)
+    if (before === null && (await workspace.exists(path)))
+      throw new Error(`${path} exists but is not text (or is too large), so it was not replaced.`)
+    await workspace.write(path, content)
+    request.tell({ t: 'edit', path, before, after: content })
+    const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
+    tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
+    saved(path)
+    return `${before === null ? 'Created' : 'Wrote'} ${path}.`
+  }
+
+  async #command(command: string, tell: Tell, id: string): Promise<string> {
+    const { workspace, request, runner, autoRun } = this.#with
+    const title = `Run ${command}`
+    if (command === '') throw new Error('No command given.')
+    if (isWindows() && /[\r\n]/.test(command))
+      throw new Error('On Windows a command must be one line; join steps with &&.')
+    if (!autoRun) {
+      tell({ title, state: 'needs_approval' })
+      if (!(await request.approval(id))) {
+        tell({ title, state: 'denied', output: 'You said no.' })
+        return 'The user declined to run this command. Do not run it again; continue another way or explain what they can run themselves.'
+      }
+    }
+    tell({ title, state: 'running' })
+    const { code, output, timedOut } = await runner.collect(
+      command,
+      workspace.root,
+      COMMAND_MS,
+      request.signal,
+      `Agent: ${command}`,
+    )
+    const end = timedOut ? 'stopped after 5 minutes' : `exit ${code ?? '?'}`
+    tell({ title, state: code === 0 ? 'done' : 'failed', output: end })
+    const note = timedOut ? ' (stopped after 5 minutes)' : ''
+    return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output)))}`
+  }
+
+  /** As the editor names the file, whichever way the model does. */
+  #pathIn(args: JsonRecord): string {
+    const { workspace } = this.#with
+    return workspace.rel(workspace.resolve(textIn(args, 'path')))
+  }
+}
+
+/** A call that lacks it was cut off or misunderstood; an empty text would delete what is there. */
+function requiredText(args: JsonRecord, name: string): string {
+  const text = args[name]
+  if (typeof text !== 'string') throw new Error(`"${name}" is missing. Nothing was changed.`)
+  return text
+}
+
+function lineFeeds(text: string): number {
+  return text.split('\n').length - 1
+}

@@ -1,0 +1,73 @@
+import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
+import { relPath } from '../inputs.ts'
+import type { Answers } from '../operations.ts'
+import type { Plugins } from '../plugins/Plugins.ts'
+import type { Workspace } from './Workspace.ts'
+
+interface Collaborators {
+  /** The open project, or a refusal. */
+  readonly need: () => Workspace
+  readonly plugins: Pick<Plugins, 'runOnSave'>
+  readonly reveal: (path: string) => Promise<void>
+}
+
+type FileOperation =
+  'list' | 'files' | 'read' | 'write' | 'create' | 'rename' | 'remove' | 'reveal' | 'search'
+
+const MAX_CONTENT = 5_000_000
+
+/** The files of the open project. Whether there is one is asked before the fields are looked at, except for `write`. */
+export function fileOperations({ need, plugins, reveal }: Collaborators): Answers<FileOperation> {
+  return {
+    list(input) {
+      const { dir } = record2(input, 'The folder', ['dir'])
+      return need().list(relPath(dir, 'The folder'))
+    },
+    files: () => need().files(),
+    read(input) {
+      const { path } = record2(input, 'The file', ['path'])
+      return need().read(relPath(path))
+    },
+    async write(input) {
+      const fields = record2(input, 'The file', ['path', 'content'])
+      const path = relPath(fields.path)
+      const content = contentOf(fields.content)
+      const workspace = need()
+      const mtime = await workspace.write(path, content)
+      const hook = await plugins.runOnSave(workspace, workspace.rel(workspace.resolve(path)))
+      return { mtime, ranOnSave: hook?.name ?? null }
+    },
+    create(input) {
+      const { path, kind } = record2(input, 'The new item', ['path', 'kind'])
+      return need().create(relPath(path), oneOf(kind, 'The kind', ['file', 'dir']))
+    },
+    async rename(input) {
+      const { from, to } = record2(input, 'The rename', ['from', 'to'])
+      await need().rename(relPath(from), relPath(to))
+      return null
+    },
+    async remove(input) {
+      const { path } = record2(input, 'The item', ['path'])
+      await need().remove(relPath(path))
+      return null
+    },
+    async reveal(input) {
+      const { path } = record2(input, 'The item', ['path'])
+      await reveal(need().resolve(relPath(path)))
+      return null
+    },
+    search(input) {
+      const fields = record2(input, 'The search', ['query', 'regex', 'caseSensitive'])
+      const workspace = need()
+      const query = str(fields.query, 'The search', { max: 500, trim: false })
+      const options = { regex: fields.regex === true, caseSensitive: fields.caseSensitive === true }
+      return workspace.search(query, options)
+    },
+  }
+}
+
+function contentOf(value: unknown): string {
+  if (typeof value !== 'string' || value.length > MAX_CONTENT)
+    throw new InvalidInput('The file content must be text under 5 MB.')
+  return value
+}

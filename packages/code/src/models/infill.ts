@@ -1,0 +1,77 @@
+import { textIn } from '@velmora/ground'
+import type { LocalTarget } from './conversation.ts'
+import { bearer, LOCAL, messageIn, NO_THINKING, wholeAnswer } from './localModel.ts'
+import { parseRecord, post, ServiceRefusal } from './request.ts'
+import { stripThink } from './thinking.ts'
+
+export interface Infill {
+  readonly text: string
+  /** Whether the model can fill in by itself, and not only when it is asked to in words. */
+  readonly infillWorked: boolean
+}
+
+/** What a local model would write between two texts. */
+export async function infill(
+  target: LocalTarget,
+  prefix: string,
+  suffix: string,
+  signal: AbortSignal,
+  canInfill: boolean,
+): Promise<Infill> {
+  const filled = canInfill ? await fillIn(target, prefix, suffix, signal) : undefined
+  if (filled !== undefined) return { text: filled, infillWorked: true }
+  return { text: await askInWords(target, prefix, suffix, signal), infillWorked: false }
+}
+
+/** Nothing when the server can't do that for this model. */
+async function fillIn(
+  target: LocalTarget,
+  prefix: string,
+  suffix: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const body = {
+    input_prefix: prefix,
+    input_suffix: suffix,
+    n_predict: 96,
+    temperature: 0.1,
+    top_k: 40,
+    stop: ['\n\n\n'],
+    cache_prompt: true,
+  }
+  try {
+    const url = `${target.baseUrl.replace(/\/v1$/, '')}/infill`
+    const response = await post(LOCAL, url, bearer(target), body, signal)
+    return textIn(parseRecord(await response.text()) ?? {}, 'content')
+  } catch (error) {
+    if (signal.aborted) throw error
+    return undefined
+  }
+}
+
+const INSTRUCTIONS =
+  'You complete code. Reply with ONLY the text that goes at <CURSOR> — no explanation, no code fences, no repetition of the text around it. Keep it short: finish the current line or the next few lines.'
+
+async function askInWords(
+  target: LocalTarget,
+  prefix: string,
+  suffix: string,
+  signal: AbortSignal,
+): Promise<string> {
+  const body = {
+    messages: [
+      { role: 'system', content: INSTRUCTIONS },
+      { role: 'user', content: `${prefix.slice(-3_000)}<CURSOR>${suffix.slice(0, 1_200)}` },
+    ],
+    max_tokens: 80,
+    temperature: 0.1,
+    ...NO_THINKING,
+  }
+  try {
+    const answer = await wholeAnswer(target, body, signal)
+    return stripThink(textIn(messageIn(answer), 'content')).replace(/^```\w*\n?|```$/g, '')
+  } catch (error) {
+    if (error instanceof ServiceRefusal) return ''
+    throw error
+  }
+}

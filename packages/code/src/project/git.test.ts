@@ -1,0 +1,92 @@
+import { execFileSync } from 'node:child_process'
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { gitCommit, gitOriginal, gitStatus, readStatus } from './git.ts'
+
+beforeEach(() => {
+  // Neither this computer's settings nor its user count.
+  for (const role of ['AUTHOR', 'COMMITTER']) {
+    vi.stubEnv(`GIT_${role}_NAME`, 'Test')
+    vi.stubEnv(`GIT_${role}_EMAIL`, 'test@example.com')
+  }
+  vi.stubEnv('GIT_CONFIG_GLOBAL', '/dev/null')
+  return () => vi.unstubAllEnvs()
+})
+
+function repository() {
+  const root = temporaryFolder()
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: root, stdio: 'pipe' }).toString()
+  git('init', '-q', '-b', 'main')
+  return { root, git, write: (name: string, text: string) => writeFileSync(join(root, name), text) }
+}
+
+test('a repository tells its branch and every kind of change', async () => {
+  const { root, git, write } = repository()
+  expect(await gitStatus(root)).toEqual({ branch: 'main', ahead: 0, behind: 0, changes: [] })
+  for (const name of ['edited', 'gone', 'old name', 'staged']) write(name, `${name}\n`.repeat(20))
+  await gitCommit(root, 'First "quoted" $(touch pwned)')
+  expect(git('log', '--format=%s').trim()).toBe('First "quoted" $(touch pwned)')
+  expect(existsSync(join(root, 'pwned'))).toBe(false)
+
+  write('edited', 'new')
+  rmSync(join(root, 'gone'))
+  git('mv', 'old name', 'new name')
+  write('added é', '')
+  git('add', 'added é')
+  write('a -> b.txt', '')
+  const status = await gitStatus(root)
+  expect(Object.fromEntries(status?.changes.map(({ path, status }) => [path, status]) ?? [])).toEqual({
+    edited: 'modified',
+    gone: 'deleted',
+    'new name': 'renamed',
+    'added é': 'added',
+    'a -> b.txt': 'untracked',
+  })
+  expect(await gitOriginal(root, 'gone')).toBe('gone\n'.repeat(20))
+  expect(await gitOriginal(root, 'a -> b.txt')).toBeNull()
+  await gitCommit(root, 'Second')
+  await expect(gitCommit(root, 'Third')).rejects.toThrow('nothing to commit')
+})
+
+test('a folder without a repository has no status', async () => {
+  const root = temporaryFolder()
+  expect(await gitStatus(root)).toBeNull()
+  mkdirSync(join(root, '.git'))
+  expect(await gitStatus(root)).toBeNull()
+  expect(await gitOriginal(root, 'a')).toBeNull()
+})
+
+test('looking at a repository runs no program that it names', async () => {
+  const { root, git, write } = repository()
+  write('watch', '#!/bin/sh\ntouch pwned\n')
+  chmodSync(join(root, 'watch'), 0o755)
+  git('config', 'core.fsmonitor', './watch')
+  expect(await gitStatus(root)).toMatchObject({ branch: 'main' })
+  await gitCommit(root, 'All')
+  expect(existsSync(join(root, 'pwned'))).toBe(false)
+})
+
+test('the header tells how far two branches are apart', () => {
+  expect(readStatus('## main...origin/main [ahead 2, behind 1]\n')).toMatchObject({
+    branch: 'main',
+    ahead: 2,
+    behind: 1,
+  })
+  expect(readStatus('## HEAD (no branch)\n').branch).toBe('HEAD (no branch)')
+})
+
+test.each([
+  ['MM', 'modified'],
+  ['AM', 'added'],
+  [' D', 'deleted'],
+  ['C ', 'added'],
+  ['UU', 'conflict'],
+  ['DU', 'conflict'],
+  ['AA', 'conflict'],
+  ['DD', 'conflict'],
+  [' T', 'modified'],
+])('the pair "%s" means %s', (pair, status) => {
+  expect(readStatus(`## main\n${pair} a\n`).changes).toEqual([{ path: 'a', status }])
+})

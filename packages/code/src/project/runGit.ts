@@ -1,0 +1,79 @@
+import { ChildProgram, messageOf, within } from '@velmora/ground'
+
+const TIME_MS = 15_000
+/** Git needs a moment to take its locks away; one that stays would block the repository. */
+const GRACE_MS = 2_000
+const MAX_OUTPUT = 16 * 1024 * 1024
+
+export interface GitResult {
+  /** Git ran, succeeded, and kept to the limits. */
+  readonly ok: boolean
+  readonly out: string
+  readonly err: string
+}
+
+/** Runs the user's git without a shell. */
+export async function git(folder: string, args: readonly string[], limitMs = TIME_MS): Promise<GitResult> {
+  const streams = { out: new Output(), err: new Output() }
+  const result = (ok: boolean) => ({ ok, out: streams.out.text, err: streams.err.text })
+  let program: ChildProgram | undefined
+  const hear = (output: Output) => (bytes: Buffer) => {
+    // One that writes this much is not worth waiting for.
+    if (!output.add(bytes)) void program?.end(GRACE_MS)
+  }
+  try {
+    program = await ChildProgram.start({
+      file: 'git',
+      args: ['-c', 'core.quotepath=off', ...args],
+      cwd: folder,
+      env: gitEnvironment(process.env),
+      onOutput: hear(streams.out),
+      onErrorOutput: hear(streams.err),
+    })
+  } catch (error) {
+    return { ok: false, out: '', err: messageOf(error) }
+  }
+  // Nobody answers its questions.
+  program.closeInput()
+  // Its exit alone doesn't say that all it wrote has arrived.
+  await within(program.closed, limitMs)
+  const isLate = program.running
+  if (isLate) await program.end(GRACE_MS)
+  const { code } = await program.exited
+  return result(code === 0 && !isLate && !streams.out.full && !streams.err.full)
+}
+
+/**
+ * An unpacked download can name any program as its file watcher, and git would run it. A status that only looks takes
+ * no lock, so that it never stands in the way of the user's own git.
+ */
+function gitEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const count = Number(env.GIT_CONFIG_COUNT) || 0
+  return {
+    ...env,
+    GIT_OPTIONAL_LOCKS: '0',
+    GIT_CONFIG_COUNT: String(count + 1),
+    [`GIT_CONFIG_KEY_${count}`]: 'core.fsmonitor',
+    [`GIT_CONFIG_VALUE_${count}`]: 'false',
+  }
+}
+
+class Output {
+  readonly #pieces: Buffer[] = []
+  #length = 0
+
+  get full(): boolean {
+    return this.#length > MAX_OUTPUT
+  }
+
+  get text(): string {
+    return Buffer.concat(this.#pieces).toString('utf8')
+  }
+
+  /** Whether there was room for it. */
+  add(bytes: Buffer): boolean {
+    this.#length += bytes.length
+    if (!this.full) this.#pieces.push(bytes)
+    return !this.full
+  }
+}

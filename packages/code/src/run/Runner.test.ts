@@ -1,0 +1,133 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { until } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RunEvent } from '../types/index.ts'
+import { plain } from './plain.ts'
+import { Runner } from './Runner.ts'
+import { shellFor } from './shellFor.ts'
+
+// The user's own start-up files would take their time.
+beforeEach(() => void vi.stubEnv('SHELL', '/bin/sh'))
+afterEach(() => void vi.unstubAllEnvs())
+
+function start() {
+  const events: RunEvent[] = []
+  const folder = temporaryFolder()
+  return { events, folder, runner: new Runner(event => events.push(event)) }
+}
+
+const isGone = (pid: string) => {
+  try {
+    // A process that nobody has asked about yet still has its id.
+    return readFileSync(`/proc/${Number(pid)}/stat`, 'utf8').includes(') Z')
+  } catch {
+    return true
+  }
+}
+
+test('a command tells its start, its output in batches, and its end', async () => {
+  const { runner, events, folder } = start()
+  const { runId, completion } = runner.start(
+    'for i in 1 2 3; do printf $i; done; printf é >&2; exit 3',
+    folder,
+  )
+  expect(runId).toMatch(/^run_[0-9a-f]{12}$/)
+  const { code, output } = await completion
+  expect(code).toBe(3)
+  expect([...output].sort().join('')).toBe('123é')
+  const command = 'for i in 1 2 3; do printf $i; done; printf é >&2; exit 3'
+  expect(events).toEqual([
+    { runId, t: 'start', command, label: command, cwd: folder },
+    { runId, t: 'data', data: output },
+    { runId, t: 'exit', code: 3, ms: expect.any(Number) },
+  ])
+})
+
+test('a shell that is missing ends the run once, with the reason', async () => {
+  vi.stubEnv('SHELL', '/no/such/shell')
+  const { runner, events, folder } = start()
+  const { code, output } = await runner.start('ls', folder, 'List').completion
+  expect(code).toBeNull()
+  expect(output).toContain('/no/such/shell')
+  expect(events.map(({ t }) => t)).toEqual(['start', 'data', 'exit'])
+  expect(events[0]).toMatchObject({ label: 'List' })
+})
+
+test('a command takes input, also none when it has ended', async () => {
+  const { runner, folder } = start()
+  const { runId, completion } = runner.start('read line; echo "got $line"', folder)
+  await runner.input(runId, 'hello\n')
+  expect((await completion).output).toBe('got hello\n')
+  await runner.input(runId, 'more\n')
+  await runner.kill(runId)
+})
+
+test('stopping reaches everything that a command started', async () => {
+  const { runner, folder } = start()
+  const script = `sh -c 'sh -c "echo \\$\\$ > deep; sleep 60" & sleep 60' & sleep 60`
+  const { runId, completion } = runner.start(script, folder)
+  const deep = join(folder, 'deep')
+  await until(() => existsSync(deep) && readFileSync(deep, 'utf8') !== '', 10_000)
+  await runner.kill(runId)
+  expect((await completion).code).toBeNull()
+  expect(await until(() => isGone(readFileSync(deep, 'utf8')), 5_000)).toBe(true)
+})
+
+test('a limited command ends soon after its time, even one that refuses to', async () => {
+  const { runner, events, folder } = start()
+  // The second process leaves the group and holds the output open.
+  const stubborn = `trap '' TERM; setsid sleep 30 & while :; do sleep 1; done`
+  const began = performance.now()
+  expect(await runner.collect(stubborn, folder, 300)).toMatchObject({ code: null, timedOut: true })
+  expect(performance.now() - began).toBeLessThan(12_000)
+  expect(events.filter(({ t }) => t === 'exit')).toHaveLength(1)
+})
+
+test('a signal ends a command, also before it starts', async () => {
+  const { runner, events, folder } = start()
+  const controller = new AbortController()
+  const run = runner.collect('sleep 60', folder, 60_000, controller.signal)
+  controller.abort()
+  expect(await run).toMatchObject({ code: null, timedOut: false })
+  const before = events.length
+  await expect(runner.collect('touch file', folder, 60_000, controller.signal)).rejects.toThrow()
+  expect(events).toHaveLength(before)
+})
+
+test('endless output leaves the program free, and its end is kept', async () => {
+  const { runner, events, folder } = start()
+  let longest = 0
+  let last = performance.now()
+  const clock = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }, 5)
+  const { output } = await runner.collect('yes 1234567', folder, 1_000)
+  clearInterval(clock)
+  expect(output).toHaveLength(200_000)
+  const batches = events.flatMap(event => (event.t === 'data' ? [event.data.length] : []))
+  expect(Math.max(...batches)).toBeLessThan(400_000)
+  expect(longest).toBeLessThan(500)
+})
+
+test('output for a model has no colours, links or redrawn lines', () => {
+  const link = '\x1b]8;;http://x\x1b\\FAIL a\x1b]8;;\x1b\\'
+  expect(plain(`\x1b[1;31mred\x1b[0m ${link}\nFAIL b\n\x1b]0;title\x07end`)).toBe('red FAIL a\nFAIL b\nend')
+  expect(plain('10%\r50%\rdone\r\n')).toBe('10%\n50%\ndone\r\n')
+})
+
+test('each system has its own shell', () => {
+  const platform = (name: NodeJS.Platform) => vi.spyOn(process, 'platform', 'get').mockReturnValue(name)
+  vi.stubEnv('SHELL', '')
+  vi.stubEnv('ComSpec', '')
+  const windows = platform('win32')
+  expect(shellFor('echo "a b"')).toEqual({
+    file: 'cmd.exe',
+    args: ['/d', '/s', '/c', '"echo "a b""'],
+    verbatim: true,
+  })
+  windows.mockRestore()
+  expect(shellFor('ls').args).toEqual(['-lc', 'ls'])
+})

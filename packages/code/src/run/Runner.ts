@@ -1,0 +1,137 @@
+import { randomBytes } from 'node:crypto'
+import { ChildProgram, messageOf, within } from '@velmora/ground'
+import type { RunEvent } from '../types/index.ts'
+import { CommandOutput } from './CommandOutput.ts'
+import { shellFor } from './shellFor.ts'
+
+const GRACE_MS = 5_000
+
+export interface RunResult {
+  /** None when a signal ended the command, or when it could not start. */
+  readonly code: number | null
+  /** The last 200,000 characters that it wrote. */
+  readonly output: string
+}
+
+export interface CollectedRun extends RunResult {
+  readonly timedOut: boolean
+}
+
+export interface Run {
+  readonly runId: string
+  /** Never fails. */
+  readonly completion: Promise<RunResult>
+}
+
+interface ActiveRun {
+  /** None when it could not start. */
+  readonly program: Promise<ChildProgram | undefined>
+  /** Ends the run now, whoever still holds its output open. */
+  readonly giveUp: () => void
+}
+
+/** Runs command lines in the user's shell and tells what they do. */
+export class Runner {
+  readonly #emit: (event: RunEvent) => void
+  readonly #runs = new Map<string, ActiveRun>()
+
+  constructor(emit: (event: RunEvent) => void) {
+    this.#emit = emit
+  }
+
+  start(command: string, cwd: string, label = command): Run {
+    const runId = `run_${randomBytes(6).toString('hex')}`
+    const began = performance.now()
+    const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
+    this.#emit({ runId, t: 'start', command, label, cwd })
+    const program = startShell(command, cwd, output)
+    const givenUp = new Promise<null>(resolve => {
+      this.#runs.set(runId, { program, giveUp: () => resolve(null) })
+    })
+    const end = async (): Promise<RunResult> => {
+      const code = await Promise.race([program.then(codeOf), givenUp])
+      output.end()
+      this.#runs.delete(runId)
+      this.#emit({ runId, t: 'exit', code, ms: Math.round(performance.now() - began) })
+      return { code, output: output.tail }
+    }
+    return { runId, completion: end() }
+  }
+
+  /** Writes to the command's standard input, if it still runs. */
+  async input(runId: string, text: string): Promise<void> {
+    const program = await this.#runs.get(runId)?.program
+    program?.write(text)
+  }
+
+  /** Asks the command and everything that it started to end. */
+  async kill(runId: string): Promise<void> {
+    const program = await this.#runs.get(runId)?.program
+    program?.ask()
+  }
+
+  async killAll(): Promise<void> {
+    await Promise.all([...this.#runs.keys()].map(runId => this.kill(runId)))
+  }
+
+  /** Runs a command to its end, which comes soon after the time is over or the signal fires, whatever it does. */
+  async collect(
+    command: string,
+    cwd: string,
+    limitMs: number,
+    signal?: AbortSignal,
+    label?: string,
+  ): Promise<CollectedRun> {
+    signal?.throwIfAborted()
+    const { runId, completion } = this.start(command, cwd, label)
+    let timedOut = false
+    const stop = () => void this.#end(runId, completion)
+    const timer = setTimeout(() => {
+      timedOut = true
+      stop()
+    }, limitMs)
+    signal?.addEventListener('abort', stop)
+    try {
+      return { ...(await completion), timedOut }
+    } finally {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', stop)
+    }
+  }
+
+  async #end(runId: string, completion: Promise<RunResult>): Promise<void> {
+    const run = this.#runs.get(runId)
+    await this.kill(runId)
+    if ((await within(completion, GRACE_MS)) !== 'timeout') return
+    run?.giveUp()
+    await (await run?.program)?.end()
+  }
+}
+
+/** Gives nothing when the shell can't start; the output then says why. */
+async function startShell(
+  command: string,
+  cwd: string,
+  output: CommandOutput,
+): Promise<ChildProgram | undefined> {
+  try {
+    const program = await ChildProgram.start({
+      ...shellFor(command),
+      cwd,
+      env: { ...process.env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      onOutput: output.stream(),
+      onErrorOutput: output.stream(),
+    })
+    output.source = program
+    return program
+  } catch (error) {
+    output.add(`\r\n${messageOf(error)}\r\n`)
+    return undefined
+  }
+}
+
+async function codeOf(program: ChildProgram | undefined): Promise<number | null> {
+  if (!program) return null
+  await program.closed
+  return (await program.exited).code
+}

@@ -1,0 +1,33 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { CodeService, type LocalModels } from '@velmora/code'
+import { anthropicKey } from '../account/anthropicKey.ts'
+import type { AppContext } from '../app/AppContext.ts'
+import type { ServicePart } from '../services/ServicePart.ts'
+
+/** The code workspace, whose assistant can use the models on this computer. */
+export function codePart({ platform, services, window }: AppContext, ai: LocalModels): ServicePart {
+  const { paths, secrets, log, engine } = services
+  const service = new CodeService({
+    file: join(paths.userData, 'code.json'),
+    projectsDir: join(homedir(), 'Velmora Projects'),
+    ai,
+    anthropicKey: () => anthropicKey(secrets),
+    pickFolder: title => platform.dialogs.pickFolder({ title, mayCreate: true }, window.get()),
+    reveal: path => platform.desktop.showInFolder(path),
+    aiEvent: event => window.send({ type: 'code.ai', event }),
+    runEvent: event => window.send({ type: 'code.run', event }),
+    log,
+  })
+  return {
+    name: 'code',
+    service,
+    bridge: () => ({ code: (operation, input) => service.handle(operation, input) }),
+    // Whoever stops all automation means the assistant too.
+    attach: () =>
+      engine.subscribe(event => {
+        if (event.type === 'automation.changed' && !event.enabled) service.stopAssistant()
+      }),
+    stop: () => service.shutdown(),
+  }
+}
