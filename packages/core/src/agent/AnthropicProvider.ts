@@ -51,7 +51,7 @@ export class AnthropicProvider implements ModelProvider {
     return {
       ok: false,
       reason:
-        'No Anthropic API key is set. Add one in Settings → Model (it is stored in your system keychain), then resume.',
+        'No Anthropic API key is set. Add one in Settings → Account and AI (it is stored in your system keychain), then resume.',
     }
   }
 
