@@ -1,6 +1,6 @@
 import type { ModelView } from '../../src/shared/bridge/index.ts'
 
-/** Whose logo stands for a model; the pictures are in logos.css. */
+/** Whose logo stands for a model; `PublisherLogo` has the pictures. */
 export type Maker = 'velmora' | 'qwen' | 'gemma' | 'ibm' | 'mistral' | 'openai' | 'liquid'
 
 const MAKERS: readonly (readonly [idPrefix: string, maker: Maker])[] = [

@@ -8,7 +8,14 @@ import { freeDiskBytes } from './freeDiskBytes.ts'
 import { hashFileInto } from './hashFile.ts'
 import { fileSize, PartialFile } from './PartialFile.ts'
 import { type DownloadProgress, ProgressMeter } from './ProgressMeter.ts'
-import { checkDownloadUrl, type DownloadFetch, parseRetryAfter, requestFile } from './requestFile.ts'
+import { quickFetch } from './quickFetch.ts'
+import {
+  checkDownloadUrl,
+  type DownloadFetch,
+  type DownloadResponse,
+  parseRetryAfter,
+  requestFile,
+} from './requestFile.ts'
 import { StallGuard } from './StallGuard.ts'
 
 export interface DownloaderOptions {
@@ -53,7 +60,7 @@ const DEFAULTS: DownloaderOptions = {
   maxRetryAfterMs: 300_000,
   userAgent: 'Velmora-models/0.1',
   progressIntervalMs: 250,
-  fetch: (url, init) => fetch(url, init),
+  fetch: quickFetch,
   statfs: freeDiskBytes,
 }
 /** An attempt that gained this much counts as progress. */
@@ -172,7 +179,7 @@ export class Downloader {
     }
   }
 
-  async #receive(job: Job, response: Response, { hash, have, guard }: Attempt): Promise<void> {
+  async #receive(job: Job, response: DownloadResponse, { hash, have, guard }: Attempt): Promise<void> {
     const { part, size, meter } = job
     const resumes = await this.#resumes(response, have, part)
     if (!response.body) throw interrupted('The server sent no body.')
@@ -197,7 +204,7 @@ export class Downloader {
   }
 
   /** Whether the answer continues what is here, rather than sending all of it. */
-  async #resumes(response: Response, have: number, part: PartialFile): Promise<boolean> {
+  async #resumes(response: DownloadResponse, have: number, part: PartialFile): Promise<boolean> {
     const { status, headers } = response
     if (status === 200) return false
     if (status === 206) {

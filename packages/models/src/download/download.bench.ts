@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { copyFile, open, rm } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { median, type Report } from '../../../../test/support/benchmark.ts'
@@ -45,13 +45,13 @@ export default async function bench(report: Report): Promise<void> {
     })
 
     const dest = join(folder, 'arrived.gguf')
-    const copying = await time(() => copy(file, dest), dest)
+    const copying = await time(() => copy(url, dest), dest)
     const download = () => new Downloader().download({ url, dest, sha256, size: SIZE })
     const downloading = await time(download, dest)
     report({
       name: 'download 1 GiB from this computer, and check it',
       value: `${Math.round(downloading)} ms`,
-      against: `at most twice a plain copy's ${Math.round(copying)} ms`,
+      against: `at most twice curl's ${Math.round(copying)} ms for a plain copy`,
     })
   } finally {
     host.kill()
@@ -66,9 +66,9 @@ async function fill(path: string): Promise<void> {
   await file.close()
 }
 
-/** Safe on the disk, as a download is. */
-async function copy(from: string, to: string): Promise<void> {
-  await copyFile(from, to)
+/** Unchecked, but safe on the disk, as a download is. */
+async function copy(url: string, to: string): Promise<void> {
+  execFileSync('curl', ['--silent', '--output', to, url])
   const file = await open(to, 'r+')
   await file.sync()
   await file.close()

@@ -1,6 +1,14 @@
 import { DownloadError } from './DownloadError.ts'
 
-/** As much of `fetch` as a download needs. */
+/** As much of a `Response` as a download needs. */
+export interface DownloadResponse {
+  readonly status: number
+  /** By their names in lower case. */
+  readonly headers: { get(name: string): string | null }
+  readonly body: (AsyncIterable<Uint8Array> & { cancel(): Promise<unknown> }) | null
+}
+
+/** As much of `fetch`. */
 export type DownloadFetch = (
   url: string,
   init: {
@@ -8,7 +16,7 @@ export type DownloadFetch = (
     readonly redirect: 'manual'
     readonly signal: AbortSignal
   },
-) => Promise<Response>
+) => Promise<DownloadResponse>
 
 interface FileRequest {
   readonly url: string
@@ -20,7 +28,7 @@ interface FileRequest {
 const MAX_REQUESTS = 10
 
 /** Asks for a file wherever it was moved to, as long as the way there is safe. */
-export async function requestFile({ url, headers, signal, fetch }: FileRequest): Promise<Response> {
+export async function requestFile({ url, headers, signal, fetch }: FileRequest): Promise<DownloadResponse> {
   let address = url
   for (let request = 0; request < MAX_REQUESTS; request++) {
     const response = await fetch(address, { headers, redirect: 'manual', signal })

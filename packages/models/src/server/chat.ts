@@ -1,3 +1,4 @@
+import type { LocalEndpoint } from '@velmora/core/types'
 import { fetchWith, messageOf } from '@velmora/ground'
 import { type ChatChunk, parseChatStream } from './chatStream.ts'
 import { EngineError } from './EngineError.ts'
@@ -10,14 +11,6 @@ export interface InferenceRequest {
   readonly topP?: number
   readonly stop?: readonly string[]
   readonly seed?: number
-}
-
-/** How to reach a model that runs on this computer. Port and key change with each launch, so ask for it each time. */
-export interface LocalEndpoint {
-  readonly baseUrl: string
-  readonly apiKey: string
-  readonly model: string
-  readonly context: number
 }
 
 /** The platform's own client gives up after five minutes, while a slow model is still reading the question. */

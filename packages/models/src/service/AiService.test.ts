@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -269,7 +269,7 @@ describe('The models folder', () => {
       await expect(ai.setModelsFolder(`${dir}/${inside}`, false)).rejects.toThrow('Choose a folder outside')
     await ai.setModelsFolder(join(dir, 'models'), false)
     const beside = `${dir}-2`
-    onTestFinished(() => void readdirSync(beside))
+    onTestFinished(() => rmSync(beside, { recursive: true }))
     await ai.setModelsFolder(beside, false)
   })
 })

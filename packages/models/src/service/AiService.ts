@@ -1,8 +1,8 @@
+import type { LocalEndpoint } from '@velmora/core/types'
 import { Listeners, type Logger, messageOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import { findModel, catalog as shippedCatalog } from '../catalog/catalog.ts'
 import { detectHardware } from '../hardware/detectHardware.ts'
-import type { LocalEndpoint } from '../server/chat.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
 import type {
   AiStatus,

@@ -34,10 +34,10 @@ export class InstalledModels {
       throw new InvalidInput(`${name} is loaded. Stop it before removing it.`)
     await store.remove(modelId, variantId)
     const { selected } = settings
-    if (selected?.modelId === modelId && selected.variantId === variantId) {
+    // Velmora's own model comes back at once and is to start as before.
+    if (!isOwn && selected?.modelId === modelId && selected.variantId === variantId) {
       settings.selected = undefined
-      // Its sound copy is to start as before.
-      if (!isOwn) settings.autoload = false
+      settings.autoload = false
     }
     log.info(`models: removed ${modelId}:${variantId}`)
     await hardware?.refreshFreeSpace()

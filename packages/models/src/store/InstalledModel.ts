@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { isRecord, numberIn, textIn } from '@velmora/ground'
 
 /** A model file on this computer, under the name that the catalogue gives it. */
@@ -29,8 +30,10 @@ function parseModel(entry: unknown): InstalledModel {
   const sha256 = textIn(entry, 'sha256')
   const sizeBytes = numberIn(entry, 'sizeBytes')
   const [modelId, variantId, file] = ['modelId', 'variantId', 'file'].map(name => textIn(entry, name))
-  if (!modelId || !variantId || !file || sizeBytes === undefined || !/^[0-9a-f]{64}$/.test(sha256))
-    throw new Error('An entry does not name its model and file.')
+  if (!modelId || !variantId || sizeBytes === undefined || !/^[0-9a-f]{64}$/.test(sha256))
+    throw new Error('An entry does not name its model.')
+  // Removing a model deletes its file, which must be no other one.
+  if (!file || basename(file) !== `${sha256}.gguf`) throw new Error('An entry names another file.')
   return {
     modelId,
     variantId,

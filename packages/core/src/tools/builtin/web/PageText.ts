@@ -11,7 +11,14 @@ export class PageText {
   readonly #page: PageParts
   readonly #lengths: Uint32Array
   readonly #isLeftOut: Uint8Array
-  readonly #holdsHeading: Uint8Array
+  readonly #holdsTitle: Uint8Array
+  /** The elements that are furniture unless the page itself stands in them. */
+  readonly #doubtful: number[] = []
+  readonly #mains: number[] = []
+  readonly #articles: number[] = []
+  readonly #headings: number[] = []
+  readonly #firstHeading: number | undefined
+  readonly #lastHeading: number | undefined
 
   static of({ page }: HtmlNode): PageText {
     const text = PageText.#known.get(page) ?? new PageText(page)
@@ -24,10 +31,30 @@ export class PageText {
     this.#page = page
     this.#lengths = new Uint32Array(count)
     this.#isLeftOut = new Uint8Array(count)
-    this.#holdsHeading = new Uint8Array(count)
-    const doubtful = this.#measureTexts()
+    this.#holdsTitle = new Uint8Array(count)
+    this.#measureTexts()
     this.#addUp()
-    this.#leaveOut(doubtful.filter(part => !this.#isPage(part)))
+    this.#leaveOut(this.#doubtful.filter(part => !this.#isPage(part)))
+    const hasText = (part: number) => this.#lengths[part] !== 0
+    this.#firstHeading = this.#headings.find(hasText)
+    this.#lastHeading = this.#headings.findLast(hasText)
+  }
+
+  /** What the page itself names its main part. */
+  get main(): HtmlNode | undefined {
+    const main = this.#mains.find(part => this.#lengths[part])
+    return main === undefined ? undefined : new HtmlNode(this.#page, main)
+  }
+
+  /** The article of a page that has one only. */
+  get onlyArticle(): HtmlNode | undefined {
+    const [article, ...others] = this.#articles.filter(part => this.#lengths[part])
+    return article === undefined || others.length ? undefined : new HtmlNode(this.#page, article)
+  }
+
+  /** Whether all headings of the page stand in an element. */
+  hasHeadings({ position, end }: HtmlNode): boolean {
+    return position <= (this.#firstHeading ?? position) && (this.#lastHeading ?? position) < end
   }
 
   /** How many characters an element holds, without those of the furniture in it. */
@@ -63,40 +90,35 @@ export class PageText {
     return this.#isLeftOut[position] === 1
   }
 
-  /** Gives the elements that are furniture unless the page itself stands in them. */
-  #measureTexts(): readonly number[] {
+  #measureTexts(): void {
     const { html, kinds, kindList, begins, ends } = this.#page
-    const byName = kindList.map(({ tag }) => NAMES.get(tag))
-    const doubtful: number[] = []
+    const roles = kindList.map(({ tag }) => ROLES.get(tag))
     const end = ends[0] ?? 0
     let part = 1
     while (part < end) {
       const kind = kinds[part] ?? TEXT
       const begin = begins[part] ?? 0
-      const named = byName[kind]
+      const role = roles[kind]
       if (kind === TEXT) this.#lengths[part] = lengthBetween(html, begin, ends[part] ?? 0)
-      if (named === 'heading' || kindList[kind]?.tag === 'main') this.#markHolders(part)
-      if (named === 'left out') {
-        this.#isLeftOut[part] = 1
-        part = ends[part] ?? end
-        continue
-      }
-      if (
-        kind !== TEXT &&
-        named !== 'page' &&
-        (named || begin) &&
-        isBoilerplate(new HtmlNode(this.#page, part))
-      )
-        doubtful.push(part)
-      part++
+      else if (role === 'left out') this.#isLeftOut[part] = 1
+      else if (role || begin) this.#note(new HtmlNode(this.#page, part), role)
+      part = role === 'left out' ? (ends[part] ?? end) : part + 1
     }
-    return doubtful
   }
 
-  #markHolders(heading: number): void {
+  #note(node: HtmlNode, role: Role | undefined): void {
+    const { position, tag } = node
+    if (role === 'heading') this.#headings.push(position)
+    if (tag === 'article') this.#articles.push(position)
+    if (tag === 'main' || node.attrs.get('role') === 'main') this.#mains.push(position)
+    if (TITLES.has(tag)) this.#markHolders(position)
+    if (role !== 'page' && isBoilerplate(node)) this.#doubtful.push(position)
+  }
+
+  #markHolders(title: number): void {
     const { parents } = this.#page
-    for (let part = heading; part && !this.#holdsHeading[part]; part = parents[part] ?? 0) {
-      this.#holdsHeading[part] = 1
+    for (let part = title; part && !this.#holdsTitle[part]; part = parents[part] ?? 0) {
+      this.#holdsTitle[part] = 1
     }
   }
 
@@ -107,7 +129,7 @@ export class PageText {
   #isPage(part: number): boolean {
     const { kinds, kindList } = this.#page
     if (this.shareOf({ position: part }) <= 0.5) return false
-    return kindList[kinds[part] ?? TEXT]?.tag === 'form' || this.#holdsHeading[part] === 1
+    return kindList[kinds[part] ?? TEXT]?.tag === 'form' || this.#holdsTitle[part] === 1
   }
 
   /** Whatever an element holds stands behind it, so that from the end on each is complete when it's added. */
@@ -134,13 +156,18 @@ export class PageText {
   }
 }
 
-/** The elements of which the name tells something. */
-const NAMES: ReadonlyMap<string, 'left out' | 'doubtful' | 'heading' | 'page'> = new Map([
+type Role = 'left out' | 'doubtful' | 'heading' | 'page'
+
+/** What the names of some elements tell. */
+const ROLES: ReadonlyMap<string, Role> = new Map([
   ...[...RAW, ...BOILERPLATE, 'title'].map(tag => [tag, 'left out'] as const),
-  ...['form', 'header'].map(tag => [tag, 'doubtful'] as const),
-  ...['h1', 'article'].map(tag => [tag, 'heading'] as const),
+  ...['form', 'header', 'article'].map(tag => [tag, 'doubtful'] as const),
+  ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map(tag => [tag, 'heading'] as const),
   ...['html', 'body', 'main'].map(tag => [tag, 'page'] as const),
 ])
+
+/** What holds one of these and most of the text is no furniture. */
+const TITLES: ReadonlySet<string> = new Set(['h1', 'main', 'article'])
 
 /** The length of a text without the white space at its ends. */
 function lengthBetween(html: string, begin: number, end: number): number {
