@@ -150,8 +150,15 @@ export class SqliteStore extends EngineStore {
     this.db.run('INSERT INTO observations (id, day, data) VALUES (?, ?, ?)', id, day, data)
   }
 
-  listObservations(): ObservationRow[] {
-    return this.db.all('SELECT id, day, data FROM observations ORDER BY day, id')
+  /** By day, then by id; all, or those of one day. */
+  listObservations(day?: string): ObservationRow[] {
+    if (day === undefined) return this.db.all('SELECT id, day, data FROM observations ORDER BY day, id')
+    return this.db.all('SELECT id, day, data FROM observations WHERE day = ? ORDER BY id', day)
+  }
+
+  /** How many there are of each day, the oldest first. */
+  countObservations(): { readonly day: string; readonly count: number }[] {
+    return this.db.all('SELECT day, count(*) AS count FROM observations GROUP BY day ORDER BY day')
   }
 
   /** Gives the number of deleted rows. */
