@@ -1,0 +1,9 @@
+// This computer as the host that the user's other devices reach.
+
+export * from './DeviceRegistry.ts'
+export * from './HostIdentity.ts'
+export * from './PinVerifier.ts'
+export * from './push/notices.ts'
+export * from './push/PushNotifier.ts'
+export * from './push/PushSender.ts'
+export * from './push/postPush.ts'
