@@ -1,6 +1,10 @@
-import { Scheduler } from '@velmora/core'
+import { DiscoveryService, Scheduler } from '@velmora/core'
+import { defaultRedactor } from '@velmora/ground'
+import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
 import type { Core } from './createServices.ts'
+import { discoveryPart } from './discoveryPart.ts'
+import { observationPart } from './observationPart.ts'
 import type { ServicePart } from './ServicePart.ts'
 import { schedulerPart } from './schedulerPart.ts'
 
@@ -11,5 +15,11 @@ import { schedulerPart } from './schedulerPart.ts'
 export function createCoreParts(core: Core): readonly ServicePart[] {
   const { store, engine, log } = core
   const scheduler = new Scheduler({ store, engine, log: message => log.info(`scheduler: ${message}`) })
-  return [agentsPart(core), schedulerPart(scheduler)]
+  const discovery = new DiscoveryService({ store, scheduler, redactor: defaultRedactor })
+  return [
+    agentsPart(core),
+    schedulerPart(scheduler),
+    discoveryPart(core, discovery),
+    observationPart(createObservation(core, discovery)),
+  ]
 }

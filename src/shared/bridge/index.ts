@@ -3,6 +3,7 @@ import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
 import type { CouncilMethods } from './council.ts'
+import type { DiscoveryMethods } from './discovery.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
@@ -19,6 +20,7 @@ export * from './agents.ts'
 export * from './application.ts'
 export * from './code.ts'
 export * from './council.ts'
+export * from './discovery.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
 export * from './methods.ts'
@@ -51,6 +53,7 @@ export interface VelmoraBridge
     AgentMethods,
     CodeMethods,
     CouncilMethods,
+    DiscoveryMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,
