@@ -2,6 +2,7 @@ import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
+import { NOT_OBSERVING } from './profile.ts'
 import {
   minutesAgo,
   PROVIDERS,
@@ -68,7 +69,7 @@ export function sampleWorld(): Answers {
     }),
     getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
-    getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
+    getObservationStatus: () => NOT_OBSERVING,
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
     uiReady: () => {},
