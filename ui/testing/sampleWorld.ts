@@ -1,5 +1,6 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
+import { CONNECTIONS } from './connections.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import { NOT_OBSERVING } from './profile.ts'
@@ -72,6 +73,7 @@ export function sampleWorld(): Answers {
     getObservationStatus: () => NOT_OBSERVING,
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
+    listConnections: () => CONNECTIONS,
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

@@ -2,6 +2,7 @@ import { DiscoveryService, Scheduler } from '@velmora/core'
 import { defaultRedactor } from '@velmora/ground'
 import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
+import { connectionsPart } from './connectionsPart.ts'
 import type { Core } from './createServices.ts'
 import { discoveryPart } from './discoveryPart.ts'
 import { observationPart } from './observationPart.ts'
@@ -18,6 +19,8 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
   const discovery = new DiscoveryService({ store, scheduler, redactor: defaultRedactor })
   return [
     agentsPart(core),
+    // A scheduled task must find the tools of the connections.
+    connectionsPart(core),
     schedulerPart(scheduler),
     discoveryPart(core, discovery),
     observationPart(createObservation(core, discovery)),
