@@ -21,7 +21,7 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
         {edited === null ? (
           <p>{text}</p>
         ) : (
-          <input
+          <textarea
             ref={takeFocus}
             className="text-field"
             aria-label="Edit"

@@ -1,8 +1,7 @@
 import type { ProfileFact, Suggestion } from '@velmora/core/types'
 import { ErrorNote, singlePress } from '../kit/index.ts'
-import { settingsRoute } from '../manage/settings/settingsSections.ts'
+import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
 import { useAction } from '../store/useAction.ts'
-import { appStore } from '../store/useAppStore.ts'
 import { useReload } from '../store/useReload.ts'
 import { DiscoveryQuestions } from './DiscoveryQuestions.tsx'
 import { ProfileFactRow } from './ProfileFactRow.tsx'
@@ -17,11 +16,7 @@ export function WorkProfile() {
     <div className="work-profile">
       <p className="hint">
         Everything here stays on this computer; edit or delete anything. Velmora does not watch what you do
-        unless you turn on “Learn from how I work” in{' '}
-        <button type="button" className="link" onClick={() => appStore.go(settingsRoute('privacy'))}>
-          Settings → Privacy & observation
-        </button>
-        .
+        unless you turn on “Learn from how I work” in <SettingsLink section="privacy" />.
       </p>
       <DiscoveryQuestions questions={questions} />
       <Facts facts={profile?.facts} />
