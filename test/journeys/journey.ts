@@ -13,7 +13,6 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
-  /** More about the application's surroundings. */
   readonly env?: NodeJS.ProcessEnv
 }
 
@@ -52,9 +51,9 @@ export const test = base
         VELMORA_AI_DIR: aiFolder(desktop),
         // A model with more threads than free processors waits for itself.
         LLAMA_ARG_THREADS: '1',
+        ...env,
         ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
         ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
-        ...env,
       })
       ends.push(() => person.quits())
       await person.goesToWindow()
