@@ -188,10 +188,14 @@ export class ConnectionService {
     })
   }
 
-  /** Offers the tools of all connections that passed their test. One that can't start holds up no other. */
-  async start(): Promise<void> {
-    const connected = this.list().filter(({ status }) => status === 'connected')
-    await Promise.all(connected.map(({ id, service }) => this.#startOne(id, service)))
+  /** Offers the tools of all connections that passed their test. No server is started until a tool of it is called. */
+  offer(): Promise<void> {
+    return this.#withConnected(present => this.#tools.offer(present))
+  }
+
+  /** Starts the servers of these connections, too. One that can't start holds up no other. */
+  start(): Promise<void> {
+    return this.#withConnected(present => this.#tools.attach(present))
   }
 
   async stop(): Promise<void> {
@@ -199,14 +203,18 @@ export class ConnectionService {
     await this.#tools.detachAll()
   }
 
-  async #startOne(id: string, service: string): Promise<void> {
-    try {
-      await this.#change(id, async present => {
-        if (present.status === 'connected' && !this.#stopped) await this.#tools.attach(present)
-      })
-    } catch (error) {
-      this.#with.log(`connection ${service}: ${messageOf(error)}`)
-    }
+  async #withConnected(step: (connection: Connection) => Promise<void>): Promise<void> {
+    const connected = this.list().filter(({ status }) => status === 'connected')
+    const steps = connected.map(async ({ id, service }) => {
+      try {
+        await this.#change(id, async present => {
+          if (present.status === 'connected' && !this.#stopped) await step(present)
+        })
+      } catch (error) {
+        this.#with.log(`connection ${service}: ${messageOf(error)}`)
+      }
+    })
+    await Promise.all(steps)
   }
 
   async #outcome(
