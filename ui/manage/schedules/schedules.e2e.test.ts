@@ -159,4 +159,7 @@ test('Changing the name of a schedule without a budget keeps it as it is', async
   await page.getByRole('button', { name: 'Edit' }).nth(1).click()
   await runBy.selectOption('operator')
   await note.waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).press('Enter')
+  // The keyboard goes on where the form was.
+  await expect.poll(() => page.locator(`[data-schedule="${INVOICES.id}"] :focus`).count()).toBe(1)
 })
