@@ -13,19 +13,21 @@ import type { AppContext } from './AppContext.ts'
 export function createAppParts(context: AppContext): readonly ServicePart[] {
   const { services, window, statusChanged } = context
   const { store, secrets, setModelAccess } = services
-  const account = new AccountManager({
-    store,
-    secrets,
-    changed() {
-      window.send({ type: 'account.changed' })
-      statusChanged()
-    },
-  })
+  const changed = (): void => {
+    window.send({ type: 'account.changed' })
+    statusChanged()
+  }
+  const account = new AccountManager({ store, secrets, changed })
   const ai = createAiService(context)
   setModelAccess({ source: () => account.aiSource(), localEndpoint: () => ai.agentEndpoint() })
 
   return [
-    { name: 'account', bridge: () => accountMethods(account) },
+    {
+      name: 'account',
+      bridge: () => accountMethods(account),
+      // A keyring can open long after the start, and with it the key.
+      attach: () => secrets.subscribe(changed),
+    },
     ...modelParts(ai, context),
     codePart(context, ai),
   ]
