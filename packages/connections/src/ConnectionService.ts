@@ -14,11 +14,10 @@ import { ConnectionTools } from './ConnectionTools.ts'
 import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
 import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
 import { checkConfig, checkService } from './checkConfig.ts'
+import { freeKey } from './freeKey.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
-import { connectionToolName } from './toolName.ts'
 import type { Connection, ConnectionInput, ConnectionPatch, ConnectionPlan, ToolChoice } from './types.ts'
 
-const MAX_KEY = 28
 const MAX_DETAIL = 500
 
 export interface ConnectionDeps {
@@ -83,7 +82,7 @@ export class ConnectionService {
       id,
       service,
       // Only now, since another one may have been created meanwhile.
-      key: this.#freeKey(serviceKey(service)),
+      key: freeKey(serviceKey(service), this.list(), this.#with.registry.all()),
       config,
       status: 'requires_setup',
       detail: 'Not tested yet.',
@@ -249,20 +248,6 @@ export class ConnectionService {
   async #keepSecret(id: string, secret: string): Promise<void> {
     this.#with.redactor.register(secret)
     await this.#with.secrets.set(id, secret)
-  }
-
-  /** No other connection's, and none that would give its tools the names of Velmora's own. */
-  #freeKey(base: string): string {
-    const keys = this.list().map(({ key }) => key)
-    const own = this.#with.registry.all().filter(({ connectionId }) => connectionId === undefined)
-    const isTaken = (key: string) =>
-      keys.includes(key) || own.some(({ name }) => name.startsWith(connectionToolName(key, '')))
-    let key = base
-    for (let count = 2; isTaken(key); count++) {
-      const ending = `-${count}`
-      key = base.slice(0, MAX_KEY - ending.length) + ending
-    }
-    return key
   }
 
   #now(): string {
