@@ -3,6 +3,7 @@ import { VELMORA } from './automation.ts'
 import { CONNECTIONS } from './connections.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
+import { NOT_OBSERVING, QUESTIONS } from './profile.ts'
 import {
   minutesAgo,
   PROVIDERS,
@@ -69,7 +70,9 @@ export function sampleWorld(): Answers {
     }),
     getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
-    getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
+    discoveryQuestions: () => QUESTIONS,
+    listProfile: () => ({ facts: [], suggestions: [] }),
+    getObservationStatus: () => NOT_OBSERVING,
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
     listConnections: () => CONNECTIONS,
