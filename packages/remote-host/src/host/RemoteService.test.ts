@@ -1,0 +1,187 @@
+import { generateKeyPairSync } from 'node:crypto'
+import { call, finish, testEngine, testTool } from '@velmora/core/testing'
+import { type DevicePermission, generateSigningKeyPair, publicKeyRaw, signValue } from '@velmora/protocol'
+import { expect, onTestFinished, test } from 'vitest'
+import { StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import { loadOrCreateHostIdentity } from '../HostIdentity.ts'
+import { createPinVerifier, hashPin } from '../PinVerifier.ts'
+import { WebSocketRelayTransport } from '../relay/WebSocketRelayTransport.ts'
+import { Phone, rawOf } from '../testing/Phone.ts'
+import { startRelay } from '../testing/relay.ts'
+import type { AccountTrust, DeviceApprovalPrompt, PairingPrompt, RemoteServiceOptions } from './RemoteApi.ts'
+import { RemoteService } from './RemoteService.ts'
+
+const ALL: readonly DevicePermission[] = ['view', 'start', 'approve', 'approve_consequential', 'manage']
+
+/** An engine whose one tool deletes something, reachable through a relay. */
+async function openHost(given: Partial<RemoteServiceOptions> = {}) {
+  const { engine, store } = await testEngine({
+    tools: [testTool('remove', { class: 'delete' })],
+    script: [call('remove'), finish('Gone.')],
+  })
+  const relay = await startRelay()
+  const identity = await loadOrCreateHostIdentity({
+    hostId: () => 'host-desk',
+    hostName: () => 'Desk',
+    loadHostKey: () => undefined,
+    saveHostKey: async () => {},
+  })
+  const registry = new StoreDeviceRegistry(store)
+  const prompts: PairingPrompt[] = []
+  const pin = await hashPin('4711')
+  const service = new RemoteService({
+    api: engine,
+    transport: new WebSocketRelayTransport({ url: relay.url, identity }),
+    registry,
+    identity,
+    stepUp: createPinVerifier(() => pin, { delayMs: 0 }),
+    options: {
+      presence: () => 'online',
+      views: {
+        task: ({ id, state }) => ({ id, state }),
+        approval: ({ id }) => ({ id }),
+        event: ({ type }) => ({ type }),
+      },
+      onPairing: prompt => void prompts.push(prompt),
+      pushSender: () => undefined,
+      ...given,
+    },
+  })
+  await service.start()
+  onTestFinished(() => service.stop())
+  return { engine, relay, registry, service, prompts }
+}
+
+/** A phone that the owner let in with these rights, and that has opened its channel. */
+async function pairedPhone({ relay, service, prompts }: Awaited<ReturnType<typeof openHost>>, rights = ALL) {
+  const phone = new Phone('phone.1', relay)
+  phone.pair(service.startPairing(relay.url, 'local').encoded)
+  await expect.poll(() => prompts.length).toBe(1)
+  prompts.pop()?.confirm(rights, null)
+  await expect
+    .poll(() => phone.frames.at(-1))
+    .toMatchObject({ kind: 'pair_result', ok: true, hostName: 'Desk' })
+  phone.connect()
+  await expect
+    .poll(() => phone.messages[0])
+    .toEqual({
+      topic: 'status',
+      data: { ready: true, presence: 'online' },
+    })
+  const ask = async (command: object, given?: Parameters<Phone['command']>[1]) => {
+    const nonce = phone.command(command, given)
+    await expect.poll(() => phone.answerTo(nonce)).toBeTruthy()
+    return phone.answerTo(nonce)
+  }
+  return { phone, ask }
+}
+
+test('a paired phone starts a task, follows it and approves with the PIN what has consequences', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  expect(await ask({ type: 'subscribe' })).toMatchObject({
+    ok: true,
+    data: { status: { hostName: 'Desk', presence: 'online' }, tasks: [], push: { available: false } },
+  })
+  const created = await ask({ type: 'create_task', intent: 'Delete it', autonomy: 'guided' })
+  expect(created).toMatchObject({ ok: true, data: { task: { state: expect.any(String) } } })
+  expect(await ask({ type: 'create_task', intent: 'x', autonomy: 'trusted' })).toMatchObject({
+    code: 'rejected',
+  })
+  await expect.poll(() => host.engine.listPendingApprovals().length).toBe(1)
+  const approvalId = host.engine.listPendingApprovals()[0]?.id
+  expect(phone.messages).toContainEqual({ topic: 'approval', data: { type: 'approval.updated' } })
+
+  const approve = { type: 'approve', approvalId }
+  expect(await ask(approve)).toMatchObject({ ok: false, code: 'step_up_required' })
+  expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '1111' } })).toMatchObject({ ok: false })
+  expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '4711' } })).toMatchObject({ ok: true })
+  await expect.poll(() => host.engine.listTasks()[0]?.state).toBe('completed')
+})
+
+test('a command counts once, from its own device, and only within its rights', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host, ['view'])
+  expect(await ask({ type: 'create_task', intent: 'x' })).toEqual({
+    ok: false,
+    error: 'this device lacks the "start" permission',
+    code: 'forbidden',
+  })
+  expect(await ask({ type: 'constructor' })).toEqual({ ok: false, error: 'unknown command' })
+  const stranger = generateKeyPairSync('ed25519')
+  expect(await ask({ type: 'stop_all' }, { key: stranger.privateKey })).toMatchObject({
+    code: 'bad_signature',
+  })
+  expect(host.engine.isAutomationEnabled()).toBe(true)
+  expect(await ask({ type: 'stop_all' }, { nonce: 'used-once' })).toEqual({ ok: true })
+  expect(host.engine.isAutomationEnabled()).toBe(false)
+  phone.messages.length = 0
+  expect(await ask({ type: 'stop_all' }, { nonce: 'used-once' })).toMatchObject({ code: 'replay' })
+
+  const next = generateKeyPairSync('ed25519')
+  const publicKey = rawOf(next.publicKey)
+  const rotate = { type: 'rotate_key', publicKey, proof: phone.proveKey(next.privateKey, publicKey) }
+  expect(await ask({ ...rotate, proof: 'x' })).toMatchObject({ code: 'bad_signature' })
+  expect(await ask(rotate)).toEqual({ ok: true })
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ code: 'bad_signature' })
+  phone.keys = next
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+
+  host.service.revokeDevice(phone.id)
+  await expect
+    .poll(() => phone.frames.at(-1))
+    .toEqual({
+      kind: 'revoked',
+      reason: 'access was revoked on the host',
+    })
+  phone.connect()
+  await expect
+    .poll(() => phone.frames.at(-1))
+    .toMatchObject({
+      reason: 'this device is not paired (or has been removed)',
+    })
+})
+
+test('a device of the account is let in once by the owner, and out at once by the account', async () => {
+  const ca = await generateSigningKeyPair()
+  const asked: DeviceApprovalPrompt[] = []
+  const account: AccountTrust = {
+    accountId: () => 'acc',
+    hostCert: () => undefined,
+    caKeys: () => keys,
+    isRevoked: () => false,
+    noteRevocation: () => {},
+    requestApproval: prompt => void asked.push(prompt),
+  }
+  const keys = [{ kid: 'k', publicKey: await publicKeyRaw(ca.publicKey) }]
+  const { relay, service, registry } = await openHost({ account })
+  const phone = new Phone('tablet', relay)
+  const now = Date.now()
+  const about = { v: 1, kid: 'k', accountId: 'acc', deviceId: phone.id, kind: 'remote' }
+  const body = {
+    ...about,
+    publicKey: phone.publicKey,
+    issuedAt: now,
+    expiresAt: now + 3_600_000,
+    name: 'Tablet',
+    platform: 'android',
+  }
+  const cert = { body, sig: await signValue(ca.privateKey, 'device-cert', body) }
+  phone.connect('host-desk', { ...cert, body: { ...body, name: 'Other' } })
+  await expect.poll(() => phone.frames.at(-1)).toMatchObject({ message: 'certificate signature invalid' })
+  phone.connect('host-desk', cert)
+  phone.connect('host-desk', cert)
+  await expect.poll(() => phone.frames.filter(({ kind }) => kind === 'approval_required').length).toBe(2)
+  expect(asked).toHaveLength(1)
+  asked[0]?.approve(['view'])
+  await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
+  phone.connect('host-desk', cert)
+  await expect.poll(() => phone.messages.length).toBe(1)
+
+  const statement = { ...about, type: 'device_revoked', revokedAt: now }
+  const revocation = { body: statement, sig: await signValue(ca.privateKey, 'device-revocation', statement) }
+  expect(await service.applyRevocation({ ...revocation, body: { ...statement, deviceId: 'x' } })).toBe(false)
+  relay.tellHost({ t: 'revocation', revocation })
+  await expect.poll(() => registry.get(phone.id)?.revoked).toBe(true)
+  await expect.poll(() => phone.frames.at(-1)).toMatchObject({ kind: 'revoked' })
+})
