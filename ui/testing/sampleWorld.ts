@@ -1,5 +1,6 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
+import { CONNECTIONS } from './connections.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
 import {
@@ -71,6 +72,7 @@ export function sampleWorld(): Answers {
     getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
+    listConnections: () => CONNECTIONS,
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

@@ -142,6 +142,7 @@ export class DesktopApp {
       settings: this.#settings,
       window: this.#window,
       automation,
+      smoke: options.smoke,
       notifier: this.#notifier,
       find: kind => findService(this.#allParts(), kind),
       quit: () => this.quit(0),

@@ -44,6 +44,19 @@ test('a place asked for while no page listens is handed over once', () => {
   expect(main.subscribed()).toEqual({ view: 'home' })
 })
 
+test('what can wait starts after the page, or at once without one', async () => {
+  const main = mainWindow()
+  await main.listening()
+  main.show()
+  let listens = false
+  const waiting = main.listening().then(() => (listens = true))
+  await Promise.resolve()
+  expect(listens).toBe(false)
+  main.subscribed()
+  await waiting
+  await main.listening()
+})
+
 test('a crashed page comes back by itself once a minute, and whenever the user opens the window', () => {
   const main = mainWindow()
   main.show()

@@ -20,8 +20,8 @@ interface Collaborators {
   readonly onFailed: (error: unknown) => void
 }
 
-/** The page begins to load, or it crashed. */
-export type PageEvent = 'loading' | 'gone'
+/** The page begins to load, it listens, or it crashed. */
+export type PageEvent = 'loading' | 'listening' | 'gone'
 
 /** The one main window, made anew whenever it is needed and gone, and what its page is told. */
 export class MainWindow {
@@ -96,7 +96,20 @@ export class MainWindow {
     // The user can also reload a crashed page.
     this.#pageGone = false
     this.#waitingTarget = null
+    this.#followers.notify('listening')
     return target
+  }
+
+  /** Resolves when the page listens; at once while there is no window. */
+  async listening(): Promise<void> {
+    if (this.#listening || !this.get()) return
+    await new Promise<void>(resolve => {
+      const off = this.subscribe(event => {
+        if (event !== 'listening') return
+        off()
+        resolve()
+      })
+    })
   }
 
   /** Nothing waits for a page that isn't there: it reads the present state when it comes. */

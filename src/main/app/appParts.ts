@@ -1,4 +1,6 @@
 import { AccountManager } from '../account/account.ts'
+import { createAiService } from '../ai/createAiService.ts'
+import { modelParts } from '../ai/modelParts.ts'
 import { accountMethods } from '../bridge/account.ts'
 import { codePart } from '../code/codePart.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
@@ -19,7 +21,12 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
       statusChanged()
     },
   })
-  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
+  const ai = createAiService(context)
+  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => ai.agentEndpoint() })
 
-  return [{ name: 'account', bridge: () => accountMethods(account) }, codePart(context)]
+  return [
+    { name: 'account', bridge: () => accountMethods(account) },
+    ...modelParts(ai, context),
+    codePart(context, ai),
+  ]
 }

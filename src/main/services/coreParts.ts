@@ -1,5 +1,6 @@
 import { Scheduler } from '@velmora/core'
 import { agentsPart } from './agentsPart.ts'
+import { connectionsPart } from './connectionsPart.ts'
 import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
 import { schedulerPart } from './schedulerPart.ts'
@@ -11,5 +12,6 @@ import { schedulerPart } from './schedulerPart.ts'
 export function createCoreParts(core: Core): readonly ServicePart[] {
   const { store, engine, log } = core
   const scheduler = new Scheduler({ store, engine, log: message => log.info(`scheduler: ${message}`) })
-  return [agentsPart(core), schedulerPart(scheduler)]
+  // A scheduled task must find the tools of the connections.
+  return [agentsPart(core), connectionsPart(core), schedulerPart(scheduler)]
 }

@@ -2,6 +2,7 @@ import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
+import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
@@ -18,6 +19,7 @@ export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
 export * from './code.ts'
+export type * from './connections.ts'
 export * from './council.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
@@ -50,6 +52,7 @@ export interface VelmoraBridge
     ApplicationMethods,
     AgentMethods,
     CodeMethods,
+    ConnectionMethods,
     CouncilMethods,
     LiveInterfaceMethods,
     ModelMethods,

@@ -29,12 +29,13 @@ export function parseBlocks(source: string): readonly Block[] {
   return blocks
 }
 
-const FENCE = /^\s*(`{3,})(.*)$/
-const HEADING = /^(#{1,4})\s+(.*)$/
-const SEPARATOR = /^\s*\|?\s*:?--/
-const BULLET = /^\s*[-*+]\s+(.*)$/
-const NUMBER = /^\s*\d+[.)]\s+(.*)$/
-const QUOTE = /^\s*> ?(.*)$/
+// Each can match a line in one way only: tried in many, one long line would hold up the page for minutes.
+const FENCE = /^\s*(`{3,})(.*)/s
+const HEADING = /^(#{1,4})\s+(.*)/s
+const SEPARATOR = /^\s*(?:\|\s*)?:?--/
+const BULLET = /^\s*[-*+]\s+(.*)/s
+const NUMBER = /^\s*\d+[.)]\s+(.*)/s
+const QUOTE = /^\s*> ?(.*)/s
 const NEW_BLOCK = /^\s*(?:```|#{1,4}\s|[-*+]\s|\d+[.)]\s|>)/
 
 class Lines {
@@ -134,7 +135,7 @@ function readParagraph(lines: Lines): Block {
 
 const isBlank = (line: string) => line.trim() === ''
 
-const isTableRow = (line: string) => /^\s*\|.*\|\s*$/.test(line)
+const isTableRow = (line: string) => /^\|.*\|$/s.test(line.trim())
 
 const cellsOf = (line: string): Cells =>
   line

@@ -58,3 +58,18 @@ test('brackets that never close do not hold up the page', () => {
   for (const text of ['['.repeat(500_000), '[a](b'.repeat(100_000)])
     expect(markup(text)).toBe(`<p>${text}</p>`)
 })
+
+test('long lines do not hold up the page', () => {
+  const long = (text: string) => text.repeat(200_000 / text.length)
+  const lines = [
+    `${long('`')}\r`,
+    `# ${long(' ')}x\r`,
+    `- ${long(' ')}x\r`,
+    `1. ${long(' ')}x\u2028`,
+    `|a|\n${long(' ')}x`,
+    `|${long(' |')}x`,
+  ]
+  const start = performance.now()
+  for (const line of lines) markup(line)
+  expect(performance.now() - start).toBeLessThan(2_000)
+})

@@ -1,6 +1,6 @@
 import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
 import { useState } from 'react'
-import type { ToolView } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
@@ -11,7 +11,6 @@ import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
 import { FolderChoice } from './FolderChoice.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
-import type { AgentConnection } from './useConnections.ts'
 
 interface AgentFormProps {
   readonly initial: AgentInput
@@ -21,7 +20,7 @@ interface AgentFormProps {
   readonly draft?: AgentDraft | undefined
   readonly tools: readonly ToolView[]
   readonly agents: readonly AgentView[]
-  readonly connections: readonly AgentConnection[]
+  readonly connections: readonly Connection[]
   /** Called when the user begins to fill it in. */
   readonly onTouch: () => void
   /** Called when the form is to close: it was saved, or given up. */

@@ -24,7 +24,7 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   agents: lazyScreen(async () => (await import('../agents/AgentsPage.tsx')).AgentsPage),
   autonomy: AutonomySettings,
   background: BackgroundSettings,
-  connections: NotBuilt,
+  connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
   devices: NotBuilt,
   general: GeneralSettings,
   model: AccountSettings,

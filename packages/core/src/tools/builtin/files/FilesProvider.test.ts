@@ -74,6 +74,15 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
   }
 })
 
+it('shows no half of a secret at the cut', async () => {
+  const key = `sk-ant-${'k3y'.repeat(7)}`
+  const { run } = workplace({ file: `a=1\nkey ${key}\nb=2` })
+  for (const maxBytes of [12, 24, 30]) {
+    expect((await run('files_read', 'file', { maxBytes })).text).toMatch(/^a=1\nkey \n\n…\[truncated: showed/)
+  }
+  expect((await run('files_read', 'file', { maxBytes: 37 })).text).toMatch(/^a=1\nkey \[REDACTED\]\n/)
+})
+
 it('writes, and tells by reading back whether it did', async () => {
   const { root, run, notes } = workplace({ old: 'old' })
   const created = await run('files_write', 'new', { content: '\uFEFFé', mode: 'create' })

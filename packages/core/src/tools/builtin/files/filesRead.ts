@@ -1,11 +1,14 @@
 import { open, stat } from 'node:fs/promises'
-import { numberIn } from '@velmora/ground'
+import { defaultRedactor, numberIn } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 
 const MAX_READ_BYTES = 1_048_576
+
+/** A private key, the longest of all, is shorter. */
+const LONGEST_SECRET = 8_192
 
 export const filesRead = fileTool({
   name: 'files_read',
@@ -29,7 +32,8 @@ export const filesRead = fileTool({
     const file = await open(path)
     try {
       const { size } = await file.stat()
-      const bytes = await readPart(file, 0, Math.min(size, cap))
+      const read = await readPart(file, 0, Math.min(size, cap + LONGEST_SECRET))
+      const bytes = read.subarray(0, cap)
       if (bytes.includes(0)) {
         return refusal(
           `"${path}" looks like a binary file (it contains null bytes); files_read only returns text.`,
@@ -37,10 +41,24 @@ export const filesRead = fileTool({
       }
       const truncated = size > cap
       const note = `\n\n…[truncated: showed ${bytes.length} of ${size} bytes. Re-read with a narrower range if you need more.]`
-      const text = bytes.toString('utf8') + (truncated ? note : '')
+      const text = truncated
+        ? beginningWithoutSecrets(bytes.toString(), read.toString()) + note
+        : bytes.toString()
       return found(text, { path, bytes: size, returnedBytes: bytes.length, truncated })
     } finally {
       await file.close()
     }
   },
 })
+
+/**
+ * The beginning of a longer text. A secret that the cut halves is recognised in the longer text only: there the two
+ * differ from its first character on.
+ */
+function beginningWithoutSecrets(beginning: string, longer: string): string {
+  const clean = defaultRedactor.redact(beginning)
+  const whole = defaultRedactor.redact(longer)
+  let same = 0
+  while (same < clean.length && clean[same] === whole[same]) same++
+  return clean.slice(0, same)
+}
