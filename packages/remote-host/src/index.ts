@@ -2,6 +2,7 @@
 
 export * from './DeviceRegistry.ts'
 export * from './HostIdentity.ts'
+export * from './host/DeviceAdmin.ts'
 export type { DevicePushState } from './host/pushState.ts'
 export * from './host/RemoteApi.ts'
 export * from './host/RemoteService.ts'
@@ -12,3 +13,4 @@ export * from './push/PushSender.ts'
 export * from './push/postPush.ts'
 export * from './relay/RelayTransport.ts'
 export * from './relay/WebSocketRelayTransport.ts'
+export * from './startRemoteHost.ts'

@@ -4,6 +4,7 @@ import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
 import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
+import type { DeviceMethods } from './devices.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
@@ -21,6 +22,7 @@ export * from './application.ts'
 export * from './code.ts'
 export type * from './connections.ts'
 export * from './council.ts'
+export * from './devices.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
 export * from './methods.ts'
@@ -54,6 +56,7 @@ export interface VelmoraBridge
     CodeMethods,
     ConnectionMethods,
     CouncilMethods,
+    DeviceMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,

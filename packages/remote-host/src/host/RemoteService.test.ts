@@ -127,7 +127,7 @@ test('a command counts once, from its own device, and only within its rights', a
   phone.keys = next
   expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
 
-  host.service.revokeDevice(phone.id)
+  host.service.admin.revokeDevice(phone.id)
   await expect
     .poll(() => phone.frames.at(-1))
     .toEqual({

@@ -1,16 +1,15 @@
 import type { EngineEvent } from '@velmora/core/types'
-import { messageOf, textIn, UserError } from '@velmora/ground'
+import { messageOf, textIn } from '@velmora/ground'
 import {
   buildPairingToken,
   type CommandResult,
   type DeviceHello,
-  type DevicePermission,
   encodePairingToken,
   type PairingToken,
   type PeerAddress,
   type SealedMessage,
 } from '@velmora/protocol'
-import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import type { StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import type { HostIdentity } from '../HostIdentity.ts'
 import type { StepUpVerifier } from '../PinVerifier.ts'
 import { PushNotifier } from '../push/PushNotifier.ts'
@@ -18,8 +17,9 @@ import type { PushResult } from '../push/PushSender.ts'
 import type { RelayTransport } from '../relay/RelayTransport.ts'
 import { AccountDevices } from './AccountDevices.ts'
 import { answerHello, confirmHandshake } from './answerHello.ts'
+import { DeviceAdmin } from './DeviceAdmin.ts'
 import { passGate } from './gate.ts'
-import { EXPIRED, HostContext, REVOKED } from './HostContext.ts'
+import { HostContext } from './HostContext.ts'
 import { pairDevice } from './pairDevice.ts'
 import { type DevicePushState, pushState } from './pushState.ts'
 import type { RemoteApi, RemoteServiceOptions } from './RemoteApi.ts'
@@ -52,6 +52,8 @@ const NO_STEP_UP: StepUpVerifier = { verify: async () => false, lockedUntil: () 
  * each command and `RemoteCommands` does it.
  */
 export class RemoteService {
+  /** The owner's changes to the paired devices. */
+  readonly admin: DeviceAdmin
   readonly #api: RemoteApi
   readonly #host: HostContext
   readonly #accountDevices: AccountDevices
@@ -62,6 +64,12 @@ export class RemoteService {
   constructor({ api, transport, registry, identity, options, stepUp = NO_STEP_UP }: Collaborators) {
     this.#api = api
     this.#host = new HostContext({ transport, registry, identity, options })
+    this.admin = new DeviceAdmin({
+      registry,
+      drop: (id, reason) => this.#host.drop(id, reason),
+      changed: () => this.#host.devicesChanged(),
+      now: () => this.#host.now(),
+    })
     this.#accountDevices = new AccountDevices(this.#host)
     this.#notifier = new PushNotifier({
       registry,
@@ -144,56 +152,10 @@ export class RemoteService {
     return Boolean(this.#host.options.pushSender()?.applicationServerKey())
   }
 
-  devices(): readonly DeviceRecord[] {
-    return this.#host.registry.list()
-  }
-
-  renameDevice(id: string, name: string): void {
-    const given = name.replace(/\s+/g, ' ').trim()
-    if (!given) throw new UserError('A device needs a name.')
-    this.#change(id, registry => registry.rename(id, given))
-  }
-
-  setDevicePermissions(id: string, permissions: readonly DevicePermission[]): void {
-    this.#change(id, registry => registry.setPermissions(id, permissions))
-  }
-
-  setDeviceNotifications(id: string, notifications: boolean): void {
-    this.#change(id, registry => registry.update(id, { notifications }))
-  }
-
-  setDeviceExpiry(id: string, expiresAt: string | null): void {
-    this.#change(id, registry => {
-      registry.update(id, { expiresAt })
-      if (expiresAt !== null && Date.parse(expiresAt) <= this.#host.now()) this.#host.drop(id, EXPIRED)
-    })
-  }
-
-  revokeDevice(id: string): void {
-    this.#change(id, registry => {
-      registry.update(id, { revoked: true, push: null })
-      this.#host.drop(id, REVOKED)
-    })
-  }
-
-  removeDevice(id: string): void {
-    if (this.#host.registry.get(id)) {
-      this.#host.drop(id, REVOKED)
-      this.#host.registry.remove(id)
-    }
-    this.#host.devicesChanged()
-  }
-
   async testNotification(id: string): Promise<PushResult> {
     const result = await this.#notifier.sendTest(id)
     this.#host.devicesChanged()
     return result
-  }
-
-  #change(id: string, change: (registry: StoreDeviceRegistry) => void): void {
-    if (!this.#host.registry.get(id)) throw new UserError('That device is not paired.')
-    change(this.#host.registry)
-    this.#host.devicesChanged()
   }
 
   async #receive(value: unknown): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Envelope, RevocationBody } from '@velmora/protocol'
+import type { Envelope } from '@velmora/protocol'
 import type { RelayPush } from '../push/PushSender.ts'
 
 /** What the relay itself says to this computer; the content is unchecked. */
@@ -15,7 +15,8 @@ export type RelayOrder =
       readonly legacyDevices: readonly string[]
       readonly pairingUntil: number | null
     }
-  | { readonly t: 'revocation'; readonly revocation: { readonly body: RevocationBody; readonly sig: string } }
+  /** The account's statement as it came; the relay checks it too. */
+  | { readonly t: 'revocation'; readonly revocation: unknown }
 
 /** The one way between this computer and the devices that reach it from afar. */
 export interface RelayTransport extends RelayPush {

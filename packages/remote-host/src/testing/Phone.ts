@@ -189,7 +189,7 @@ function nonceOf(direction: number, counter: number): Buffer {
   return nonce
 }
 
-function canonical(value: unknown): string {
+export function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join(',')}]`
   if (!isFields(value)) return JSON.stringify(value)
   const members = Object.keys(value)

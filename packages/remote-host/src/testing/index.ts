@@ -1,0 +1,2 @@
+export * from './Phone.ts'
+export * from './relay.ts'

@@ -1,0 +1,100 @@
+import { messageOf } from '@velmora/ground'
+import { AccountManager } from '../account/AccountManager.ts'
+import { protectedPreviewHeaders, resolveApiOrigin } from '../account/accountOrigin.ts'
+import type { AppContext } from '../app/AppContext.ts'
+import { accountMethods } from '../bridge/account.ts'
+import { appEvent } from '../bridge/appEvent.ts'
+import { deviceMethods } from '../bridge/devices.ts'
+import { approvalView, taskView } from '../bridge/views.ts'
+import type { ServicePart } from '../services/ServicePart.ts'
+import { DeviceKeys } from './DeviceKeys.ts'
+import { RemoteChoices } from './RemoteChoices.ts'
+import { RemoteHostManager } from './RemoteHostManager.ts'
+
+/** Signing in takes several steps, and each changes how devices reach this computer. */
+const SETTLED_MS = 300
+
+/**
+ * The user's account, and their other devices: they reach this computer through a relay, by a pairing code or because
+ * the account vouches for them.
+ */
+export function deviceParts(context: AppContext) {
+  const { services, window, platform, statusChanged } = context
+  const { store, secrets, engine, log } = services
+  const { dialogs, clipboard, desktop, host } = platform
+  const { installed, version } = host
+  const keys = new DeviceKeys({ store, secrets, log })
+  const choices = new RemoteChoices({ store, installed, log, accountRelay: () => account.relayUrl() })
+  const remote = new RemoteHostManager({
+    engine,
+    store,
+    secrets,
+    keys,
+    choices,
+    views: {
+      task: taskView,
+      approval: approval => approvalView(approval, store),
+      event: event => appEvent(event, store),
+    },
+    trust: () => account.trust(),
+    ask: question => dialogs.ask(question, window.get()),
+    clipboard,
+    log,
+    changed: () => window.send({ type: 'devices.changed' }),
+  })
+
+  let settling: NodeJS.Timeout | undefined
+  const account = new AccountManager({
+    store,
+    secrets,
+    log,
+    origin: resolveApiOrigin(installed),
+    headers: protectedPreviewHeaders(installed),
+    version,
+    hostIdentity: () => remote.hostIdentity(),
+    applyRevocation: statement => remote.applyRevocation(statement),
+    askApproval: prompt => remote.questions.askApproval(prompt),
+    signedIn: () => choices.allowAccountRelay(),
+    changed() {
+      window.send({ type: 'account.changed' })
+      statusChanged()
+      clearTimeout(settling)
+      settling = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
+    },
+    openExternal: url => desktop.openAddress(url),
+  })
+
+  const parts: readonly ServicePart[] = [
+    {
+      name: 'remote control',
+      service: remote,
+      bridge: () => deviceMethods(remote),
+      async start(isClosed) {
+        await services.start()
+        if (!isClosed()) await remote.start()
+      },
+      stop: () => remote.stop(),
+      tray: () => [{ label: 'Pair a device…', run: pairDevice }],
+    },
+    {
+      name: 'account',
+      service: account,
+      bridge: () => accountMethods(account),
+      async start(isClosed) {
+        await services.start()
+        if (!isClosed()) await account.start()
+      },
+      stop() {
+        clearTimeout(settling)
+        account.stop()
+      },
+    },
+  ]
+  return { account, remote, keys, parts }
+
+  function pairDevice(): void {
+    window.open({ view: 'settings', section: 'devices' })
+    if (remote.enabled)
+      remote.pairDevice().catch(error => log.warn(`pairing could not start: ${messageOf(error)}`))
+  }
+}
