@@ -62,6 +62,8 @@ export async function startRelay() {
         )
     },
     tellHost: (message: object) => host?.send(JSON.stringify(message)),
+    /** How many hosts are connected. */
+    hosts: () => server.clients.size,
     drop: () => host?.terminate(),
     refuse(reason: string) {
       refusal = reason
