@@ -107,10 +107,6 @@ export async function importAgreementPublicRaw(raw: string): Promise<Key> {
   return subtle.importKey('raw', fromBase64Url(raw), AGREEMENT, true, [])
 }
 
-export function importAgreementPublicKey(key: webcrypto.JsonWebKey): Promise<Key> {
-  return subtle.importKey('jwk', key, AGREEMENT, true, [])
-}
-
 export function importAgreementPrivateKey(key: webcrypto.JsonWebKey): Promise<Key> {
   return subtle.importKey('jwk', key, AGREEMENT, true, ['deriveBits'])
 }

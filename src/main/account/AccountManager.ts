@@ -1,6 +1,7 @@
 import type { SqliteStore } from '@velmora/core'
 import { isRecord, type Logger, messageOf, recordsIn, textIn } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
+import type { NodeAccount } from '@velmora/node'
 import type { AccountTrust, DeviceApprovalPrompt, HostIdentity } from '@velmora/remote-host'
 import type { AccountStatus, AiSource, ApiKeyView } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
@@ -45,11 +46,6 @@ interface Account {
   readonly name: string
   readonly emailVerified: boolean
 }
-
-/** Whether this computer may serve the account's other devices. */
-export type NodeAccount =
-  | { readonly ok: true; readonly deviceId: string; readonly accountId: string }
-  | { readonly ok: false; readonly reason: string }
 
 /** The user's account, which is optional: the way for their devices to know each other without codes. */
 export class AccountManager {

@@ -67,9 +67,16 @@ export class SecretStore {
     }
   }
 
+  /** For what is made anew when it is missing: fails while there is a value that only can't be read yet. */
+  async find(name: string): Promise<string | undefined> {
+    if (this.#mayKnowMore()) await this.#load()
+    const problem = this.#fileProblem ?? (this.#available ? undefined : this.#problems.get(name))
+    if (problem) throw new Error(problem)
+    return this.get(name)
+  }
+
   async set(name: string, value: string): Promise<void> {
-    // A keyring that was locked at the start can be open by now, and a file can be read again.
-    if (this.#loading || !this.#available || this.#fileProblem) await this.#load()
+    if (this.#mayKnowMore()) await this.#load()
     const { available, label } = this.storage
     if (!available)
       throw new Error(
@@ -102,6 +109,11 @@ export class SecretStore {
       if (old !== undefined && !this.#mustHide(old)) redactor.unregister(old)
       redactor.register(value)
     })
+  }
+
+  /** A keyring that was locked at the start can be open by now, and a file can be read again. */
+  #mayKnowMore(): boolean {
+    return this.#loading !== undefined || !this.#available || this.#fileProblem !== null
   }
 
   #load(): Promise<void> {

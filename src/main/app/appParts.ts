@@ -11,7 +11,7 @@ import type { AppContext } from './AppContext.ts'
  */
 export function createAppParts(context: AppContext): readonly ServicePart[] {
   const ai = createAiService(context)
-  const { account, parts } = deviceParts(context)
+  const { account, parts } = deviceParts(context, ai)
   context.services.setModelAccess({
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),

@@ -28,7 +28,7 @@ async function openManager({ accountRelay = '' } = {}) {
     engine,
     store,
     secrets,
-    keys: new DeviceKeys({ store, secrets, log }),
+    keys: new DeviceKeys({ store, secrets }),
     choices,
     views: { task: ({ id }) => ({ id }), approval: ({ id }) => ({ id }), event: ({ type }) => ({ type }) },
     trust: () => account.trust,

@@ -1,10 +1,13 @@
 import { messageOf } from '@velmora/ground'
+import type { AiService } from '@velmora/models'
+import { NodeService } from '@velmora/node'
 import { AccountManager } from '../account/AccountManager.ts'
 import { protectedPreviewHeaders, resolveApiOrigin } from '../account/accountOrigin.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import { accountMethods } from '../bridge/account.ts'
 import { appEvent } from '../bridge/appEvent.ts'
 import { deviceMethods } from '../bridge/devices.ts'
+import { nodeMethods } from '../bridge/node.ts'
 import { approvalView, taskView } from '../bridge/views.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import { DeviceKeys } from './DeviceKeys.ts'
@@ -18,12 +21,12 @@ const SETTLED_MS = 300
  * The user's account, and their other devices: they reach this computer through a relay, by a pairing code or because
  * the account vouches for them.
  */
-export function deviceParts(context: AppContext) {
+export function deviceParts(context: AppContext, ai: AiService) {
   const { services, window, platform, statusChanged } = context
   const { store, secrets, engine, log } = services
   const { dialogs, clipboard, desktop, host } = platform
   const { installed, version } = host
-  const keys = new DeviceKeys({ store, secrets, log })
+  const keys = new DeviceKeys({ store, secrets })
   const choices = new RemoteChoices({ store, installed, log, accountRelay: () => account.relayUrl() })
   const remote = new RemoteHostManager({
     engine,
@@ -43,13 +46,15 @@ export function deviceParts(context: AppContext) {
     changed: () => window.send({ type: 'devices.changed' }),
   })
 
+  const origin = resolveApiOrigin(installed)
+  const headers = protectedPreviewHeaders(installed)
   let settling: NodeJS.Timeout | undefined
   const account = new AccountManager({
     store,
     secrets,
     log,
-    origin: resolveApiOrigin(installed),
-    headers: protectedPreviewHeaders(installed),
+    origin,
+    headers,
     version,
     hostIdentity: () => remote.hostIdentity(),
     applyRevocation: statement => remote.applyRevocation(statement),
@@ -58,10 +63,24 @@ export function deviceParts(context: AppContext) {
     changed() {
       window.send({ type: 'account.changed' })
       statusChanged()
+      void node.evaluate()
       clearTimeout(settling)
       settling = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
     },
     openExternal: url => desktop.openAddress(url),
+  })
+
+  const node = new NodeService({
+    apiOrigin: origin,
+    headers,
+    appVersion: version,
+    settings: store,
+    log,
+    ai,
+    account: () => account.nodeAccount(),
+    signingKey: async () => (await keys.identity()).signingKey.privateKey,
+    agreementKey: () => keys.agreement(),
+    changed: status => window.send({ type: 'node.status', status }),
   })
 
   const parts: readonly ServicePart[] = [
@@ -89,8 +108,16 @@ export function deviceParts(context: AppContext) {
         account.stop()
       },
     },
+    {
+      name: 'node',
+      service: node,
+      bridge: () => nodeMethods(node),
+      // It waits for an account and a model, and hears of both.
+      start: () => node.evaluate(),
+      stop: () => node.stop(),
+    },
   ]
-  return { account, remote, keys, parts }
+  return { account, parts }
 
   function pairDevice(): void {
     window.open({ view: 'settings', section: 'devices' })

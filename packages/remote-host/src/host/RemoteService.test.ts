@@ -23,7 +23,7 @@ async function openHost(given: Partial<RemoteServiceOptions> = {}) {
   const identity = await loadOrCreateHostIdentity({
     hostId: () => 'host-desk',
     hostName: () => 'Desk',
-    loadHostKey: () => undefined,
+    loadHostKey: async () => undefined,
     saveHostKey: async () => {},
   })
   const registry = new StoreDeviceRegistry(store)

@@ -7,7 +7,7 @@ async function transportTo(url: string) {
   const identity = await loadOrCreateHostIdentity({
     hostId: () => 'host',
     hostName: () => 'Desk',
-    loadHostKey: () => undefined,
+    loadHostKey: async () => undefined,
     saveHostKey: async () => {},
   })
   const transport = new WebSocketRelayTransport({ url, identity })
