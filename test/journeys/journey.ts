@@ -13,6 +13,8 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
+  /** Where further services are played. */
+  readonly env?: NodeJS.ProcessEnv
 }
 
 /** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
@@ -40,7 +42,7 @@ export const test = base
       for (const end of ends.reverse()) await end()
     })
     /** Called again after `quits`, it starts the application on the data that the first one left. */
-    return async ({ model, user }: Start) => {
+    return async ({ model, user, env }: Start) => {
       const service = await startAnthropicServer(model)
       ends.push(() => service.close())
       const person = new PersonAtApp(program, desktop, {
@@ -50,6 +52,7 @@ export const test = base
         VELMORA_AI_DIR: aiFolder(desktop),
         // A model with more threads than free processors waits for itself.
         LLAMA_ARG_THREADS: '1',
+        ...env,
         ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
         ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
       })

@@ -68,12 +68,7 @@ async function pairedPhone({ relay, service, prompts }: Awaited<ReturnType<typeo
       topic: 'status',
       data: { ready: true, presence: 'online' },
     })
-  const ask = async (command: object, given?: Parameters<Phone['command']>[1]) => {
-    const nonce = phone.command(command, given)
-    await expect.poll(() => phone.answerTo(nonce)).toBeTruthy()
-    return phone.answerTo(nonce)
-  }
-  return { phone, ask }
+  return { phone, ask: phone.ask.bind(phone) }
 }
 
 test('a paired phone starts a task, follows it and approves with the PIN what has consequences', async () => {

@@ -10,9 +10,12 @@ import {
   type KeyObject,
   sign,
 } from 'node:crypto'
+import { vi } from 'vitest'
 import type { TestRelay } from './relay.ts'
 
 type Fields = Readonly<Record<string, unknown>>
+
+const ANSWER = { timeout: 10_000, interval: 20 }
 
 interface Channel {
   readonly sid: string
@@ -94,6 +97,16 @@ export class Phone {
     const sig = this.#signed('command', fields, given.key)
     this.#send(this.#hostId, this.#seal({ ...fields, sig }))
     return nonce
+  }
+
+  /** Sends a command and waits for its answer. */
+  async ask(command: object, given?: Parameters<Phone['command']>[1]): Promise<Fields> {
+    const nonce = this.command(command, given)
+    return vi.waitFor(() => {
+      const answer = this.answerTo(nonce)
+      if (!answer) throw new Error('The host has not answered yet.')
+      return answer
+    }, ANSWER)
   }
 
   /** What the host answered to the command with that nonce, if it did. */

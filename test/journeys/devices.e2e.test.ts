@@ -1,0 +1,133 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { Phone, startPushService, startRelay } from '@velmora/remote-host/testing'
+import { expect, vi } from 'vitest'
+import { startAccountService } from '../../src/main/testing/accountService.ts'
+import type { Desktop } from '../support/desktop.ts'
+import { startKeyring } from '../support/keyring.ts'
+import { call, finish, test } from './journey.ts'
+
+const WAIT = { timeout: 20_000, interval: 50 }
+
+test('a phone is paired by its code, has a file deleted with the PIN, and is shut out again', async ({
+  desktop,
+  start,
+}) => {
+  await startKeyring(desktop)
+  const relay = await startRelay()
+  const push = await startPushService()
+  const draft = join(desktop.home, 'draft.txt')
+  writeFileSync(draft, 'Old.')
+  const { person } = await start({
+    user: 'with a key',
+    model: [call('files_delete', { path: draft }), finish('It is gone.')],
+    env: { VELMORA_PUSH_TEST_ORIGIN: push.origin },
+  })
+  await person.sees('What should Velmora do?')
+  await person.press('Settings')
+  await person.press('Devices')
+  await person.sees('Off — no relay set', 'No devices paired.')
+  await person.types(`${relay.url}\n`, 'Relay')
+  await person.sees('Online')
+  await person.press('Set a PIN')
+  await person.types('2580\n')
+  await person.sees('Change PIN')
+
+  await person.press('Pair a device')
+  await person.sees('Valid in 5 min')
+  const phone = new Phone('phone.1', relay)
+  phone.pair(clipboard(desktop))
+  // “Reject” has the focus: a hasty Enter lets nobody in.
+  await answerBox(desktop, 'Pair a device with Velmora', 'shift+Tab', 'space')
+  await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'pair_result', ok: true }), WAIT)
+  await person.sees('My phone', 'paired with a code Today')
+
+  phone.connect()
+  await vi.waitFor(() => expect(phone.messages).toHaveLength(1), WAIT)
+  expect(await phone.ask({ type: 'subscribe' })).toMatchObject({ ok: true, data: { tasks: [] } })
+  const wanted = { subscription: push.subscription, topics: ['approvals', 'outcomes'], details: true }
+  expect(await phone.ask({ type: 'push_subscribe', ...wanted })).toMatchObject({ ok: true })
+  await phone.ask({ type: 'create_task', intent: 'Delete my draft' })
+  const asked = { kind: 'approval', title: 'Approval needed', approvalId: expect.any(String) }
+  await vi.waitFor(() => expect(push.received).toMatchObject([asked]), WAIT)
+
+  const { data } = await phone.ask({ type: 'subscribe' })
+  const { approvals } = data as { readonly approvals: readonly { readonly id: string }[] }
+  const approve = { type: 'approve', approvalId: approvals[0]?.id }
+  expect(await phone.ask(approve)).toMatchObject({ code: 'step_up_required' })
+  expect(await phone.ask({ ...approve, stepUp: { kind: 'pin', value: '2580' } })).toMatchObject({ ok: true })
+  await vi.waitFor(() => expect(push.received.at(-1)).toMatchObject({ kind: 'finished' }), WAIT)
+  expect(existsSync(draft)).toBe(false)
+
+  await person.press('Revoke access')
+  await person.press('Yes, revoke access')
+  await person.sees('Access revoked')
+  await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'revoked' }), WAIT)
+})
+
+test('signing in happens in the browser, and then a device of the account needs no code', async ({
+  desktop,
+  start,
+}) => {
+  await startKeyring(desktop)
+  const relay = await startRelay()
+  const service = await startAccountService()
+  service.relayUrl = relay.url
+  const { person } = await start({
+    user: 'with a key',
+    model: [],
+    env: {
+      VELMORA_API_ORIGIN: service.origin,
+      PATH: `${browserFolder(desktop)}${delimiter}${desktop.env.PATH}`,
+    },
+  })
+  await person.sees('What should Velmora do?')
+  await person.press('Settings')
+  await person.press('Account and AI')
+  await person.press('Sign in')
+  await person.sees('ada@example.com', 'Signed in')
+  expect(service.landed).toBe('signed-in')
+
+  await person.press('Devices')
+  await person.sees('Remote control', 'Online')
+  const tablet = new Phone('tablet', relay)
+  const hostId = [...service.devices.values()][0]?.relayId
+  const connect = () => tablet.connect(hostId, service.certify(tablet))
+  connect()
+  await vi.waitFor(() => expect(tablet.frames.at(-1)).toMatchObject({ kind: 'approval_required' }), WAIT)
+  await answerBox(desktop, 'Allow a device on this computer')
+  await person.sees('wants to control this computer')
+  await person.press('Allow')
+  await person.sees('Phone', 'signed in to your account')
+  connect()
+  await vi.waitFor(() => expect(tablet.messages).toHaveLength(1), WAIT)
+
+  relay.tellHost({ t: 'revocation', revocation: service.remove('tablet') })
+  await person.sees('Access revoked')
+  await person.press('Account and AI')
+  await person.press('Sign out')
+  await person.sees('Not signed in')
+  await vi.waitFor(() => expect(relay.hosts()).toBe(0), WAIT)
+})
+
+function clipboard({ env }: Desktop): string {
+  return execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env, timeout: 5000 }).toString()
+}
+
+/** Waits until the question with this title has the keyboard, then presses keys. */
+async function answerBox({ env }: Desktop, title: string, ...keys: readonly string[]): Promise<void> {
+  const xdotool = (...args: readonly string[]) => execFileSync('xdotool', args, { env, encoding: 'utf8' })
+  await vi.waitFor(() => expect(xdotool('getwindowfocus', 'getwindowname').trim()).toBe(title), WAIT)
+  // The page takes up the keyboard a moment after its window.
+  await new Promise(resolve => setTimeout(resolve, 500))
+  for (const key of keys) xdotool('key', key)
+}
+
+/** A browser whose user clicks on at once wherever the pages lead. */
+function browserFolder({ home }: Desktop): string {
+  const folder = join(home, 'bin')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexec curl --silent --location "$1"\n', { mode: 0o755 })
+  return folder
+}
