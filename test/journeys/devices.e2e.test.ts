@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { installRealModel, llamaServer } from '@velmora/models/testing'
 import { Phone, startPushService, startRelay } from '@velmora/remote-host/testing'
 import { expect, vi } from 'vitest'
-import { startAccountService } from '../../src/main/testing/accountService.ts'
+import { startAccountService, type TestAccountService } from '../../src/main/testing/accountService.ts'
 import type { Desktop } from '../support/desktop.ts'
 import { startKeyring } from '../support/keyring.ts'
-import { call, finish, test } from './journey.ts'
+import { aiFolder, call, finish, test } from './journey.ts'
 
 const WAIT = { timeout: 20_000, interval: 50 }
 
@@ -77,10 +78,7 @@ test('signing in happens in the browser, and then a device of the account needs 
   const { person } = await start({
     user: 'with a key',
     model: [],
-    env: {
-      VELMORA_API_ORIGIN: service.origin,
-      PATH: `${browserFolder(desktop)}${delimiter}${desktop.env.PATH}`,
-    },
+    env: accountAt(service, desktop),
   })
   await person.sees('What should Velmora do?')
   await person.press('Settings')
@@ -111,6 +109,34 @@ test('signing in happens in the browser, and then a device of the account needs 
   await vi.waitFor(() => expect(relay.hosts()).toBe(0), WAIT)
 })
 
+test.skipIf(!llamaServer)('another device asks the model of this computer', async ({ desktop, start }) => {
+  await startKeyring(desktop)
+  installRealModel(aiFolder(desktop), 'chat')
+  const service = await startAccountService()
+  const { gateway } = service
+  const { person } = await start({ user: 'without a model', model: [], env: accountAt(service, desktop) })
+  await person.sees('on this computer')
+  await person.press('Settings')
+  await person.press('Devices')
+  await person.press('Accept requests from my other devices')
+  await person.sees('Not serving yet: Sign in to your Velmora account')
+  await person.press('Sign in')
+  await person.sees('Account and AI')
+  await person.press('Sign in')
+  await person.sees('ada@example.com')
+  await person.press('Devices')
+  await vi.waitFor(() => expect(gateway.polls).toBe(1), WAIT)
+
+  const models = gateway.hellos.at(-1)?.models as readonly { readonly id: string }[]
+  const question = gateway.ask([{ role: 'user', content: 'Hello' }], { model: models[0]?.id ?? '' })
+  await vi.waitFor(() => expect(question.final).toMatchObject({ status: 'completed' }), WAIT)
+  expect(question.events[0]).toMatchObject({ t: 'delta', content: expect.any(String) })
+  await person.sees('Serving your devices', 'Requests served')
+  await person.press('Accept requests from my other devices')
+  await person.sees('Your other devices cannot use this computer’s model.')
+  expect(gateway.hellos.at(-1)).toMatchObject({ acceptsRemote: false })
+})
+
 function clipboard({ env }: Desktop): string {
   return execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env, timeout: 5000 }).toString()
 }
@@ -124,10 +150,10 @@ async function answerBox({ env }: Desktop, title: string, ...keys: readonly stri
   for (const key of keys) xdotool('key', key)
 }
 
-/** A browser whose user clicks on at once wherever the pages lead. */
-function browserFolder({ home }: Desktop): string {
+/** The account service, and a browser whose user clicks on at once wherever its pages lead. */
+function accountAt({ origin }: TestAccountService, { home, env }: Desktop): NodeJS.ProcessEnv {
   const folder = join(home, 'bin')
   mkdirSync(folder)
   writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexec curl --silent --location "$1"\n', { mode: 0o755 })
-  return folder
+  return { VELMORA_API_ORIGIN: origin, PATH: `${folder}${delimiter}${env.PATH}` }
 }

@@ -109,7 +109,7 @@ export class PersonAtApp {
 }
 
 /** Without the rail, which repeats much of it. */
-const PAGE_TEXT = `document.querySelector('main, .gate')?.innerText ?? ''`
+const PAGE_TEXT = `[...document.querySelectorAll('.banners, .main, .gate')].map(part => part.innerText).join('\\n')`
 
 const PRESS = `name => {
   const nameOf = control =>

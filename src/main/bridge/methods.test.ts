@@ -44,6 +44,7 @@ const tasks = () =>
     modelFor,
     settings: { operator: () => operatorAgent(store), stopShortcut: () => 'Control+Alt+Escape' },
     openQuestions: () => [],
+    secrets: { retry: async () => {} },
     stopAll: reason => engine.stopAll(reason),
   })
 
@@ -59,6 +60,27 @@ test('the page gives a task, sees it in the list and stops everything', async ()
   expect(await tasks().getTaskDetail(newId('task'))).toBeNull()
 })
 
+test('a task that lacks its key has the keyring asked again before it starts', async () => {
+  let unlocked = false
+  const ready = vi.fn(() => (unlocked ? { ok: true as const } : { ok: false as const, reason: 'No key.' }))
+  const methods = taskMethods({
+    engine,
+    store,
+    registry,
+    modelFor: () => Object.assign(new ScriptedProvider([]), { ready }),
+    settings: { operator: () => operatorAgent(store), stopShortcut: () => '' },
+    openQuestions: () => [],
+    secrets: {
+      retry: async () => {
+        unlocked = true
+      },
+    },
+    stopAll: () => {},
+  })
+  await methods.createTask({ intent: 'Tidy the desk' })
+  expect(unlocked).toBe(true)
+})
+
 test('a stop that failed is not reported as done', () => {
   const broken = taskMethods({
     engine,
@@ -67,6 +89,7 @@ test('a stop that failed is not reported as done', () => {
     modelFor,
     settings: { operator: () => operatorAgent(store), stopShortcut: () => '' },
     openQuestions: () => [],
+    secrets: { retry: async () => {} },
     stopAll: () => {
       throw new Error('database is locked')
     },

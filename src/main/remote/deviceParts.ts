@@ -60,13 +60,7 @@ export function deviceParts(context: AppContext, ai: AiService) {
     applyRevocation: statement => remote.applyRevocation(statement),
     askApproval: prompt => remote.questions.askApproval(prompt),
     signedIn: () => choices.allowAccountRelay(),
-    changed() {
-      window.send({ type: 'account.changed' })
-      statusChanged()
-      void node.evaluate()
-      clearTimeout(settling)
-      settling = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
-    },
+    changed: accountChanged,
     openExternal: url => desktop.openAddress(url),
   })
 
@@ -99,6 +93,13 @@ export function deviceParts(context: AppContext, ai: AiService) {
       name: 'account',
       service: account,
       bridge: () => accountMethods(account),
+      // A keyring can open long after the start, and with it the session and the user's own key.
+      attach: () =>
+        secrets.subscribe(() => {
+          window.send({ type: 'account.changed' })
+          statusChanged()
+          if (account.status().state === 'unreachable') void account.refresh()
+        }),
       async start(isClosed) {
         await services.start()
         if (!isClosed()) await account.start()
@@ -118,6 +119,14 @@ export function deviceParts(context: AppContext, ai: AiService) {
     },
   ]
   return { account, parts }
+
+  function accountChanged(): void {
+    window.send({ type: 'account.changed' })
+    statusChanged()
+    void node.evaluate()
+    clearTimeout(settling)
+    settling = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
+  }
 
   function pairDevice(): void {
     window.open({ view: 'settings', section: 'devices' })

@@ -2,8 +2,9 @@ import { createHash, createPublicKey, generateKeyPairSync, randomBytes, sign, ve
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { json } from 'node:stream/consumers'
+import { json, text } from 'node:stream/consumers'
 import { isRecord, textIn } from '@velmora/ground'
+import { createGateway } from '@velmora/node/testing'
 import { canonical, type Phone, rawOf } from '@velmora/remote-host/testing'
 import { onTestFinished } from 'vitest'
 
@@ -45,6 +46,7 @@ export async function startAccountService() {
   const devices = new Map<string, Device>()
   const revocations: Fields[] = []
   const keys: Fields[] = []
+  const gateway = createGateway(deviceId => devices.get(deviceId)?.publicKey)
 
   const service = {
     origin: '',
@@ -59,6 +61,7 @@ export async function startAccountService() {
     requests: [] as string[],
     devices,
     sessions,
+    gateway,
     certify: (phone: Phone) => certificate(phone.id, phone.publicKey, 'remote'),
     /** The user removes a device on the service's own page; computers hear of it when they ask. */
     remove(deviceId: string, kind = 'remote', revokedAt = Date.now()) {
@@ -180,6 +183,12 @@ export async function startAccountService() {
     if (pathname === '/app/desktop') return signInPage(searchParams, response)
     const say = (status: number, content: object) =>
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
+    if (pathname.startsWith('/api/node/')) {
+      const { authorization = '' } = request.headers
+      const { status, content } = await gateway.answer(pathname, await text(request), authorization)
+      say(status, content)
+      return
+    }
     try {
       const body: unknown = request.method === 'POST' ? await json(request) : {}
       const session = request.headers.authorization?.replace('Bearer ', '') ?? ''

@@ -73,6 +73,7 @@ function actionEntries(
 ): readonly PaletteEntry[] {
   const group = 'Actions'
   const observing = isObserving(observation)
+  const stopKeys = stopShortcutText(settings)
   return [
     {
       id: 'new-task',
@@ -88,7 +89,7 @@ function actionEntries(
           label: 'Stop all automation',
           group,
           keywords: 'emergency pause everything halt',
-          aside: stopShortcutText(settings),
+          ...(stopKeys && { aside: stopKeys }),
           run: () => velmora.stopAll(),
         }
       : {
