@@ -10,8 +10,9 @@ export interface DeviceSession {
   readonly deviceId: string
   readonly session: Session
   readonly replay: ReplayGuard
-  /** The device's key, which it can replace. */
+  /** The device's key, which it can replace: to check signatures, and as the registry has it. */
   key: Key
+  publicKey: string
   /** The device wants to hear of what happens here. */
   subscribed: boolean
 }
@@ -81,6 +82,12 @@ export class HostContext {
   whyNotLive(device: DeviceRecord | undefined): string | undefined {
     if (!device || device.revoked) return UNKNOWN
     return device.expiresAt !== null && Date.parse(device.expiresAt) <= this.now() ? EXPIRED : undefined
+  }
+
+  /** The record of a device that may use this channel now; none once it lost its access, or has another key. */
+  deviceOf({ deviceId, publicKey }: DeviceSession): DeviceRecord | undefined {
+    const device = this.registry.get(deviceId)
+    return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }
 
   /** A device whose key changes loses the channel that the old key opened. */

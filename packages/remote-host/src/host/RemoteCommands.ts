@@ -190,6 +190,7 @@ export class RemoteCommands {
       return refused('the new key did not prove itself', 'bad_signature')
     host.registry.update(deviceId, { publicKey, keyRotatedAt: host.nowIso() })
     from.key = key
+    from.publicKey = publicKey
     host.devicesChanged()
     return done()
   }

@@ -206,14 +206,14 @@ export class RemoteService {
 
   #onEvent(event: EngineEvent): void {
     this.#notifier.handle(event)
-    const { sessions, registry, options } = this.#host
+    const { sessions, options } = this.#host
     const topic = TOPICS[event.type]
     const listening = [...sessions.values()].filter(({ subscribed }) => subscribed)
     if (listening.length === 0) return
     const data = options.views.event(event)
-    for (const { deviceId, session } of listening) {
-      const device = registry.get(deviceId)
-      if (this.#host.whyNotLive(device) || !device?.permissions.includes('view')) continue
+    for (const channel of listening) {
+      if (!this.#host.deviceOf(channel)?.permissions.includes('view')) continue
+      const { deviceId, session } = channel
       session.seal({ topic, data }).then(
         sealed => this.#host.tell(deviceId, sealed),
         error => options.log?.(`an event did not reach a device: ${messageOf(error)}`),

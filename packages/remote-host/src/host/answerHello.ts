@@ -42,9 +42,9 @@ export async function confirmHandshake(host: HostContext, from: PeerAddress, sig
   // The owner may have removed it meanwhile.
   if (host.whyNotLive(host.registry.get(deviceId)))
     return host.refuse(from, 'handshake', 'no handshake in progress')
-  const { session } = pending
+  const { session, publicKey } = pending
   const replay = new ReplayGuard({}, () => host.now())
-  host.sessions.set(deviceId, { deviceId, session, replay, key, subscribed: false })
+  host.sessions.set(deviceId, { deviceId, session, replay, key, publicKey, subscribed: false })
   host.registry.touch(deviceId, host.nowIso())
   host.devicesChanged()
   const presence = host.options.presence()

@@ -14,12 +14,11 @@ type Gate =
 /** Whether a device may have this done, now and once. A forged command uses up neither counter nor nonce. */
 export async function passGate(host: HostContext, from: DeviceSession, signed: SignedCommand): Promise<Gate> {
   const { deviceId, key, replay } = from
-  const isLive = () => !host.whyNotLive(host.registry.get(deviceId))
-  if (!isLive()) return refused('this device has been removed', 'revoked')
+  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
   if (!(await verifyCommand(key, signed, { hostId: host.hostId, deviceId })))
     return refused('command signature invalid', 'bad_signature')
   // The signature took a moment, in which the owner may have removed the device.
-  if (!isLive()) return refused('this device has been removed', 'revoked')
+  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
   const fresh = replay.check(signed.counter, signed.nonce, signed.issuedAt)
   if (!fresh.ok) return refused(fresh.reason, 'replay')
   const { type } = signed.command
