@@ -69,6 +69,7 @@ test('a phone is paired by its code, has a file deleted with the PIN, and is shu
 
 test('signing in happens in the browser, and then a device of the account needs no code', async ({
   desktop,
+  shell,
   start,
 }) => {
   await startKeyring(desktop)
@@ -89,6 +90,12 @@ test('signing in happens in the browser, and then a device of the account needs 
 
   await person.press('Devices')
   await person.sees('Remote control', 'Online')
+  await shell.trayChoose('Pair a device…')
+  await answerBox(desktop, 'Velmora', 'Return')
+  expect(JSON.parse(Buffer.from(clipboard(desktop), 'base64url').toString())).toMatchObject({
+    relayUrl: relay.url,
+  })
+
   const tablet = new Phone('tablet', relay)
   const hostId = [...service.devices.values()][0]?.relayId
   const connect = () => tablet.connect(hostId, service.certify(tablet))

@@ -110,7 +110,7 @@ export function deviceParts(context: AppContext, ai: AiService) {
       },
     },
     {
-      name: 'node',
+      name: 'sharing',
       service: node,
       bridge: () => nodeMethods(node),
       // It waits for an account and a model, and hears of both.
