@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadOrCreateHostIdentity } from '../HostIdentity.ts'
 import { startRelay } from '../testing/relay.ts'
 import { reconnectDelay, WebSocketRelayTransport } from './WebSocketRelayTransport.ts'
@@ -46,4 +46,21 @@ test('a refusal is told, and closing ends the waiting', async () => {
   const connected = expect(waiting.connect()).rejects.toThrow('connection closed before registering')
   waiting.close()
   await connected
+})
+
+test('a connection that fell silent is given up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+  })
+  const relay = await startRelay()
+  const transport = await transportTo(relay.url)
+  await transport.connect()
+  vi.advanceTimersByTime(30_000)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  relay.freeze()
+  vi.advanceTimersByTime(30_000)
+  expect(transport.connected).toBe(true)
+  vi.advanceTimersByTime(30_000)
+  expect(transport.connected).toBe(false)
 })

@@ -13,6 +13,8 @@ import { failed, type PushRequest, type PushResult } from '../push/PushSender.ts
 import type { RelayNotice, RelayOrder, RelayTransport } from './RelayTransport.ts'
 
 const PUSH_TIMEOUT_MS = 20_000
+const HANDSHAKE_TIMEOUT_MS = 20_000
+const PULSE_MS = 30_000
 /** More than any frame needs; a relay must not fill the memory. */
 const MAX_MESSAGE_BYTES = 4 * 1024 * 1024
 
@@ -108,10 +110,14 @@ export class WebSocketRelayTransport implements RelayTransport {
     const { url, authorities } = this.#options
     const socket = new WebSocket(url, {
       maxPayload: MAX_MESSAGE_BYTES,
+      handshakeTimeout: HANDSHAKE_TIMEOUT_MS,
       ...(authorities !== undefined && { ca: authorities }),
     })
     this.#socket = socket
-    socket.on('open', () => this.#greet(socket))
+    socket.on('open', () => {
+      this.#greet(socket)
+      watchPulse(socket)
+    })
     socket.on('message', data => {
       if (this.#socket === socket) this.#hear(socket, String(data))
     })
@@ -189,6 +195,20 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#connecting?.reject(new Error(reason))
     this.#connecting = undefined
   }
+}
+
+/** A connection can end without a word, as while a laptop sleeps. Nobody would reach this computer any more. */
+function watchPulse(socket: WebSocket): void {
+  let answered = true
+  const timer = setInterval(() => {
+    if (!answered) socket.terminate()
+    answered = false
+    socket.ping()
+  }, PULSE_MS).unref()
+  socket.on('pong', () => {
+    answered = true
+  })
+  socket.on('close', () => clearInterval(timer))
 }
 
 /** In milliseconds; the first attempt after a loss is number 1. */

@@ -65,6 +65,8 @@ export async function startRelay() {
     /** How many hosts are connected. */
     hosts: () => server.clients.size,
     drop: () => host?.terminate(),
+    /** The host's connection stands, but nothing comes through. */
+    freeze: () => host?.pause(),
     refuse(reason: string) {
       refusal = reason
     },
