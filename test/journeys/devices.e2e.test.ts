@@ -90,7 +90,7 @@ test('signing in happens in the browser, and then a device of the account needs 
 
   await person.press('Devices')
   await person.sees('Remote control', 'Online')
-  await shell.trayChoose('Pair a device…')
+  await shell.pressInTray('Pair a device…')
   await answerBox(desktop, 'Velmora', 'Return')
   expect(JSON.parse(Buffer.from(clipboard(desktop), 'base64url').toString())).toMatchObject({
     relayUrl: relay.url,

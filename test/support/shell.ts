@@ -19,9 +19,17 @@ export interface Shell {
   /** What the program in the tray says when the pointer rests on it. */
   trayTip(): Promise<string>
   /** Chooses an entry of that program's menu. */
-  trayChoose(label: string): Promise<void>
+  pressInTray(label: string): Promise<void>
   stop(): Promise<void>
 }
+
+type MenuLayout = readonly [
+  id: number,
+  properties: object,
+  entries: readonly {
+    readonly value: readonly [id: number, { readonly label?: { readonly value: string } }]
+  }[],
+]
 
 export async function startShell({ env }: Desktop): Promise<Shell> {
   const bus = createBus('session', env.DBUS_SESSION_BUS_ADDRESS, () => {})
@@ -38,21 +46,17 @@ export async function startShell({ env }: Desktop): Promise<Shell> {
       const tip = await connection.property(of, 'ToolTip')
       return Array.isArray(tip) ? String(tip[2]) : ''
     },
-    async trayChoose(label) {
+    async pressInTray(label) {
       const menu = { name: await item, path: '/MenuBar', interface: 'com.canonical.dbusmenu' }
       const [, layout] = await connection.call(menu, 'GetLayout', 'iias', [0, -1, []])
-      const entry = entriesOf(layout).find(each => each.label === label)
+      const [, , entries] = layout as MenuLayout
+      const entry = entries.find(({ value: [, { label: shown }] }) => shown?.value === label)
       if (!entry) throw new Error(`The tray's menu has no "${label}".`)
-      await connection.call(menu, 'Event', 'isvu', [entry.id, 'clicked', connection.variant('s', ''), 0])
+      const nothing = connection.variant('s', '')
+      await connection.call(menu, 'Event', 'isvu', [entry.value[0], 'clicked', nothing, 0])
     },
     stop: () => bus.close(),
   }
-}
-
-/** The entries of a menu as its protocol sends them. */
-function entriesOf(layout: unknown) {
-  const [, , children] = layout as [number, object, { value: [number, Record<string, { value: unknown }>] }[]]
-  return children.map(({ value: [id, { label }] }) => ({ id, label: label?.value }))
 }
 
 function serveNotices(connection: BusConnection, notifications: Notification[]): void {

@@ -27,7 +27,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   models: NotBuilt,
   needs: Activity,
   now: Activity,
-  profile: NotBuilt,
+  profile: lazyScreen(async () => (await import('../profile/ProfilePage.tsx')).ProfilePage),
   schedules: Settings,
   settings: Settings,
   task: lazyScreen(async () => (await import('../task/TaskPage.tsx')).TaskPage),

@@ -4,6 +4,7 @@ import { CONNECTIONS } from './connections.ts'
 import { NODE_OFF, REMOTE_ONLINE, sampleDevices } from './devices.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
+import { NOT_OBSERVING, QUESTIONS } from './profile.ts'
 import {
   minutesAgo,
   PROVIDERS,
@@ -66,7 +67,9 @@ export function sampleWorld(): Answers {
     getNodeStatus: () => NODE_OFF,
     getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
-    getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
+    discoveryQuestions: () => QUESTIONS,
+    listProfile: () => ({ facts: [], suggestions: [] }),
+    getObservationStatus: () => NOT_OBSERVING,
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
     listConnections: () => CONNECTIONS,

@@ -5,6 +5,7 @@ import type { CodeMethods } from './code.ts'
 import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
 import type { DeviceMethods } from './devices.ts'
+import type { DiscoveryMethods } from './discovery.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
@@ -23,6 +24,7 @@ export * from './code.ts'
 export type * from './connections.ts'
 export * from './council.ts'
 export * from './devices.ts'
+export * from './discovery.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
 export * from './methods.ts'
@@ -57,6 +59,7 @@ export interface VelmoraBridge
     ConnectionMethods,
     CouncilMethods,
     DeviceMethods,
+    DiscoveryMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,

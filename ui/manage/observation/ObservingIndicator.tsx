@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import type { Route } from '../../src/shared/route.ts'
-import { StatusLabel } from '../kit/index.ts'
+import type { Route } from '../../../src/shared/route.ts'
+import { StatusLabel } from '../../kit/index.ts'
 import { isObserving, useObservationStatus } from './useObservationStatus.ts'
 
 /** Stands in the rail while Velmora may note which programs are used. */
