@@ -1,4 +1,4 @@
-import { isRecord, limitTime, textIn } from '@velmora/ground'
+import { isRecord, limitTime, parseRecord, textIn } from '@velmora/ground'
 import { type Key, signNodeRequest } from '@velmora/protocol'
 import { GatewayError } from './GatewayError.ts'
 
@@ -56,19 +56,10 @@ export class Gateway {
 }
 
 function resultOf({ ok, status }: Response, text: string): Answer {
-  const content = parsed(text)
+  const content = parseRecord(text)
   if (ok && content) return content
   if (ok) throw new GatewayError(status, 'bad_response', 'The gateway sent no JSON.')
   const error = isRecord(content?.error) ? content.error : {}
   const message = textIn(error, 'message') || `The gateway answered ${status}.`
   throw new GatewayError(status, textIn(error, 'code') || `http_${status}`, message)
-}
-
-function parsed(text: string): Answer | undefined {
-  try {
-    const content: unknown = JSON.parse(text)
-    return isRecord(content) ? content : undefined
-  } catch {
-    return undefined
-  }
 }

@@ -1,4 +1,4 @@
-import { Deferred, isRecord, textIn } from '@velmora/ground'
+import { Deferred, isRecord, parseRecord, textIn } from '@velmora/ground'
 import {
   type DeviceCertificate,
   type Envelope,
@@ -136,7 +136,7 @@ export class WebSocketRelayTransport implements RelayTransport {
   }
 
   #hear(socket: WebSocket, text: string): void {
-    const message = parsed(text)
+    const message = parseRecord(text)
     if (!message) return
     const { t } = message
     if (t === 'challenge' && typeof message.nonce === 'string') void this.#prove(socket, message.nonce)
@@ -217,15 +217,6 @@ export function reconnectDelay(attempt: number): number {
 }
 
 type Message = Readonly<Record<string, unknown>>
-
-function parsed(text: string): Message | undefined {
-  try {
-    const message: unknown = JSON.parse(text)
-    return isRecord(message) ? message : undefined
-  } catch {
-    return undefined
-  }
-}
 
 function pushResult({ ok, status, gone, error }: Message): PushResult {
   const code = typeof status === 'number' ? status : null
