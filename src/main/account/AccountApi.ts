@@ -41,6 +41,10 @@ export class AccountApi {
     return this.#options.origin
   }
 
+  get hasSession(): boolean {
+    return Boolean(this.#options.token())
+  }
+
   /** Without a body it asks, with one it changes something. */
   async call(path: string, body?: object): Promise<Answer> {
     const { headers, version, token } = this.#options

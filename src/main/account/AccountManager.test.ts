@@ -65,16 +65,19 @@ test('signing in runs in the browser, and the computer joins the account', async
   expect(account.nodeAccount()).toEqual({ ok: true, deviceId: 'dev_1', accountId: 'acc_1' })
   expect(account.trust()?.hostCert()?.body.deviceId).toBe('host-desk-1')
 
-  expect(await account.createApiKey('Editor')).toMatchObject({ key: { name: 'Editor' }, secret: 'vk_abcdef' })
-  expect(await account.listApiKeys()).toMatchObject([{ id: 'key_0', revokedAt: null }])
-  await account.revokeApiKey('key_0')
-  expect(await account.listApiKeys()).toEqual([])
+  expect(await account.apiKeys.create('Editor')).toMatchObject({
+    key: { name: 'Editor' },
+    secret: 'vk_abcdef',
+  })
+  expect(await account.apiKeys.list()).toMatchObject([{ id: 'key_0', revokedAt: null }])
+  await account.apiKeys.revoke('key_0')
+  expect(await account.apiKeys.list()).toEqual([])
 
   const trust = account.trust()
   expect(await account.signOut()).toMatchObject({ state: 'signed_out' })
   expect(service).toMatchObject({ devices: { size: 0 }, sessions: { size: 0 } })
   expect([account.trust(), account.relayUrl(), trust?.accountId()]).toEqual([undefined, undefined, undefined])
-  await expect(account.listApiKeys()).rejects.toThrow('Sign in to use the API.')
+  await expect(account.apiKeys.list()).rejects.toThrow('Sign in to use the API.')
 })
 
 test('a sign-in that somebody else answers, or nobody, leaves nobody signed in', async () => {

@@ -1,11 +1,12 @@
 import type { SqliteStore } from '@velmora/core'
-import { isRecord, type Logger, messageOf, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, type Logger, messageOf, textIn } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { NodeAccount } from '@velmora/node'
 import type { AccountTrust, DeviceApprovalPrompt, HostIdentity } from '@velmora/remote-host'
-import type { AccountStatus, AiSource, ApiKeyView } from '../../shared/bridge/index.ts'
+import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
 import { AccountDevice } from './AccountDevice.ts'
+import { ApiKeys } from './ApiKeys.ts'
 import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
 import { type BrowserSignIn, startBrowserSignIn } from './browserSignIn.ts'
 import { computerName } from './computerName.ts'
@@ -49,6 +50,7 @@ interface Account {
 
 /** The user's account, which is optional: the way for their devices to know each other without codes. */
 export class AccountManager {
+  readonly apiKeys: ApiKeys
   readonly #with: AccountCollaborators
   readonly #api: AccountApi
   readonly #device: AccountDevice
@@ -67,6 +69,7 @@ export class AccountManager {
       collaborators
     const token = () => this.#token()
     this.#api = new AccountApi({ origin, headers, version, token, ...(fetch && { fetch }) })
+    this.apiKeys = new ApiKeys(this.#api)
     this.#device = new AccountDevice({ api: this.#api, store, log, hostIdentity, applyRevocation, changed })
   }
 
@@ -182,24 +185,6 @@ export class AccountManager {
     return verified === true ? this.refresh() : this.status()
   }
 
-  async listApiKeys(): Promise<readonly ApiKeyView[]> {
-    this.#requireSession()
-    return recordsIn(await this.#api.call('/api/keys'), 'keys').map(keyView)
-  }
-
-  async createApiKey(name: string): Promise<{ readonly key: ApiKeyView; readonly secret: string }> {
-    this.#requireSession()
-    const scopes = ['models:read', 'chat:write']
-    const wanted = { name, scopes, deviceIds: null, expiresInDays: null }
-    const answer = await this.#api.call('/api/keys', wanted)
-    return { key: keyView(isRecord(answer.key) ? answer.key : {}), secret: textIn(answer, 'secret') }
-  }
-
-  async revokeApiKey(keyId: string): Promise<void> {
-    this.#requireSession()
-    await this.#api.call(`/api/keys/${encodeURIComponent(keyId)}/revoke`, {})
-  }
-
   /** The user's choice; before there is one, whoever has a key means to use it. */
   aiSource(): AiSource {
     const { store, secrets } = this.#with
@@ -261,10 +246,6 @@ export class AccountManager {
     return this.#account !== undefined && !this.#expired
   }
 
-  #requireSession(): void {
-    if (!this.#token()) throw new InvalidInput('Sign in to use the API.')
-  }
-
   #beginSignIn(): void {
     const { openExternal, changed } = this.#with
     const { origin } = this.#api
@@ -320,16 +301,5 @@ function accountIn({ user }: Answer): Account {
     email: textIn(user, 'email'),
     name: textIn(user, 'name'),
     emailVerified: emailVerified === true,
-  }
-}
-
-function keyView(key: Answer): ApiKeyView {
-  return {
-    id: textIn(key, 'id'),
-    name: textIn(key, 'name'),
-    prefix: textIn(key, 'prefix'),
-    createdAt: textIn(key, 'createdAt'),
-    lastUsedAt: textIn(key, 'lastUsedAt') || null,
-    revokedAt: textIn(key, 'revokedAt') || null,
   }
 }

@@ -16,11 +16,11 @@ export function accountMethods(account: AccountManager): Handlers<AccountMethods
       return account.status()
     },
     openAccountPage: page => account.openPage(oneOf(page, 'The page', ACCOUNT_PAGES)),
-    listApiKeys: () => account.listApiKeys(),
-    createApiKey: name => account.createApiKey(str(name, 'The key name', { max: 60 })),
+    listApiKeys: () => account.apiKeys.list(),
+    createApiKey: name => account.apiKeys.create(str(name, 'The key name', { max: 60 })),
     revokeApiKey: async keyId => {
-      await account.revokeApiKey(apiKeyId(keyId))
-      return account.listApiKeys()
+      await account.apiKeys.revoke(apiKeyId(keyId))
+      return account.apiKeys.list()
     },
   }
 }

@@ -6,7 +6,7 @@ import type { Handlers } from './registerIpc.ts'
 
 /** Remote control, and the devices that have it. */
 export function deviceMethods(remote: RemoteHostManager): Handlers<DeviceMethods> {
-  const { devices, questions } = remote
+  const { devices, questions, pairing } = remote
   return {
     getRemoteStatus: () => remote.status(),
     setRelayUrl: url => remote.setRelayUrl(textOrNull(url, 'The relay address', 300)),
@@ -16,8 +16,8 @@ export function deviceMethods(remote: RemoteHostManager): Handlers<DeviceMethods
         oneOf(mode, 'How notifications are sent', PUSH_MODES),
         textOrNull(contact ?? null, 'The contact', 200),
       ),
-    startPairing: () => remote.startPairing(),
-    cancelPairing: () => remote.cancelPairing(),
+    startPairing: () => pairing.start(),
+    cancelPairing: () => pairing.cancel(),
 
     listDevices: () => devices.list(),
     renameDevice: (id, name) => devices.rename(deviceId(id), str(name, 'The name', { max: 120 })),

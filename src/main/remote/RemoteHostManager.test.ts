@@ -45,7 +45,7 @@ async function openManager({ accountRelay = '' } = {}) {
 type Opened = Awaited<ReturnType<typeof openManager>>
 
 async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
-  const { code } = await remote.startPairing()
+  const { code } = await remote.pairing.start()
   expect(copied.pop()).toBe(code)
   const phone = new Phone(id, relay)
   phone.pair(code)
@@ -62,7 +62,7 @@ test('without a relay remote control is off; with one a phone is paired, limited
   const { remote, relay, changed } = opened
   await remote.start()
   expect(remote.status()).toMatchObject({ relayUrl: null, running: false, problem: null, pairing: null })
-  await expect(remote.startPairing()).rejects.toThrow('Remote control is off. Set a relay first.')
+  await expect(remote.pairing.start()).rejects.toThrow('Remote control is off. Set a relay first.')
 
   expect(await remote.setRelayUrl(`${relay.url}/`)).toMatchObject({ relayUrl: relay.url, online: true })
   const phone = await pair(opened)

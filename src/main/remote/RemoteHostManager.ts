@@ -1,50 +1,31 @@
-import type { SqliteStore, TaskEngine } from '@velmora/core'
-import { isRecord, type Logger, messageOf, textIn, within } from '@velmora/ground'
-import { InvalidInput } from '@velmora/ground/validate'
+import { isRecord, messageOf, textIn, within } from '@velmora/ground'
 import type { Platform, Question } from '@velmora/platform'
 import {
-  type AccountTrust,
   createPinVerifier,
   DeviceAdmin,
-  DirectPushSender,
   type HostIdentity,
   hashPin,
-  type NoticeKind,
   type PairingPrompt,
   type PinHash,
   type RemoteHostHandle,
-  type RemoteHostOptions,
-  type RemoteViews,
   StoreDeviceRegistry,
   startRemoteHost,
 } from '@velmora/remote-host'
-import type { PairingStart, PushMode, RemoteStatus } from '../../shared/bridge/index.ts'
+import type { PushMode, RemoteStatus } from '../../shared/bridge/index.ts'
 import type { SecretStore } from '../account/secrets.ts'
-import type { DeviceKeys } from './DeviceKeys.ts'
+import { type HostSurroundings, hostOptions } from './hostOptions.ts'
 import { OwnerQuestions } from './OwnerQuestions.ts'
 import { PairedDevices } from './PairedDevices.ts'
-import type { RemoteChoices } from './RemoteChoices.ts'
+import { Pairing } from './Pairing.ts'
 import { validatePin } from './remoteInput.ts'
 
 const PIN_HASH = 'remote.pinHash'
-const PAIRING_TTL_MS = 300_000
 /** How long a changed setting waits for the relay before it answers that it isn't there yet. */
 const ANSWER_MS = 3000
-/** Some push services take nothing from a sender without any contact. */
-const PLACEHOLDER_CONTACT = 'mailto:notifications@velmora.example'
-
-interface Collaborators {
-  readonly engine: TaskEngine
-  readonly store: SqliteStore
+interface Collaborators extends HostSurroundings {
   readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete'>
-  readonly keys: DeviceKeys
-  readonly choices: RemoteChoices
-  readonly views: RemoteViews
-  readonly trust: () => AccountTrust | undefined
   readonly ask: (question: Question) => Promise<number>
   readonly clipboard: Platform['clipboard']
-  readonly log: Logger
-  readonly changed: () => void
 }
 
 /** One life of the remote host, from the first attempt to reach the relay until it is stopped. */
@@ -59,6 +40,7 @@ interface Run {
 export class RemoteHostManager {
   readonly devices: PairedDevices
   readonly questions: OwnerQuestions
+  readonly pairing: Pairing
   readonly #with: Collaborators
   readonly #registry: StoreDeviceRegistry
   readonly #offlineAdmin: DeviceAdmin
@@ -66,17 +48,22 @@ export class RemoteHostManager {
   readonly #stepUp = createPinVerifier(() => this.#pinHash())
   #run: Run | undefined
   #problem: string | null = null
-  #pairingUntil = 0
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
-    const { store, ask, changed, log } = collaborators
+    const { store, changed, choices } = collaborators
     const pinSet = () => this.#pinHash() !== undefined
     this.#registry = new StoreDeviceRegistry(store)
     this.#offlineAdmin = new DeviceAdmin({ registry: this.#registry, drop() {}, changed })
     const admin = () => this.#host?.service.admin ?? this.#offlineAdmin
     this.devices = new PairedDevices({ admin, pinSet })
-    this.questions = new OwnerQuestions({ ask, pinSet, changed, log })
+    this.questions = new OwnerQuestions({ ...collaborators, pinSet })
+    this.pairing = new Pairing({
+      ...collaborators,
+      host: () => this.#host,
+      relayUrl: () => choices.relayUrl(),
+      questions: this.questions,
+    })
   }
 
   get enabled(): boolean {
@@ -105,6 +92,7 @@ export class RemoteHostManager {
   stop(): void {
     this.#run?.end.abort()
     this.#run = undefined
+    this.pairing.end()
   }
 
   restart(): Promise<void> {
@@ -137,8 +125,7 @@ export class RemoteHostManager {
         ready,
         problem: pushProblem(mode, contact, host !== undefined && !ready),
       },
-      pairing:
-        this.#pairingUntil > Date.now() ? { expiresAt: new Date(this.#pairingUntil).toISOString() } : null,
+      pairing: this.pairing.status(),
     }
   }
 
@@ -162,36 +149,6 @@ export class RemoteHostManager {
     } else await secrets.set(PIN_HASH, JSON.stringify(await hashPin(validatePin(pin))))
     changed()
     return this.status()
-  }
-
-  /** The code goes to the clipboard too. */
-  async startPairing(): Promise<PairingStart> {
-    const { choices, clipboard, changed, log } = this.#with
-    const relayUrl = choices.relayUrl()
-    if (!this.#host || !relayUrl) throw new InvalidInput('Remote control is off. Set a relay first.')
-    const { token, encoded } = this.#host.service.startPairing(relayUrl, 'local', PAIRING_TTL_MS)
-    this.#pairingUntil = token.expiresAt
-    await clipboard
-      .writeText(encoded)
-      .catch(error => log.warn(`the pairing code was not copied: ${messageOf(error)}`))
-    changed()
-    return { code: encoded, expiresAt: new Date(token.expiresAt).toISOString() }
-  }
-
-  cancelPairing(): void {
-    this.#host?.service.cancelPairing()
-    this.#endPairing()
-  }
-
-  /** Pairing from the tray, where only a box can say what to do next. */
-  async pairDevice(): Promise<void> {
-    if (!this.#host)
-      return this.#tell('Remote control is off', 'Set a relay in Settings → Devices to pair devices.')
-    await this.startPairing()
-    await this.#tell(
-      'Pairing code copied',
-      'The one-time pairing code is on your clipboard (also shown in Settings → Devices). Open the Velmora app on your phone or other computer, choose “Pair a computer”, and paste it within 5 minutes. You will then confirm a short code that must match on both screens.',
-    )
   }
 
   async testDeviceNotification(id: string): Promise<{ readonly ok: boolean; readonly error?: string }> {
@@ -226,8 +183,9 @@ export class RemoteHostManager {
     const { choices, log, changed } = this.#with
     const { signal } = run.end
     try {
-      const options = await this.#hostOptions(relayUrl)
-      run.host = await startRemoteHost(options, signal)
+      const options = await hostOptions(this.#with, relayUrl)
+      const onPairing = (prompt: PairingPrompt) => void this.pairing.confirm(prompt)
+      run.host = await startRemoteHost({ ...options, stepUp: this.#stepUp, onPairing }, signal)
       log.info(`remote control online via ${relayUrl} (notifications: ${choices.pushMode()})`)
     } catch (error) {
       // Somebody stopped it, and perhaps started another one.
@@ -239,81 +197,10 @@ export class RemoteHostManager {
     changed()
   }
 
-  async #hostOptions(relayUrl: string): Promise<RemoteHostOptions> {
-    const { engine, store, keys, choices, views, trust, changed, log } = this.#with
-    const authorities = choices.authorities()
-    const pushExtraOrigins = choices.testPushOrigins()
-    const push = await this.#pushSender(pushExtraOrigins)
-    const identity = await keys.identity()
-    const account = trust()
-    return {
-      api: engine,
-      store,
-      identity,
-      relayUrl,
-      ...(authorities !== undefined && { authorities }),
-      stepUp: this.#stepUp,
-      presence() {
-        if (!engine.isAutomationEnabled()) return 'automation_off'
-        return engine.foregroundOwner() ? 'busy' : 'online'
-      },
-      views,
-      onPairing: prompt => void this.#confirmPairing(prompt),
-      ...(push && { push }),
-      pushAllow: (kind, taskId) => this.#agentAllows(kind, taskId),
-      pushExtraOrigins,
-      onDevicesChanged: changed,
-      log: log.info,
-      ...(account && { account }),
-    }
-  }
-
-  async #pushSender(extraOrigins: readonly string[]): Promise<RemoteHostOptions['push']> {
-    const { choices, keys } = this.#with
-    const mode = choices.pushMode()
-    if (mode === 'off') return undefined
-    if (mode === 'relay') return mode
-    const subject = choices.pushContact() ?? PLACEHOLDER_CONTACT
-    return new DirectPushSender({ keys: await keys.vapid(), subject, extraOrigins })
-  }
-
-  async #confirmPairing(prompt: PairingPrompt): Promise<void> {
-    await this.questions.confirmPairing(prompt)
-    this.#endPairing()
-  }
-
-  #endPairing(): void {
-    this.#pairingUntil = 0
-    this.#with.changed()
-  }
-
-  /** The switches of the task's agent count for devices as they do for this computer. */
-  #agentAllows(kind: NoticeKind, taskId: string): boolean {
-    const { store } = this.#with
-    const choices = store.getAgent(store.getTask(taskId)?.agentId ?? '')?.notifications
-    switch (kind) {
-      case 'approval':
-      case 'question':
-        return choices?.onApproval !== false
-      case 'finished':
-        return choices?.onComplete !== false
-      case 'failed':
-      case 'blocked':
-        return choices?.onFailure !== false
-      default:
-        return true
-    }
-  }
-
   #pinHash(): PinHash | undefined {
     const stored = this.#with.secrets.get(PIN_HASH)
     const hash: unknown = stored === undefined ? undefined : JSON.parse(stored)
     return isRecord(hash) ? { salt: textIn(hash, 'salt'), hash: textIn(hash, 'hash') } : undefined
-  }
-
-  async #tell(message: string, detail: string): Promise<void> {
-    const { ask } = this.#with
-    await ask({ type: 'info', title: 'Velmora', message, detail, buttons: ['OK'], default: 0, cancel: 0 })
   }
 }
 

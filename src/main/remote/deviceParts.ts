@@ -131,6 +131,6 @@ export function deviceParts(context: AppContext, ai: AiService) {
   function pairDevice(): void {
     window.open({ view: 'settings', section: 'devices' })
     if (remote.enabled)
-      remote.pairDevice().catch(error => log.warn(`pairing could not start: ${messageOf(error)}`))
+      remote.pairing.startInBox().catch(error => log.warn(`pairing could not start: ${messageOf(error)}`))
   }
 }
