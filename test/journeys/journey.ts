@@ -13,6 +13,7 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
+  /** Where further services are played. */
   readonly env?: NodeJS.ProcessEnv
 }
 

@@ -95,6 +95,16 @@ test('a keyring that is unlocked later opens the saved secrets with the next one
   expect(secrets.status('other').problem).toBeNull()
 })
 
+test('what is only locked is never taken for missing', async () => {
+  await (await open()).set(KEY, 'correct-horse')
+  let unlocked = false
+  const secrets = await open({ available: async () => unlocked })
+  await expect(secrets.find(KEY)).rejects.toThrow(/^A saved key exists/)
+  expect(await secrets.find('other')).toBeUndefined()
+  unlocked = true
+  expect(await secrets.find(KEY)).toBe('correct-horse')
+})
+
 test('the start does not wait for a locked keyring, and its secrets come when it opens', async () => {
   await (await open()).set(KEY, 'correct-horse')
   const asked: ((unlocked: boolean) => void)[] = []

@@ -86,9 +86,16 @@ export class SecretStore {
     }
   }
 
+  /** For what is made anew when it is missing: fails while there is a value that only can't be read yet. */
+  async find(name: string): Promise<string | undefined> {
+    if (this.#mayKnowMore) await this.#load()
+    const problem = this.#fileProblem ?? (this.#available ? undefined : this.#problems.get(name))
+    if (problem) throw new Error(problem)
+    return this.get(name)
+  }
+
   async set(name: string, value: string): Promise<void> {
-    // A keyring that was locked at the start can be open by now, and a file can be read again.
-    if (this.#isLocked || this.#fileProblem) await this.#load()
+    if (this.#mayKnowMore) await this.#load()
     const { available, label } = this.storage
     if (!available)
       throw new Error(
@@ -125,6 +132,11 @@ export class SecretStore {
 
   get #isLocked(): boolean {
     return this.#loading !== undefined || !this.#available
+  }
+
+  /** A keyring that was locked at the start can be open by now, and a file can be read again. */
+  get #mayKnowMore(): boolean {
+    return this.#isLocked || this.#fileProblem !== null
   }
 
   #load(): Promise<void> {

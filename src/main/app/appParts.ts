@@ -1,8 +1,7 @@
-import { AccountManager } from '../account/account.ts'
 import { createAiService } from '../ai/createAiService.ts'
 import { modelParts } from '../ai/modelParts.ts'
-import { accountMethods } from '../bridge/account.ts'
 import { codePart } from '../code/codePart.ts'
+import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
 
@@ -11,24 +10,11 @@ import type { AppContext } from './AppContext.ts'
  * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
  */
 export function createAppParts(context: AppContext): readonly ServicePart[] {
-  const { services, window, statusChanged } = context
-  const { store, secrets, setModelAccess } = services
-  const changed = (): void => {
-    window.send({ type: 'account.changed' })
-    statusChanged()
-  }
-  const account = new AccountManager({ store, secrets, changed })
   const ai = createAiService(context)
-  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => ai.agentEndpoint() })
-
-  return [
-    {
-      name: 'account',
-      bridge: () => accountMethods(account),
-      // A keyring can open long after the start, and with it the key.
-      attach: () => secrets.subscribe(changed),
-    },
-    ...modelParts(ai, context),
-    codePart(context, ai),
-  ]
+  const { account, parts } = deviceParts(context, ai)
+  context.services.setModelAccess({
+    source: () => account.aiSource(),
+    localEndpoint: () => ai.agentEndpoint(),
+  })
+  return [...modelParts(ai, context), ...parts, codePart(context, ai)]
 }

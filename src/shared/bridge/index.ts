@@ -4,6 +4,7 @@ import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
 import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
+import type { DeviceMethods } from './devices.ts'
 import type { DiscoveryMethods } from './discovery.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
@@ -22,6 +23,7 @@ export * from './application.ts'
 export * from './code.ts'
 export type * from './connections.ts'
 export * from './council.ts'
+export * from './devices.ts'
 export * from './discovery.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
@@ -56,6 +58,7 @@ export interface VelmoraBridge
     CodeMethods,
     ConnectionMethods,
     CouncilMethods,
+    DeviceMethods,
     DiscoveryMethods,
     LiveInterfaceMethods,
     ModelMethods,

@@ -25,7 +25,7 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   autonomy: AutonomySettings,
   background: BackgroundSettings,
   connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
-  devices: NotBuilt,
+  devices: lazyScreen(async () => (await import('../devices/DevicesPage.tsx')).DevicesPage),
   general: GeneralSettings,
   model: AccountSettings,
   permissions: PermissionsSettings,
