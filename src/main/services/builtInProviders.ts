@@ -1,3 +1,4 @@
+import { createBrowserProvider } from '@velmora/browser'
 import {
   FilesProvider,
   MemoryToolsProvider,
@@ -12,6 +13,7 @@ import {
   unavailableProvider,
 } from '@velmora/core/tools'
 import { defaultRedactor, type Logger } from '@velmora/ground'
+import { browserOptions } from './browserOptions.ts'
 import type { Core } from './createServices.ts'
 
 interface BuiltIn {
@@ -23,6 +25,7 @@ interface BuiltIn {
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
 export function builtInTools({
+  paths,
   store,
 }: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
   return [
@@ -35,6 +38,7 @@ export function builtInTools({
     { id: 'files', title: 'Files', build: () => new FilesProvider() },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
+    { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
   ]
 }
 

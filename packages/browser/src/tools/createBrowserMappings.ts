@@ -1,0 +1,30 @@
+import type { McpToolMapping } from '@velmora/mcp'
+import { answerDialog, savePdf, uploadFiles } from './answeringTools.ts'
+import { defineMapping, type ToolSetting } from './browserTool.ts'
+import { chooseOption, fillForm, typeText } from './enteringTools.ts'
+import { goBack, manageTabs, openPage } from './openingTools.ts'
+import { click, drag, hover, pressKey } from './pressingTools.ts'
+import { readConsole, readPage, takeScreenshot, waitForPage } from './readingTools.ts'
+
+/** The browser's tools, in the order in which models see them. */
+export function createBrowserMappings(setting: ToolSetting): readonly McpToolMapping[] {
+  return [
+    openPage,
+    goBack,
+    readPage,
+    takeScreenshot,
+    readConsole,
+    waitForPage,
+    manageTabs,
+    click,
+    typeText,
+    fillForm,
+    chooseOption,
+    hover,
+    drag,
+    pressKey,
+    uploadFiles,
+    answerDialog,
+    savePdf,
+  ].map(tool => defineMapping(setting, tool(setting)))
+}
