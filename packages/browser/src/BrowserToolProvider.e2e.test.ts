@@ -123,6 +123,10 @@ test('takes files to a page and from it', async () => {
   expect(await until(() => existsSync(downloaded), 10_000)).toBe(true)
   const said = clicked.text + (await step('wait_for', { time: 0.1 })).text
   expect(said).toContain(`Downloaded file list.csv to "${downloaded}"`)
+  // From another site, which the tab goes on showing.
+  const fetched = await step('navigate', { url: `${site.origin.replace('127.0.0.1', 'localhost')}/list.csv` })
+  expect(fetched).toMatchObject({ ok: true, data: { title: 'Your files' } })
+  expect(fetched.verification).toBeUndefined()
   const picture = await step('take_screenshot')
   expect(picture).toMatchObject({ ok: true, text: expect.stringContaining('image/png') })
   await step('pdf_save', { filename: 'Report (1).pdf' })

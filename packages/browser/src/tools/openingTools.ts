@@ -10,7 +10,7 @@ import {
   type ToolSetting,
   where,
 } from './browserTool.ts'
-import { loadTimedOut, verifyNavigation } from './results.ts'
+import { isDownload, loadTimedOut, verifyNavigation } from './results.ts'
 
 /** Begins like a web address, or names no scheme at all: in "localhost:3000" a host stands before the colon. */
 const WEB_ADDRESS_PATTERN = '^(?:[hH][tT][tT][pP][sS]?:|(?![a-zA-Z][a-zA-Z0-9+.-]*:(?![0-9])))\\S+$'
@@ -44,7 +44,8 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
       const requestedUrl = openable(input)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
-        ...(!facts.isError && { verification: verifyNavigation(requestedUrl, session.page()) }),
+        ...(!facts.isError &&
+          !isDownload(facts) && { verification: verifyNavigation(requestedUrl, session.page()) }),
       }
     },
   }

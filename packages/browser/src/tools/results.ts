@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import type { ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
-import { sameSite, siteOf } from '../session/addresses.ts'
+import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
 
 /** What a tool adds to its result. */
@@ -59,6 +59,13 @@ const TIMEOUT = /Timeout (\d+)ms exceeded/
 
 export function loadTimedOut({ isError, text }: AnswerFacts): { readonly loadTimedOut?: true } {
   return isError && TIMEOUT.test(text) ? { loadTimedOut: true } : {}
+}
+
+/** Whether an address gave a file in place of a page, so that the tab still shows what it did. */
+export function isDownload({ page, sections }: AnswerFacts): boolean {
+  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
+  const opened = page !== null && !isBlankPage(page.url)
+  return !opened && events.some(line => line.startsWith('- Downloading file '))
 }
 
 /** Whether the page that opened is the one that was asked for. */
