@@ -646,6 +646,8 @@ static class Input
     /// Few enough that the user's hand on the mouse stops the typing at once.
     const int PieceLength = 8;
     const int PauseMs = 10;
+    const int LookMs = 50;
+    const int MaxStill = 10;
     const int FocusWaitMs = 2000;
 
     static readonly object hands = new object();
@@ -659,6 +661,8 @@ static class Input
                 int typed = 0;
                 IntPtr window = request.Window();
                 string reason = Prepare(window, request);
+                IntPtr control = Native.FocusIn(window);
+                int before = Native.TextLength(control);
                 while (reason == null && typed < text.Length)
                 {
                     int end = Math.Min(typed + PieceLength, text.Length);
@@ -670,8 +674,23 @@ static class Input
                     else typed = end;
                     Thread.Sleep(PauseMs);
                 }
+                if (typed > 0) AwaitTaken(control, before + typed);
                 return Outcome("completed", reason, typed);
             }
+    }
+
+    /// A busy program takes its keys later than they are sent, and the text is read back right after.
+    static void AwaitTaken(IntPtr control, int wanted)
+    {
+        int before = -1;
+        for (int still = 0; still < MaxStill; still++)
+        {
+            int length = Native.TextLength(control);
+            if (length >= wanted) return;
+            if (length != before) still = 0;
+            before = length;
+            Thread.Sleep(LookMs);
+        }
     }
 
     public static Record Press(Request request)
@@ -914,6 +933,9 @@ class UserWatch : IDisposable
 /// The functions of Windows, and the few that need more than one call.
 static class Native
 {
+    const int SkipHung = 2;
+    const int AnswerMs = 5000;
+
     public static void SeeRealPixels()
     {
         try
@@ -1024,19 +1046,27 @@ static class Native
         return GetGUIThreadInfo(GetWindowThreadProcessId(window, out process), ref state) ? state.Focus : IntPtr.Zero;
     }
 
+    /// -1 when the window doesn't answer.
+    public static int TextLength(IntPtr control)
+    {
+        const int getLength = 0x0e;
+        IntPtr length;
+        bool answered = SendMessageTimeout(control, getLength, IntPtr.Zero, IntPtr.Zero, SkipHung, AnswerMs, out length) != IntPtr.Zero;
+        return answered ? length.ToInt32() : -1;
+    }
+
     /// Null when the window doesn't answer.
     public static string TextOf(IntPtr control, int max)
     {
-        const int getText = 0x0d, getLength = 0x0e, skipHung = 2, timeoutMs = 5000;
-        IntPtr length;
-        if (SendMessageTimeout(control, getLength, IntPtr.Zero, IntPtr.Zero, skipHung, timeoutMs, out length) == IntPtr.Zero)
-            return null;
-        int room = Math.Min(length.ToInt32(), max) + 1;
+        const int getText = 0x0d;
+        int length = TextLength(control);
+        if (length < 0) return null;
+        int room = Math.Min(length, max) + 1;
         IntPtr text = Marshal.AllocHGlobal(room * 2);
         try
         {
             IntPtr copied;
-            if (SendMessageTimeout(control, getText, new IntPtr(room), text, skipHung, timeoutMs, out copied) == IntPtr.Zero)
+            if (SendMessageTimeout(control, getText, new IntPtr(room), text, SkipHung, AnswerMs, out copied) == IntPtr.Zero)
                 return null;
             return Marshal.PtrToStringUni(text, Math.Min(copied.ToInt32(), room));
         }
