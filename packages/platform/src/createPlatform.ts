@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { isWindows } from '@velmora/ground'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { findBrowser } from './browser/findBrowser.ts'
@@ -8,6 +9,7 @@ import { createDialogs } from './dialogs/createDialogs.ts'
 import type { Platform } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
+import { WinWindows } from './win32/WinWindows.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
 import { ChannelHub } from './windows/ChannelHub.ts'
 import { InterfaceHome } from './windows/InterfaceHome.ts'
@@ -30,13 +32,18 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   })
   const host = createHost({ application, browser, env })
   const display = createDisplay(process.platform === 'linux' ? env.DISPLAY : undefined, warn)
-  const opener = new WindowOpener(browser, new XWindows(display))
+  // What starts at login, and from the taskbar.
+  const command = [host.program, ...process.argv.slice(1, 2)]
+  const opener = new WindowOpener(
+    browser,
+    isWindows() ? new WinWindows({ browser: () => browser.process(), command }) : new XWindows(display),
+  )
   const home = new InterfaceHome()
   const channels = new ChannelHub()
   const theme = new SystemTheme()
   let icon: Uint8Array | undefined
   const system = createSystemServices({
-    command: [host.program, ...process.argv.slice(1, 2)],
+    command,
     display,
     warn,
     env,
