@@ -2,8 +2,10 @@ import { Worker } from 'node:worker_threads'
 import { messageOf } from '@velmora/ground'
 import { Listeners } from '../Listeners.ts'
 import type { Off } from '../platform.ts'
-import { END, type News, type Order, type ThreadData, WAKE } from './messages.ts'
+import { type News, type Order, type ThreadData, WAKE } from './messages.ts'
 import { user32 } from './user32.ts'
+
+const QUIT = 0x0012
 
 type NewsOf = { readonly [Kind in News['tell']]: Extract<News, { tell: Kind }> }
 
@@ -57,8 +59,9 @@ export class MessageWindow {
           process.once('exit', () => {
             Atomics.store(finished, 0, 1)
             Atomics.notify(finished, 0)
-            // The process can't end while its thread waits for messages.
-            user32().postMessage(news.window, END, 0, 0)
+            // The process can't end while its thread waits for messages. This one ends the waiting itself: the thread
+            // may be past running any code of ours.
+            user32().postToThread(news.thread, QUIT, 0, 0)
           })
           resolve({ worker, window: news.window })
         } else if (news.tell === 'answer') {

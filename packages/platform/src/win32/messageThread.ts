@@ -1,6 +1,6 @@
 import { parentPort, receiveMessageOnPort, workerData } from 'node:worker_threads'
 import type { PowerEvent } from '../platform.ts'
-import { END, type News, type Order, type ThreadData, WAKE } from './messages.ts'
+import { type News, type Order, type ThreadData, WAKE } from './messages.ts'
 import { NotifyIcon } from './NotifyIcon.ts'
 import { koffi, lazy } from './native.ts'
 import { seeRealPixels } from './pixels.ts'
@@ -61,7 +61,6 @@ function run(): void {
   const hear = (from: number, message: number, w: number, l: number): number => {
     const event = message === POWER ? POWER_EVENTS[w] : SESSION_EVENTS[w]
     if (message === WAKE) obeyAll()
-    else if (message === END) windows.endLoop(0)
     else if (message === HOTKEY) {
       shareForeground()
       tell({ tell: 'keys', id: w })
@@ -85,7 +84,7 @@ function run(): void {
   const window = windows.createWindow(0, CLASS_NAME, 'Velmora', 0, 0, 0, 0, 0, 0, 0, 0, null)
   if (!window) throw new Error('Windows made no message window.')
   windows.followSession(window, 0)
-  tell({ tell: 'ready', window })
+  tell({ tell: 'ready', window, thread: windows.thisThread() })
 
   const message = Buffer.alloc(48)
   while (windows.getMessage(message, 0, 0, 0) > 0) windows.dispatchMessage(message)
@@ -142,7 +141,7 @@ const functions = lazy(koffi => {
   const dispatchMessage: (message: Buffer) => number = user32.func(
     'intptr __stdcall DispatchMessageW(void *message)',
   )
-  const endLoop: (code: number) => void = user32.func('void __stdcall PostQuitMessage(int code)')
+  const thisThread: () => number = koffi.load('kernel32.dll').func('uint32 __stdcall GetCurrentThreadId()')
   const defaultAnswer: (window: number, message: number, w: number, l: number) => number = user32.func(
     'intptr __stdcall DefWindowProcW(intptr window, uint32 message, intptr w, intptr l)',
   )
@@ -160,7 +159,7 @@ const functions = lazy(koffi => {
     createWindow,
     getMessage,
     dispatchMessage,
-    endLoop,
+    thisThread,
     defaultAnswer,
     registerHotKey,
     unregisterHotKey,

@@ -20,7 +20,7 @@ export type MenuEntry = { readonly id: number; readonly label: string; readonly 
 
 /** What the thread tells. An order is answered with whether Windows did it. */
 export type News =
-  | { readonly tell: 'ready'; readonly window: number }
+  | { readonly tell: 'ready'; readonly window: number; readonly thread: number }
   | { readonly tell: 'answer'; readonly order: number; readonly done: boolean }
   | { readonly tell: 'keys'; readonly id: number }
   | { readonly tell: 'icon'; readonly shown: boolean }
@@ -34,6 +34,5 @@ export interface ThreadData {
   readonly finished: Int32Array
 }
 
-/** Sent to the message window when an order waits, and when the application ends. */
+/** Sent to the message window when an order waits. */
 export const WAKE = 0x8002
-export const END = 0x8003

@@ -6,6 +6,9 @@ export const user32 = lazy(koffi => {
   const postMessage: (window: number, message: number, w: number, l: number) => boolean = library.func(
     'bool __stdcall PostMessageW(intptr window, uint32 message, intptr w, intptr l)',
   )
+  const postToThread: (thread: number, message: number, w: number, l: number) => boolean = library.func(
+    'bool __stdcall PostThreadMessageW(uint32 thread, uint32 message, intptr w, intptr l)',
+  )
   const setForeground: (window: number) => boolean = library.func(
     'bool __stdcall SetForegroundWindow(intptr window)',
   )
@@ -25,7 +28,7 @@ export const user32 = lazy(koffi => {
   )
   const destroyIcon: (icon: number) => boolean = library.func('bool __stdcall DestroyIcon(intptr icon)')
   const systemMetric: (metric: number) => number = library.func('int __stdcall GetSystemMetrics(int metric)')
-  return { postMessage, setForeground, allowForeground, createIcon, destroyIcon, systemMetric }
+  return { postMessage, postToThread, setForeground, allowForeground, createIcon, destroyIcon, systemMetric }
 })
 
 /**
