@@ -9,6 +9,7 @@ import { createDialogs } from './dialogs/createDialogs.ts'
 import type { Platform } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
+import { leaveConsole } from './win32/leaveConsole.ts'
 import { WinWindows } from './win32/WinWindows.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
 import { ChannelHub } from './windows/ChannelHub.ts'
@@ -20,6 +21,7 @@ import { XWindows } from './windows/XWindows.ts'
 
 /** This system's windows and services. Nothing starts before it is used. */
 export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
+  if (isWindows()) leaveConsole()
   const application = findApplication()
   let report = (problem: string): void => console.warn(`velmora: ${problem}`)
   const warn = (problem: string): void => report(problem)
