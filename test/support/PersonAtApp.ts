@@ -54,7 +54,8 @@ export class PersonAtApp {
 
   /** Brings the application's window to the front as soon as it is there. */
   async goesToWindow(): Promise<void> {
-    await this.#xdotool('windowactivate', '--sync', await this.#window())
+    // An earlier run's window may just be closing.
+    await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), WAIT)
     // What is typed earlier is lost.
     await this.#hasFocus(true)
   }
@@ -109,7 +110,7 @@ export class PersonAtApp {
 }
 
 /** Without the rail, which repeats much of it. */
-const PAGE_TEXT = `document.querySelector('main, .gate')?.innerText ?? ''`
+const PAGE_TEXT = `[...document.querySelectorAll('.banners, .main, .gate')].map(part => part.innerText).join('\\n')`
 
 const PRESS = `name => {
   const nameOf = control =>

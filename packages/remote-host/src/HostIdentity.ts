@@ -19,14 +19,14 @@ export interface HostIdentity {
 export interface HostKeyStore {
   hostId(): string
   hostName(): string
-  loadHostKey(): StoredKeyPair | undefined
+  loadHostKey(): Promise<StoredKeyPair | undefined>
   /** Fails when secrets can't be saved: then there is no identity either. */
   saveHostKey(keys: StoredKeyPair): Promise<void>
 }
 
 /** The key is made at the first use, and never changes after that. */
 export async function loadOrCreateHostIdentity(keys: HostKeyStore): Promise<HostIdentity> {
-  const stored = keys.loadHostKey() ?? (await createKey(keys))
+  const stored = (await keys.loadHostKey()) ?? (await createKey(keys))
   const [publicKey, privateKey] = await Promise.all([
     importSigningPublicKey(stored.publicKey),
     importSigningPrivateKey(stored.privateKey),

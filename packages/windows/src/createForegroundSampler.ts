@@ -1,8 +1,8 @@
+import type { ForegroundSampler } from '@velmora/core'
 import { isRecord, numberIn } from '@velmora/ground'
 import { ensureHelperBuilt } from './ensureHelperBuilt.ts'
 import { HelperClient } from './HelperClient.ts'
 import { readWindow } from './readWindow.ts'
-import type { ForegroundSampler } from './records.ts'
 
 const TIMEOUT_MS = 5_000
 

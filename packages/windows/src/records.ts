@@ -10,18 +10,3 @@ export interface HelperWindow {
   readonly minimized: boolean
   readonly record: JsonRecord
 }
-
-/** What is in front at one moment. Null is what the system doesn't tell. */
-export interface ForegroundSample {
-  readonly locked: boolean
-  /** Since the last key press or movement of the mouse. */
-  readonly idleMs: number | null
-  readonly processName: string | null
-  readonly title: string | null
-}
-
-export interface ForegroundSampler {
-  sample(): Promise<ForegroundSample>
-  /** The next sample starts anew. */
-  close(): Promise<void>
-}

@@ -2,7 +2,7 @@ import type { SqliteStore, TaskState } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
-import { closePrompt, quitPrompt } from '../desktop/window.ts'
+import { closePrompt, quitPrompt, trayMissingPrompt } from '../desktop/window.ts'
 import type { SettingsService } from '../settings/settings.ts'
 import type { MainWindow } from './MainWindow.ts'
 
@@ -41,19 +41,28 @@ export class Leaving {
   }
 
   async onWindowClose(request: Cancellable, window: AppWindow): Promise<void> {
-    const { settings, isQuitting, quit } = this.#with
+    const { settings, tray, isQuitting, quit } = this.#with
     if (isQuitting()) return
     request.cancel()
+    const working = this.#workingTasks()
+    if (settings.keepRunning() && !tray.supported()) return this.#closeWithoutTray(working, window)
     if (settings.keepRunning()) {
       this.#putAway(window)
       this.#explainOnce()
       return
     }
-    const working = this.#workingTasks()
     if (working === 0) return quit()
     const prompt = { ...closePrompt(working), default: 1, cancel: 2 }
     const answer = await this.#ask(prompt, window, 'close prompt failed')
     if (answer === 0) quit()
+    if (answer === 1) this.#putAway(window)
+  }
+
+  /** There is no tray menu to quit with, so that closing has to offer it. */
+  async #closeWithoutTray(working: number, window: AppWindow): Promise<void> {
+    const prompt = { ...trayMissingPrompt(working), default: 1, cancel: 2 }
+    const answer = await this.#ask(prompt, window, 'close prompt failed')
+    if (answer === 0) this.#with.quit()
     if (answer === 1) this.#putAway(window)
   }
 
@@ -86,7 +95,7 @@ export class Leaving {
     }
   }
 
-  /** The pressed button; none while another question is open. */
+  /** The pressed button; the first one, which quits, where nothing can be asked; none while another question is open. */
   async #ask(
     prompt: Omit<Question, 'type' | 'title'>,
     over: AppWindow | undefined,
@@ -99,7 +108,7 @@ export class Leaving {
       return await dialogs.ask({ ...prompt, type: 'question', title: 'Velmora' }, over)
     } catch (error) {
       log.error(failure, error)
-      return undefined
+      return 0
     } finally {
       this.#asking = false
     }

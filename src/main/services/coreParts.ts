@@ -1,6 +1,13 @@
-import { Scheduler } from '@velmora/core'
+import { join } from 'node:path'
+import { DiscoveryService, type ForegroundSampler, Scheduler } from '@velmora/core'
+import { defaultRedactor } from '@velmora/ground'
+import { createForegroundSampler, HELPER_NAME, windowsDesktopSupported } from '@velmora/windows'
+import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
+import { connectionsPart } from './connectionsPart.ts'
 import type { Core } from './createServices.ts'
+import { discoveryPart } from './discoveryPart.ts'
+import { observationPart } from './observationPart.ts'
 import type { ServicePart } from './ServicePart.ts'
 import { schedulerPart } from './schedulerPart.ts'
 
@@ -11,5 +18,18 @@ import { schedulerPart } from './schedulerPart.ts'
 export function createCoreParts(core: Core): readonly ServicePart[] {
   const { store, engine, log } = core
   const scheduler = new Scheduler({ store, engine, log: message => log.info(`scheduler: ${message}`) })
-  return [agentsPart(core), schedulerPart(scheduler)]
+  const discovery = new DiscoveryService({ store, scheduler, redactor: defaultRedactor })
+  return [
+    agentsPart(core),
+    // A scheduled task must find the tools of the connections.
+    connectionsPart(core),
+    schedulerPart(scheduler),
+    discoveryPart(core, discovery),
+    observationPart(createObservation(core, discovery, foregroundSampling(core.paths))),
+  ]
+}
+
+/** Only Windows tells which program is in front. */
+function foregroundSampling({ toolsDir }: Core['paths']): (() => ForegroundSampler) | undefined {
+  return windowsDesktopSupported() ? () => createForegroundSampler(join(toolsDir, HELPER_NAME)) : undefined
 }

@@ -2,7 +2,10 @@ import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
+import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
+import type { DeviceMethods } from './devices.ts'
+import type { DiscoveryMethods } from './discovery.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
@@ -18,7 +21,10 @@ export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
 export * from './code.ts'
+export type * from './connections.ts'
 export * from './council.ts'
+export * from './devices.ts'
+export * from './discovery.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
 export * from './methods.ts'
@@ -50,7 +56,10 @@ export interface VelmoraBridge
     ApplicationMethods,
     AgentMethods,
     CodeMethods,
+    ConnectionMethods,
     CouncilMethods,
+    DeviceMethods,
+    DiscoveryMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,

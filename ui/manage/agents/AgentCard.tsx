@@ -1,6 +1,6 @@
 import type { AgentView } from '@velmora/core/types'
 import { useState } from 'react'
-import type { ToolView } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel, Switch, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore } from '../../store/useAppStore.ts'
@@ -9,13 +9,12 @@ import { OpenTestRun } from '../OpenTestRun.tsx'
 import { untilTurnedOn } from '../schedules/scheduleLabels.ts'
 import { AgentFacts } from './AgentFacts.tsx'
 import { MemoryList } from './MemoryList.tsx'
-import type { AgentConnection } from './useConnections.ts'
 
 interface AgentCardProps {
   readonly agent: AgentView
   readonly agents: readonly AgentView[]
   readonly tools: readonly ToolView[]
-  readonly connections: readonly AgentConnection[]
+  readonly connections: readonly Connection[]
   readonly onEdit: () => void
 }
 

@@ -1,15 +1,14 @@
 import type { AgentView } from '@velmora/core/types'
-import type { ToolView } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { formatBudget } from '../../text/index.ts'
 import { Fact } from '../Fact.tsx'
 import { matchesToolPattern } from './toolGrants.ts'
-import type { AgentConnection } from './useConnections.ts'
 
 interface AgentFactsProps {
   readonly agent: AgentView
   readonly agents: readonly AgentView[]
   readonly tools: readonly ToolView[]
-  readonly connections: readonly AgentConnection[]
+  readonly connections: readonly Connection[]
 }
 
 /** All that an agent may do, spend and use, in one line. */

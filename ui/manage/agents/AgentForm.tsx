@@ -1,6 +1,6 @@
 import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
 import { useState } from 'react'
-import type { ToolView } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
@@ -8,10 +8,10 @@ import { splitLines } from './agentInput.ts'
 import { CheckList } from './CheckList.tsx'
 import { ConductChoices } from './ConductChoices.tsx'
 import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
+import { DraftNotes } from './DraftNotes.tsx'
 import { FolderChoice } from './FolderChoice.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
-import type { AgentConnection } from './useConnections.ts'
 
 interface AgentFormProps {
   readonly initial: AgentInput
@@ -21,7 +21,7 @@ interface AgentFormProps {
   readonly draft?: AgentDraft | undefined
   readonly tools: readonly ToolView[]
   readonly agents: readonly AgentView[]
-  readonly connections: readonly AgentConnection[]
+  readonly connections: readonly Connection[]
   /** Called when the user begins to fill it in. */
   readonly onTouch: () => void
   /** Called when the form is to close: it was saved, or given up. */
@@ -193,30 +193,6 @@ export function AgentForm(props: AgentFormProps) {
         />
       </div>
     </ItemForm>
-  )
-}
-
-function DraftNotes({ draft: { notes, suggestedSchedule } }: { readonly draft: AgentDraft }) {
-  return (
-    <>
-      {notes.length > 0 && (
-        <div className="draft-notes" role="note">
-          <strong>Velmora narrowed the draft:</strong>
-          <ul>
-            {notes.map(note => (
-              <li key={note}>{note}</li>
-            ))}
-          </ul>
-        </div>
-      )}
-      {suggestedSchedule && (
-        <p className="hint">
-          Suggested timetable: <strong>{suggestedSchedule.description}</strong> — “{suggestedSchedule.prompt}
-          ”. Create it in <span className="whole">Settings → Schedules</span> once this specialist has passed
-          its test run.
-        </p>
-      )}
-    </>
   )
 }
 

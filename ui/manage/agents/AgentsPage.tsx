@@ -6,6 +6,7 @@ import { useAgents } from '../../home/useAgents.ts'
 import { EmptyState } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useReload } from '../../store/useReload.ts'
+import { useConnections } from '../connections/useConnections.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
 import { AgentCard } from './AgentCard.tsx'
@@ -14,7 +15,6 @@ import { agentInput, blankAgent } from './agentInput.ts'
 import { DescribeCard } from './DescribeCard.tsx'
 import { MemoryList } from './MemoryList.tsx'
 import { OperatorHandoffForm } from './OperatorHandoffForm.tsx'
-import { useConnections } from './useConnections.ts'
 
 /** What is open besides the cards: at most one thing. */
 type Mode =
@@ -44,7 +44,7 @@ const AGENT_EXAMPLES = [
 export function AgentsPage({ label }: SettingsSectionProps) {
   const agents = useAgents()
   const tools = useReload(() => velmora.listTools()).value ?? []
-  const connections = useConnections()
+  const connections = useConnections() ?? []
   const { mode, open, touch, draftArrived } = useMode()
   const [description, setDescription] = useState('')
   const drafting = useAction()

@@ -1,15 +1,15 @@
 import type { AgentView } from '@velmora/core/types'
 import { useState } from 'react'
+import type { Connection } from '../../../src/shared/bridge/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { ItemForm } from '../ItemForm.tsx'
 import { CheckList } from './CheckList.tsx'
 import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
-import type { AgentConnection } from './useConnections.ts'
 
 interface OperatorHandoffFormProps {
   readonly operator: AgentView
   readonly agents: readonly AgentView[]
-  readonly connections: readonly AgentConnection[]
+  readonly connections: readonly Connection[]
   readonly onTouch: () => void
   readonly onDone: () => void
 }

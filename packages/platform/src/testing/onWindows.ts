@@ -27,6 +27,7 @@ const { pressKey, findWindow, windowAt, isVisible } = functions()
 
 const services = createWindowsServices({
   command: [process.execPath, 'C:\\my "app"\\'],
+  settings: () => ({ VELMORA_USER_DATA: 'C:\\data' }),
   warn: text => say('warning', text),
 })
 await secrets()

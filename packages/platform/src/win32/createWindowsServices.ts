@@ -1,4 +1,5 @@
 import type { Platform } from '../platform.ts'
+import type { LoginOptions } from '../system/loginItem.ts'
 import { createHotkey } from './hotkey.ts'
 import { createLoginItem } from './loginItem.ts'
 import { MessageWindow } from './MessageWindow.ts'
@@ -8,15 +9,14 @@ import { readScreens } from './screens.ts'
 import { createTrayFacility } from './tray.ts'
 import { vault } from './vault.ts'
 
-interface Options {
-  /** What starts at login: a program and its first arguments. */
-  readonly command: readonly string[]
+interface Options extends Pick<LoginOptions, 'command' | 'settings'> {
   readonly warn: (text: string) => void
 }
 
 /** What Windows offers besides windows. */
 export function createWindowsServices({
   command,
+  settings,
   warn,
 }: Options): Pick<Platform, 'tray' | 'notices' | 'hotkey' | 'vault' | 'power' | 'screens' | 'login'> {
   const messages = new MessageWindow(warn)
@@ -27,6 +27,6 @@ export function createWindowsServices({
     vault,
     power: createPower(messages),
     screens: async () => readScreens(),
-    login: createLoginItem(command),
+    login: createLoginItem({ command, settings }),
   }
 }

@@ -60,8 +60,8 @@ export class DirectPushSender implements PushSender {
 
 export interface RelayPush {
   /** The relay's own key, as it last said; null when it sends no notifications. */
-  pushKey(): string | null
-  push(request: PushRequest): Promise<PushResult>
+  readonly relayPushKey: string | null
+  pushRequest(request: PushRequest): Promise<PushResult>
 }
 
 /** Has the relay send, with the relay's key. */
@@ -74,12 +74,12 @@ export class RelayPushSender implements PushSender {
   }
 
   applicationServerKey(): string | null {
-    return this.#relay.pushKey()
+    return this.#relay.relayPushKey
   }
 
   async send(request: PushRequest): Promise<PushResult> {
     if (this.applicationServerKey() === null) return failed('the relay does not send notifications')
-    return this.#relay.push(request)
+    return this.#relay.pushRequest(request)
   }
 }
 

@@ -82,6 +82,12 @@ it('removes a secret that the cut of a long result or request would halve', asyn
   expect(engine.listPendingApprovals()[0]?.preview).not.toContain('k3y')
 })
 
+it('lets the model read code as it is', async () => {
+  const code = 'isKey(token: string): boolean\npassword='
+  const { recorded } = await resolve(testTool('read', { run: () => answer(`${code}Sommer2024!`) }))
+  expect(recorded.resultText).toContain(`${code}[REDACTED]`)
+})
+
 it('removes secrets from all that a tool says, and nothing of its frame', async () => {
   const key = `sk-ant-${'k3y'.repeat(7)}`
   const result = answer('The page asks for a Password:', {

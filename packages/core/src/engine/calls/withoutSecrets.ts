@@ -11,7 +11,9 @@ export function withoutSecrets(redactor: Redactor, result: ToolResult): ToolResu
   const clean = (text: string) => redactor.redact(text)
   return {
     ...result,
-    content: content.map(part => (part.type === 'text' ? { ...part, text: clean(part.text) } : part)),
+    content: content.map(part =>
+      part.type === 'text' ? { ...part, text: redactor.redact(part.text, 'model') } : part,
+    ),
     ...(data !== undefined && { data: withoutSecretNames(redactor, redactor.redactValue(data)) }),
     ...(error !== undefined && { error: clean(error) }),
     ...(verification && {

@@ -38,7 +38,7 @@ export const webRead = webTool({
     const { url } = page
     const { title, body: given } = contentOf(page, textIn(input, 'selector'))
     // A part may begin or end in the middle of a secret, where half of it would no longer be recognised.
-    const body = defaultRedactor.redact(given)
+    const body = defaultRedactor.redact(given, 'model')
     const lines = [`# ${title.slice(0, MAX_TITLE) || hostName(url)}`, url]
     if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
     const room = DEFAULT_RESULT_MAX_CHARS - lines.join('\n').length - ROOM_FOR_NOTE
