@@ -75,7 +75,7 @@ export async function startWindows(): Promise<Windows> {
         dereference: true,
       })
       const compile = (...args: string[]): void => {
-        const { status, stdout, stderr } = spawnSync('mcs', ['-langversion:5', ...args], {
+        const { status, stdout, stderr } = spawnSync('mcs', ['-langversion:5', '-noconfig', ...args], {
           cwd: folder,
           encoding: 'utf8',
         })

@@ -549,7 +549,7 @@ static class Launcher
     {
         string path = ProgramAt(request.Text("path") ?? "");
         string title = request.Text("waitTitleContains");
-        var before = new HashSet<IntPtr>(Windows.Open());
+        List<IntPtr> before = Windows.Open();
         var start = new ProcessStartInfo(path, CommandLine(request.Texts("args")));
         // As from the Start menu: it can ask for administrator rights, and gets none of this program's pipes.
         start.UseShellExecute = true;
@@ -593,7 +593,7 @@ static class Launcher
         return Path.GetFullPath(path);
     }
 
-    static IntPtr Await(Request request, string path, string title, HashSet<IntPtr> before)
+    static IntPtr Await(Request request, string path, string title, List<IntPtr> before)
     {
         string program = Path.GetFileName(path).ToLowerInvariant();
         Stopwatch clock = Stopwatch.StartNew();

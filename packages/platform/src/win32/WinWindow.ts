@@ -1,7 +1,7 @@
 import type { Rect } from '../platform.ts'
 import type { Look, SystemWindow } from '../windows/SystemWindow.ts'
 import { identify } from './identity.ts'
-import { lazy, type NativeFunction } from './native.ts'
+import { later, lazy, type NativeFunction } from './native.ts'
 import { readScreens, rectAt } from './screens.ts'
 import { markEntry, showEntry } from './taskbar.ts'
 
@@ -161,15 +161,6 @@ function placeOf(window: number): Rect {
   const edges = Buffer.alloc(16)
   functions().getPlace(window, edges)
   return rectAt(edges, 0)
-}
-
-function later<Args extends readonly unknown[], Result>(
-  run: NativeFunction<Args, Result>,
-  ...args: Args
-): Promise<Result> {
-  return new Promise((resolve, reject) =>
-    run.async(...args, (error, result) => (error ? reject(error) : resolve(result))),
-  )
 }
 
 const functions = lazy(koffi => {

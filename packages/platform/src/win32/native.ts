@@ -24,3 +24,13 @@ export function lazy<T>(declare: (koffi: Koffi) => T): () => T {
     return declared
   }
 }
+
+/** Calls on another thread, so that the application goes on. */
+export function later<Args extends readonly unknown[], Result>(
+  run: NativeFunction<Args, Result>,
+  ...args: Args
+): Promise<Result> {
+  return new Promise((resolve, reject) =>
+    run.async(...args, (error, result) => (error ? reject(error) : resolve(result))),
+  )
+}
