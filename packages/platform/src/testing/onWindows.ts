@@ -4,6 +4,7 @@ import type { PixelImage } from '../platform.ts'
 import { createWindowsServices } from '../win32/createWindowsServices.ts'
 import { setIdentity } from '../win32/identity.ts'
 import { lazy } from '../win32/native.ts'
+import { showInExplorer } from '../win32/showInExplorer.ts'
 import { user32 } from '../win32/user32.ts'
 import { WinWindows } from '../win32/WinWindows.ts'
 
@@ -33,6 +34,7 @@ const services = createWindowsServices({
 await secrets()
 await login()
 say('screens', await services.screens())
+await folder()
 await windows()
 await keys()
 await tray()
@@ -61,6 +63,12 @@ async function login(): Promise<void> {
     'login',
     seen.map(({ on, willStart }) => on && willStart),
   )
+}
+
+async function folder(): Promise<void> {
+  await showInExplorer('C:\\windows\\win.ini')
+  while (!findWindow('ExplorerWClass', null)) await pause(100)
+  say('folder')
 }
 
 /** The browser isn't there, so Notepad takes its place, with its edit area for the page. */

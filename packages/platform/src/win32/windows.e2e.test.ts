@@ -17,11 +17,11 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
       await expect.poll(said, { timeout: 60_000 }).toHaveProperty('tray')
       const trayWindow = user('search', '--name', 'Wine System Tray').trim().split('\n')[0] ?? ''
       user('mousemove', '--window', trayWindow, '10', '10', 'click', '1')
-      await expect.poll(said, { timeout: 10_000 }).toHaveProperty('tray clicked')
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray clicked')
       user('click', '3', 'sleep', '1', 'mousemove_relative', '25', '37', 'click', '1')
-      await expect.poll(said, { timeout: 10_000 }).toHaveProperty('tray menu')
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray menu')
 
-      await expect.poll(said, { timeout: 20_000 }).toHaveProperty('power')
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('power')
       expect(await program.ended).toBe('')
       const whole = { x: 0, y: 0, width: 1280, height: 900 }
       expect(said()).toEqual({
@@ -29,6 +29,7 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
         changed: 'refused',
         login: [false, true, false],
         screens: [{ id: '\\\\.\\DISPLAY1', primary: true, physical: whole, workArea: whole, scale: 1 }],
+        folder: true,
         window: [true, true, false, true, true],
         strip: { page: [true, true, false, false], passes: true },
         'strip rests': true,
