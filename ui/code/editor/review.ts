@@ -1,0 +1,36 @@
+import { type Change, type DiffConfig, diff, unifiedMergeView } from '@codemirror/merge'
+import { type ChangeSpec, Compartment, EditorState, type StateEffect, type Text } from '@codemirror/state'
+
+/** With the usual limits, a few small edits far apart in a long file become one change over all of it. */
+const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
+
+/** Holds the marks of a review while there is one. */
+export const reviewSlot = new Compartment()
+
+/** Marks every difference from an earlier text, each with a way to accept or undo it. */
+export function startReview(original: Text): StateEffect<unknown> {
+  return reviewSlot.reconfigure([
+    // The component says "Reject"; what it does is undo one change.
+    EditorState.phrases.of({ Reject: 'Undo' }),
+    unifiedMergeView({
+      original,
+      gutter: true,
+      highlightChanges: true,
+      mergeControls: true,
+      diffConfig: DIFF_LIMITS,
+    }),
+  ])
+}
+
+export const endReview = (): StateEffect<unknown> => reviewSlot.reconfigure([])
+
+/** The changes that turn one text into another and leave all else, so that the cursor and the history survive. */
+export function changesBetween(from: Text, to: Text): readonly ChangeSpec[] {
+  if (from.eq(to)) return []
+  const wanted = to.toString()
+  return diff(from.toString(), wanted, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }: Change) => ({
+    from: fromA,
+    to: toA,
+    insert: wanted.slice(fromB, toB),
+  }))
+}

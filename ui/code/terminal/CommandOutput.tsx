@@ -1,0 +1,28 @@
+import { memo } from 'react'
+import { type DrawnBlock, drawBlocks, type Output } from './output.ts'
+
+/** What a command printed. Only blocks that have changed are drawn again. */
+export const CommandOutput = memo(function CommandOutput({ output }: { readonly output: Output }) {
+  return drawBlocks(output).map(block => <Block key={block.id} block={block} />)
+})
+
+const Block = memo(function Block({ block }: { readonly block: DrawnBlock }) {
+  return (
+    <pre style={{ containIntrinsicBlockSize: `auto ${block.lines * 18}px` }}>
+      {block.spans.map(({ text, style }, index) =>
+        style.fg === null && !style.bold && !style.dim ? (
+          text
+        ) : (
+          <span
+            key={index}
+            data-fg={style.fg === null ? undefined : style.fg % 10}
+            data-bold={style.bold || undefined}
+            data-dim={style.dim || undefined}
+          >
+            {text}
+          </span>
+        ),
+      )}
+    </pre>
+  )
+})
