@@ -16,7 +16,7 @@ export function ModelPicker({ models, chosen, onChoose }: Props) {
   const local = models.filter(model => model.source === 'local')
   return (
     <label className="model-picker" title={chosen?.label}>
-      {chosen?.running && <StatusDot tone="ok" />}
+      {chosen?.source === 'local' && chosen.running && <StatusDot tone="ok" />}
       <span className="grow" aria-hidden>
         {chosen?.label ?? 'Pick a model'}
       </span>

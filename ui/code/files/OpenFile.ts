@@ -46,7 +46,15 @@ export class OpenFile {
     return !this.dirty && !this.review
   }
 
-  /** Takes a change of the document in. */
+  /** This text was read from the disk, or written to it. */
+  tookDisk({ text, crlf }: DiskText): void {
+    this.saved = text
+    this.disk = text
+    this.crlf = crlf
+    this.formatting = false
+  }
+
+  /** Takes in a change of the document. */
   follow(changes: ChangeDesc): void {
     this.dirty = !this.state.doc.eq(this.saved)
     if (!this.edited) return

@@ -3,6 +3,8 @@ import type { CodeState } from '../../../src/shared/bridge/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
 import { InlineEdit } from '../assistant/InlineEdit.tsx'
+import { EditorTabs } from '../files/EditorTabs.ts'
+import { finishEdit, type InlineEditTarget, startEdit, textAround } from '../files/inlineEdits.ts'
 import { OpenFiles } from '../files/OpenFiles.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import { EmptyEditor } from '../panels/EmptyEditor.tsx'
@@ -42,33 +44,31 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const [terminal, setTerminal] = useState(false)
   const [ai, setAi] = useState(true)
   const [finding, setFinding] = useState(false)
-  const [edited, setEdited] = useState<ReturnType<OpenFiles['startEdit']>>(null)
+  const [edited, setEdited] = useState<InlineEditTarget | null>(null)
   const [reloads, setReloads] = useState(0)
   const workbench = useRef<HTMLDivElement>(null)
   const editor = useRef<HTMLDivElement>(null)
   const terminalPanel = useRef<TerminalHandle>(null)
   const aiPanel = useRef<CodeAiHandle>(null)
 
-  const [files] = useState(() => {
-    const made: OpenFiles = new OpenFiles({
-      ask,
-      notify,
-      onReloaded: () => setReloads(count => count + 1),
-      callbacks: path => ({
-        onInlineEdit: () => setEdited(made.startEdit()),
-        onAddToChat() {
-          setAi(true)
-          aiPanel.current?.attach(path, made.selection() || null)
-        },
-        complete: (prefix, suffix) =>
-          velmora.code('complete', { path, prefix, suffix }).then(
-            ({ text }) => text,
-            () => '',
-          ),
-        completionOn: completion.isOn,
-      }),
-    })
-    return made
+  const [{ tabs, files }] = useState(() => {
+    const editorTabs: EditorTabs = new EditorTabs(path => ({
+      onSave: () => void openFiles.save(path),
+      onInlineEdit: () => setEdited(startEdit(editorTabs)),
+      onAddToChat() {
+        setAi(true)
+        aiPanel.current?.attach(path, editorTabs.selection() || null)
+      },
+      complete: (prefix, suffix) =>
+        velmora.code('complete', { path, prefix, suffix }).then(
+          ({ text }) => text,
+          () => '',
+        ),
+      completionOn: completion.isOn,
+    }))
+    const onReloaded = () => setReloads(count => count + 1)
+    const openFiles = new OpenFiles({ tabs: editorTabs, ask, notify, onReloaded })
+    return { tabs: editorTabs, files: openFiles }
   })
   const [api] = useState<WorkbenchApi>(() => ({
     async open(path, line) {
@@ -77,9 +77,9 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     },
     review: (path, proposed, original, label) => files.review(path, proposed, original, label),
     reloadIfClean: path => files.reloadIfClean(path),
-    activePath: () => files.activePath(),
-    selection: () => files.selection(),
-    cursorLine: () => files.getPosition().line,
+    activePath: () => tabs.active?.path ?? null,
+    selection: () => tabs.selection(),
+    cursorLine: () => tabs.getPosition().line,
     runInTerminal(command, label) {
       setTerminal(true)
       terminalPanel.current?.run(command, label)
@@ -91,11 +91,11 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     },
     confirm: ask,
   }))
-  const open = useSyncExternalStore(files.subscribe, files.getTabs)
+  const open = useSyncExternalStore(tabs.subscribe, tabs.getTabs)
   const active = open.tabs.find(tab => tab.path === open.active)
   const hasUnsaved = open.tabs.some(tab => tab.dirty)
 
-  useEffect(() => (editor.current ? files.mount(editor.current) : undefined), [files])
+  useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
   useFreshFiles(files)
   useEffect(() => {
     if (!hasUnsaved) return
@@ -109,7 +109,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   }
   const closeEdit = () => {
     setEdited(null)
-    files.focus()
+    tabs.focus()
   }
   useWorkbenchKeys(visible, {
     goToFile: () => setFinding(true),
@@ -185,11 +185,11 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
                 path={edited.path}
                 selection={edited.text}
                 modelKey={models.chosen?.key}
-                around={() => files.aroundEdit(edited.path)}
+                around={() => textAround(tabs, edited.path)}
                 onClose={closeEdit}
                 onDone={code => {
-                  if (files.activePath() !== edited.path) return null
-                  const problem = files.finishEdit(edited.path, code)
+                  if (tabs.active?.path !== edited.path) return null
+                  const problem = finishEdit(tabs, files, edited.path, code)
                   if (problem === null) setEdited(null)
                   return problem
                 }}
@@ -211,7 +211,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           </aside>
           <StatusBar
             folder={folder}
-            files={files}
+            tabs={tabs}
             activePath={open.active}
             notice={notice}
             completion={completion.on}
@@ -227,7 +227,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           onOpen={async path => {
             await api.open(path)
             setFinding(false)
-            files.focus()
+            tabs.focus()
           }}
         />
       )}

@@ -1,7 +1,7 @@
 import { Fragment, useEffect, useRef } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
+import type { EditorTab, OpenTabs } from '../files/EditorTabs.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
-import type { EditorTab, OpenTabs } from '../files/OpenFiles.ts'
 import { nameOf } from '../files/paths.ts'
 
 interface Props {

@@ -4,12 +4,12 @@ import { Icon, StatusDot } from '../../kit/index.ts'
 import { usePerf } from '../../store/usePerf.ts'
 import { formatRate } from '../../text/index.ts'
 import { languageFor } from '../editor/languageFor.ts'
-import type { OpenFiles } from '../files/OpenFiles.ts'
+import type { EditorTabs } from '../files/EditorTabs.ts'
 import { nameOf } from '../files/paths.ts'
 
 interface Props {
   readonly folder: CodeState
-  readonly files: OpenFiles
+  readonly tabs: EditorTabs
   readonly activePath: string | null
   readonly notice: string | null
   readonly completion: boolean
@@ -19,7 +19,7 @@ interface Props {
 }
 
 export function StatusBar(props: Props) {
-  const { folder, files, activePath, notice, completion, onCompletion, model, visible } = props
+  const { folder, tabs, activePath, notice, completion, onCompletion, model, visible } = props
   return (
     <footer className="code-status">
       <span title={folder.root ?? undefined}>
@@ -35,7 +35,7 @@ export function StatusBar(props: Props) {
       <span className="status-notice grow" role="status">
         {notice}
       </span>
-      {activePath && <Position files={files} />}
+      {activePath && <Position tabs={tabs} />}
       {activePath && <span>{languageFor(nameOf(activePath)).label}</span>}
       <button type="button" title="AI completion as you type (Tab accepts)" onClick={onCompletion}>
         <Icon name="bolt" size={14} /> Autocomplete {completion ? 'on' : 'off'}
@@ -56,8 +56,8 @@ export function StatusBar(props: Props) {
 }
 
 /** By itself, since it changes with every key. */
-function Position({ files }: { readonly files: OpenFiles }) {
-  const { line, column } = useSyncExternalStore(files.subscribe, files.getPosition)
+function Position({ tabs }: { readonly tabs: EditorTabs }) {
+  const { line, column } = useSyncExternalStore(tabs.subscribe, tabs.getPosition)
   return (
     <span className="code">
       Ln {line}, Col {column}
