@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
-import { describe, expect } from 'vitest'
+import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
-import { CLAUDE, CodeProject, FERRY_TIMES } from '../testing/codeProject.ts'
+import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { test } from '../testing/test.ts'
 
@@ -11,13 +11,15 @@ const CHAT = 'cc_0000000000000001'
 
 const inTree = (page: Page, name: string) => page.locator('.tree').getByRole('button', { name, exact: true })
 
-/** What a request to the assistant or a command would send. */
+const editorHasFocus = (page: Page) =>
+  expect.poll(() => page.evaluate(() => document.activeElement?.className)).toBe('editor')
+
+type WithoutId<Event> = Event extends unknown ? Omit<Event, 'chatId'> : never
+
+/** Sends what the assistant and the commands would. */
 const tellers = ({ send }: TestApp) => ({
-  ai: async (
-    ...events: readonly (CodeAiEvent extends infer E ? Omit<E & CodeAiEvent, 'chatId'> : never)[]
-  ) => {
-    for (const event of events)
-      await send({ type: 'code.ai', event: { chatId: CHAT, ...event } as CodeAiEvent })
+  ai: async (...events: readonly WithoutId<CodeAiEvent>[]) => {
+    for (const event of events) await send({ type: 'code.ai', event: { chatId: CHAT, ...event } })
   },
   run: async (...events: readonly RunEvent[]) => {
     for (const event of events) await send({ type: 'code.run', event })
@@ -92,7 +94,10 @@ describe('pictures', () => {
         'return Math.round(isNight(departs) ? price * NIGHT : price)',
       )
       .replace('  const total = trips', '  if (trips.length === 0) return 0\n  const total = trips')
-    const project = new CodeProject(FERRY_TIMES, { chat: () => ({ chatId: CHAT }), models: () => [CLAUDE] })
+    const project = new CodeProject(FERRY_TIMES, {
+      chat: () => ({ chatId: CHAT }),
+      models: () => [CLAUDE, LOCAL_MODEL],
+    })
     const app = await open({ route: CODE, answers: project.answers })
     const { page } = app
     const { ai } = tellers(app)
@@ -135,4 +140,83 @@ describe('pictures', () => {
     await page.locator('.cm-deletedChunk').first().waitFor()
     expect(await lookAt(page, 'code-review')).toEqual([])
   })
+})
+
+test('files are found, typed in, completed, saved and closed from the keyboard', async ({ open }) => {
+  const complete = vi.fn(() => ({ text: 'ghost()\n' }))
+  const project = new CodeProject({ 'a.ts': 'let a\n', 'src/fare.ts': 'let b\n' }, { complete })
+  const { page, bridge } = await open({ route: CODE, answers: project.answers })
+  const editor = page.locator('.cm-content')
+  const pause = () => page.clock.runFor(400)
+  await inTree(page, 'a.ts').waitFor()
+  await page.keyboard.press('Control+p')
+  await page.keyboard.type('fare')
+  await page.getByRole('option', { name: 'fare.ts' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Close src/fare.ts' }).waitFor()
+  await editorHasFocus(page)
+
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.type('x')
+  await pause()
+  expect(complete).not.toHaveBeenCalled()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' = ')
+  await pause()
+  const ghost = page.locator('.cm-ghost')
+  await ghost.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await ghost.count()).toBe(0)
+  await page.keyboard.type('=')
+  await pause()
+  await ghost.waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('src/fare.ts')).toBe('xlet b = =ghost()\n')
+  const writes = () => bridge.callsOf('code').filter(([operation]) => operation === 'write')
+  expect(writes()).toHaveLength(1)
+
+  // An answer that is still on its way belongs to the file that asked.
+  await page.keyboard.type('y')
+  await inTree(page, 'a.ts').click()
+  await editor.getByText('let a').waitFor()
+  await pause()
+  expect(await ghost.count()).toBe(0)
+
+  await page.getByRole('button', { name: 'Close src/fare.ts' }).click()
+  const question = page.getByRole('dialog', { name: 'src/fare.ts has unsaved changes. Close it anyway?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Close this folder' }).click()
+  await question.getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByRole('heading', { name: 'Build anything' }).waitFor()
+  expect(await lookAt(page, 'code-welcome')).toEqual([])
+})
+
+test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\ntwo\nthree\n' }, { inlineEdit: () => ({ chatId: CHAT }) })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page, bridge } = app
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.locator('.cm-content').getByText('two').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Count on')
+  await page.keyboard.press('Enter')
+  await tellers(app).ai(
+    { t: 'delta', content: '```ts\nzwei' },
+    { t: 'delta', content: '\n```' },
+    { t: 'done', ms: 1, tokens: null, steps: 0 },
+  )
+  expect(bridge.callsOf('code').find(([operation]) => operation === 'inlineEdit')?.[1]).toMatchObject({
+    selection: 'two\n',
+    before: 'one\n',
+    after: 'three\n',
+  })
+  const save = page.getByRole('button', { name: 'Accept all and save' })
+  await save.waitFor()
+  expect(await page.getByRole('button', { name: 'Close a.ts' }).getAttribute('title')).toBe('Unsaved changes')
+  await save.click()
+  await expect.poll(() => project.files.get('a.ts')).toBe('one\nzwei\nthree\n')
 })

@@ -127,8 +127,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
           ? { files: now.files.includes(path) ? now.files : [...now.files, path] }
           : { selection: { path, text: text.slice(0, MAX_MESSAGE) } }),
       }))
-      // The panel may only just be coming into view.
-      setTimeout(() => field.current?.focus())
+      field.current?.focus()
     },
   }))
 

@@ -1,5 +1,5 @@
 import { type Change, type DiffConfig, diff, unifiedMergeView } from '@codemirror/merge'
-import { type ChangeSpec, Compartment, EditorState, type StateEffect, type Text } from '@codemirror/state'
+import { type ChangeSpec, Compartment, type StateEffect, type Text } from '@codemirror/state'
 
 /** With the usual limits, a few small edits far apart in a long file become one change over all of it. */
 const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
@@ -9,9 +9,7 @@ export const reviewSlot = new Compartment()
 
 /** Marks every difference from an earlier text, each with a way to accept or undo it. */
 export function startReview(original: Text): StateEffect<unknown> {
-  return reviewSlot.reconfigure([
-    // The component says "Reject"; what it does is undo one change.
-    EditorState.phrases.of({ Reject: 'Undo' }),
+  return reviewSlot.reconfigure(
     unifiedMergeView({
       original,
       gutter: true,
@@ -19,7 +17,7 @@ export function startReview(original: Text): StateEffect<unknown> {
       mergeControls: true,
       diffConfig: DIFF_LIMITS,
     }),
-  ])
+  )
 }
 
 export const endReview = (): StateEffect<unknown> => reviewSlot.reconfigure([])

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
 import type { CodeState } from '../../../src/shared/bridge/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
@@ -54,9 +55,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const [{ tabs, files }] = useState(() => {
     const editorTabs: EditorTabs = new EditorTabs(path => ({
       onSave: () => void openFiles.save(path),
-      onInlineEdit: () => setEdited(startEdit(editorTabs)),
+      // At once, since the next key is already meant for what opens.
+      onInlineEdit: () => flushSync(() => setEdited(startEdit(editorTabs))),
       onAddToChat() {
-        setAi(true)
+        flushSync(() => setAi(true))
         aiPanel.current?.attach(path, editorTabs.selection() || null)
       },
       complete: (prefix, suffix) =>
