@@ -1,4 +1,12 @@
-import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import {
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
@@ -196,7 +204,7 @@ function Talk({
 }) {
   const list = useRef<HTMLDivElement>(null)
   const nearEnd = useRef(true)
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (conversation.length > 0 && nearEnd.current) list.current?.scrollTo({ top: list.current.scrollHeight })
   }, [conversation])
   return (

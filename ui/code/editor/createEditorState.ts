@@ -88,8 +88,6 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       EditorView.contentAttributes.of({ 'aria-label': path, tabindex: '0' }),
       EditorView.updateListener.of(callbacks.onUpdate),
       reviewSlot.of([]),
-      // The review says "Reject", though it undoes one change. Here, since new phrases would make a new editor.
-      EditorState.phrases.of({ Reject: 'Undo' }),
     ],
   })
 }

@@ -54,8 +54,15 @@ const CHUNK_BUTTON = {
 export const EDITOR_THEME = EditorView.theme({
   '&': { height: '100%', backgroundColor: v('ed-bg'), color: v('ed-fg'), fontSize: '13.5px' },
   '&.cm-focused': { outline: 'none' },
-  '.cm-scroller': { fontFamily: v('font-code'), lineHeight: '1.6', fontVariantLigatures: 'none' },
+  '.cm-scroller': {
+    fontFamily: v('font-code'),
+    lineHeight: '1.6',
+    fontVariantLigatures: 'none',
+    // The page's colours for scroll bars would overrule what follows.
+    scrollbarColor: 'auto',
+  },
   '.cm-scroller::-webkit-scrollbar': { width: '10px', height: '10px' },
+  '.cm-scroller::-webkit-scrollbar-button': { display: 'none' },
   '.cm-scroller::-webkit-scrollbar-thumb': {
     border: `2px solid ${v('ed-bg')}`,
     borderRadius: '5px',
@@ -160,15 +167,19 @@ export const EDITOR_THEME = EditorView.theme({
   '& .cm-deletedChunk .cm-deletedText': { background: v('diff-del-strong'), borderRadius: '3px' },
   '&.cm-merge-b .cm-changedLineGutter': { background: v('ok') },
   '& .cm-deletedLineGutter': { background: v('danger') },
+  // In sight however far the code is scrolled sideways, and without taking room from it.
   '& .cm-deletedChunk .cm-chunkButtons': {
-    position: 'absolute',
+    position: 'sticky',
     zIndex: 1,
-    top: 0,
     insetInlineEnd: '10px',
+    float: 'right',
     display: 'flex',
     alignItems: 'center',
     gap: '4px',
+    width: '106px',
     height: '21.6px',
+    marginInlineStart: '-106px',
+    justifyContent: 'end',
   },
   '& .cm-deletedChunk button': CHUNK_BUTTON,
   // Pressed over more than is drawn.

@@ -14,7 +14,7 @@ export function startReview(original: Text): StateEffect<unknown> {
       original,
       gutter: true,
       highlightChanges: true,
-      mergeControls: true,
+      mergeControls: changeButton,
       diffConfig: DIFF_LIMITS,
     }),
   )
@@ -31,4 +31,18 @@ export function changesBetween(from: Text, to: Text): readonly ChangeSpec[] {
     to: toA,
     insert: wanted.slice(fromB, toB),
   }))
+}
+
+/** The component's own buttons can't be pressed from the keyboard. */
+function changeButton(name: 'accept' | 'reject', act: (event: MouseEvent) => void): HTMLElement {
+  const button = document.createElement('button')
+  button.name = name
+  button.textContent = name === 'accept' ? 'Accept' : 'Undo'
+  button.onmousedown = event => event.preventDefault()
+  button.onclick = event => {
+    const editor = button.closest<HTMLElement>('.cm-content')
+    act(event)
+    editor?.focus()
+  }
+  return button
 }

@@ -77,7 +77,7 @@ export function GitPanel({ api, isRepository, visible }: Props) {
           value={message}
           onChange={event => setMessage(event.target.value)}
         />
-        <div className="actions">
+        <div className="actions commit-actions">
           <button
             type="button"
             className="button small primary"

@@ -17,6 +17,7 @@ const optionId = (index: number) => `${LIST_ID}-${index}`
 
 /** Every file of the project, found by a part of its name. */
 export function QuickOpen({ onClose, onOpen }: Props) {
+  const [listed] = useState(listFiles)
   const [files, setFiles] = useState<readonly string[]>([])
   const [query, setQuery] = useState('')
   const [index, setIndex] = useState(0)
@@ -24,24 +25,23 @@ export function QuickOpen({ onClose, onOpen }: Props) {
   const results = useMemo(() => rankFiles(files, searched), [files, searched])
 
   useEffect(() => {
-    velmora.code('files').then(
-      list => setFiles(list.files),
-      () => {},
-    )
-  }, [])
+    void listed.then(setFiles)
+  }, [listed])
   useEffect(() => {
     document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' })
   }, [index])
 
+  /** What is shown may still lag behind what was typed. */
+  const openChosen = async () => {
+    const path = rankFiles(await listed, query)[index]
+    if (path !== undefined) await onOpen(path)
+  }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'ArrowDown') setIndex(Math.min(index + 1, Math.max(0, results.length - 1)))
     else if (event.key === 'ArrowUp') setIndex(Math.max(0, index - 1))
-    else if (event.key === 'Enter') {
-      // What is shown may still lag behind what was typed.
-      const path = rankFiles(files, query)[index]
-      if (path !== undefined) ignoreFailure(onOpen(path))
-    } else return
+    else if (event.key === 'Enter') ignoreFailure(openChosen())
+    else return
     event.preventDefault()
   }
   return (
@@ -90,4 +90,12 @@ export function QuickOpen({ onClose, onOpen }: Props) {
       )}
     </ModalDialog>
   )
+}
+
+async function listFiles(): Promise<readonly string[]> {
+  try {
+    return (await velmora.code('files')).files
+  } catch {
+    return []
+  }
 }

@@ -1,9 +1,15 @@
 import { memo } from 'react'
 import { type DrawnBlock, drawBlocks, type Output } from './output.ts'
 
+interface Props {
+  readonly output: Output
+  /** The user looks at the end, so that the rest need not be drawn. */
+  readonly onlyEnd: boolean
+}
+
 /** What a command printed. Only blocks that have changed are drawn again. */
-export const CommandOutput = memo(function CommandOutput({ output }: { readonly output: Output }) {
-  return drawBlocks(output).map(block => <Block key={block.id} block={block} />)
+export const CommandOutput = memo(function CommandOutput({ output, onlyEnd }: Props) {
+  return drawBlocks(output, onlyEnd).map(block => <Block key={block.id} block={block} />)
 })
 
 const Block = memo(function Block({ block }: { readonly block: DrawnBlock }) {

@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -130,10 +138,10 @@ function RunTabs({
 
 function RunOutput({ run }: { readonly run: TerminalRun | undefined }) {
   const body = useRef<HTMLDivElement>(null)
-  const follows = useRef(true)
-  useEffect(() => {
-    if (run && follows.current) body.current?.scrollTo({ top: body.current.scrollHeight })
-  }, [run])
+  const [follows, setFollows] = useState(true)
+  useLayoutEffect(() => {
+    if (run && follows) body.current?.scrollTo({ top: body.current.scrollHeight })
+  }, [run, follows])
   return (
     <div
       ref={body}
@@ -144,13 +152,13 @@ function RunOutput({ run }: { readonly run: TerminalRun | undefined }) {
       aria-label="Output"
       aria-live="off"
       onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
-        follows.current = scrollHeight - scrollTop - clientHeight < 30
+        setFollows(scrollHeight - scrollTop - clientHeight < 30)
       }}
     >
       {run ? (
         <>
           <pre>❯ {run.command}</pre>
-          <CommandOutput output={run.output} />
+          <CommandOutput output={run.output} onlyEnd={follows} />
           {run.code !== undefined && <pre data-fg={run.code === 0 ? 2 : 1}>{ending(run)}</pre>}
         </>
       ) : (

@@ -1,4 +1,4 @@
-import { type AnsiSpan, type AnsiStyle, collapseCarriageReturns, PLAIN, parseAnsi } from './ansi.ts'
+import { type AnsiSpan, type AnsiStyle, collapseCarriageReturns, parseAnsi } from './ansi.ts'
 
 /** What a command has printed, in blocks of whole lines, so that new output leaves the earlier blocks as they are. */
 export interface Output {
@@ -20,6 +20,12 @@ const LINES_A_BLOCK = 100
 /** Adds what came, and keeps the last 400,000 code units. */
 export function appendOutput(output: Output, data: string): Output {
   if (!data) return output
+  if (data.length > MAX_LENGTH) {
+    // Nothing from before stays, and neither does the beginning of what came.
+    const id = (output.blocks.at(-1)?.id ?? 0) + 1
+    const empty: Output = { blocks: [{ id, text: '', lines: 0 }], length: 0 }
+    return appendOutput(empty, data.slice(-MAX_LENGTH))
+  }
   const blocks = [...output.blocks]
   let rest = data
   let last = blocks.pop() ?? { id: 0, text: '', lines: 0 }
@@ -41,10 +47,17 @@ export interface DrawnBlock {
   readonly spans: readonly AnsiSpan[]
 }
 
-/** The blocks with their colours. A block that is the same as before, in text and first style, gives the same record. */
-export function drawBlocks({ blocks }: Output): readonly DrawnBlock[] {
-  let style = PLAIN
-  return blocks.map(block => {
+/** A terminal's height holds far fewer lines. */
+const END_BLOCKS = 3
+
+/**
+ * The blocks with their colours, or only those at the end. A block that is the same as before, in text and first
+ * style, gives the same record.
+ */
+export function drawBlocks({ blocks }: Output, onlyEnd = false): readonly DrawnBlock[] {
+  const first = onlyEnd ? Math.max(0, blocks.length - END_BLOCKS) : 0
+  let style = styleAt(blocks, first)
+  return blocks.slice(first).map(block => {
     const known = drawn.get(block)
     if (known && sameStyle(known.start, style)) {
       style = known.end
@@ -57,6 +70,17 @@ export function drawBlocks({ blocks }: Output): readonly DrawnBlock[] {
     style = end
     return made
   })
+}
+
+/** The style in which a block begins: what was set since the last reset before it. */
+function styleAt(blocks: readonly OutputBlock[], at: number): AnsiStyle {
+  let text = ''
+  for (const block of blocks.slice(0, at).reverse()) {
+    const reset = block.text.lastIndexOf('\x1b[0m')
+    if (block.text.includes('\x1b')) text = block.text.slice(Math.max(0, reset)) + text
+    if (reset >= 0) break
+  }
+  return parseAnsi(text).end
 }
 
 const drawn = new WeakMap<OutputBlock, { start: AnsiStyle; end: AnsiStyle; block: DrawnBlock }>()

@@ -48,6 +48,8 @@ describe('output', () => {
     expect(after[0]).toBe(block)
     expect(after[1]).toBe(second)
     expect(after[2]).not.toBe(third)
+    const long = appendOutput(first, lines(250, 600))
+    expect(drawBlocks(long, true)).toEqual(drawBlocks(long).slice(-3))
   })
 })
 

@@ -173,8 +173,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             {active?.review && (
               <ReviewBar
                 label={active.review}
-                onAccept={() => void files.save(active.path)}
-                onReject={() => void files.rejectAll()}
+                onAccept={() => void files.save(active.path).then(() => tabs.focus())}
+                onReject={() => void files.rejectAll().then(() => tabs.focus())}
               />
             )}
             <div className="editor-area">
