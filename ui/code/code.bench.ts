@@ -16,8 +16,12 @@ const OUTPUT = Array.from(
 ).join('')
 
 const FILE = Array.from(
-  { length: LINES },
-  (_, line) => `export const value${line} = compute(${line}, 'text') // one of many`,
+  { length: LINES / 5 },
+  (_, part) => `export function part${part}(count: number): number {
+  const price = compute(count, 'text') // one of many
+  return count > 3 ? price * ${part} : price
+}
+`,
 ).join('\n')
 
 /** What a key costs in a long file, alone and beside a command that prints without end. */
