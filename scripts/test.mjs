@@ -6,4 +6,6 @@ const shell = process.platform === 'win32'
 say('Checking types and style.')
 run('npm', ['run', '--silent', 'check'], { shell })
 say('Running the tests.')
+if (!process.env.VELMORA_TEST_LLAMA_SERVER)
+  say('Skipping those on a real llama.cpp: VELMORA_TEST_LLAMA_SERVER names no server.')
 run('npx', ['vitest', 'run', ...process.argv.slice(2)], { shell })

@@ -1,8 +1,9 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { sampleTask } from '@velmora/core/testing'
@@ -73,9 +74,19 @@ test('a closed window comes back with the second start, and the end of the sessi
   const taskId = await leaveTask(join(folder, 'life'))
   // The window of the test before may still be closing.
   await shows([])
-  const { child, ended, log } = start('life')
+  const { child, ended, log } = start('life', { env: { ANTHROPIC_API_KEY: 'sk-ant-not-for-others' } })
   const [window = ''] = await shows([expect.any(String)])
+  const programs = execFileSync('pgrep', ['-P', String(child.pid)], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+  for (const pid of programs)
+    expect(readFileSync(`/proc/${pid}/environ`, 'utf8')).not.toContain('not-for-others')
+
   xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
+  // Without a tray it asks whether to quit. The button that keeps it running has the focus.
+  const both = await shows([expect.any(String), expect.any(String)])
+  const question = both.find(found => found !== window) ?? ''
+  xdotool('windowactivate', '--sync', question, 'key', 'Return')
   await shows([])
   expect(child.exitCode).toBeNull()
 
@@ -103,13 +114,16 @@ test('a new user comes from the first start to a finished task with the keyboard
   // The welcome's own first request: from now on it hears keys.
   await isStored('desktop.onboardingCompleted', false)
 
-  // Get started, open the own key's form, and go to its field.
-  press('Return', 'Tab', 'Return', 'Tab')
+  // Get started, and past the account to the own key's form, which puts the focus into its field.
+  press('Return', 'Tab', 'Tab', 'Tab', 'Return')
+  await setTimeout(500)
   const key = 'sk-ant-api03-abcdefghijklmnop'
   xdotool('type', `${key}\n`)
   await isStored('ai.source', 'byok')
   expect(readFileSync(join(userData, 'secrets.json'), 'utf8')).not.toContain(key)
 
+  // A press that follows the last one too closely would count as the same.
+  await setTimeout(500)
   // Three times on, then past the model and the examples to the field.
   press('Return', 'Return', 'Return', ...Array(5).fill('Tab'))
   xdotool('type', '[test-steps:2:50]')
@@ -132,6 +146,26 @@ test('the stop shortcut stops everything from any program', async () => {
   expect(store.getSetting('automation.enabled')).toBe(false)
   store.close()
   expect(windows()).toEqual([])
+  child.kill('SIGTERM')
+  expect(await ended).toBe(0)
+})
+
+test('while the browser cannot run, every start says so, and Velmora can still be ended', async () => {
+  const programs = join(folder, 'programs')
+  mkdirSync(programs)
+  const said = join(programs, 'said')
+  writeFileSync(said, '')
+  writeFileSync(join(programs, 'browser'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
+  const env = {
+    VELMORA_BROWSER: join(programs, 'browser'),
+    PATH: `${programs}${delimiter}${desktop.env.PATH}`,
+  }
+  const messages = () => readFileSync(said, 'utf8').split('\n').length - 1
+  const { child, ended } = start('no-browser', { env })
+  await vi.waitFor(() => expect(messages()).toBe(1), WAIT)
+  expect(await start('no-browser', { env }).ended).toBe(0)
+  await vi.waitFor(() => expect(messages()).toBe(2), WAIT)
   child.kill('SIGTERM')
   expect(await ended).toBe(0)
 })

@@ -4,7 +4,9 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import type { Connection } from '@velmora/connections/types'
 import { SqliteStore } from '@velmora/core'
+import { publicServer } from '@velmora/mcp/testing'
 import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
 import { median, type Report } from '../../test/support/benchmark.ts'
 import { buildApp } from '../../test/support/buildApp.ts'
@@ -14,6 +16,7 @@ import { fillTasks } from './testing/fillTasks.ts'
 
 const TASKS = 10_000
 const RUNS = 7
+const CONNECTIONS = 10
 
 /** The real application on a desktop of its own, beside the browser alone. */
 export default async function bench(report: Report) {
@@ -22,18 +25,23 @@ export default async function bench(report: Report) {
   const app = await buildApp('src/main/testing/timedStart.ts')
   try {
     const userData = join(data, 'velmora')
+    const connectedData = join(data, 'connected')
     await prepareData(userData)
+    await prepareData(connectedData, CONNECTIONS)
     const env = { ...desktop.env, VELMORA_USER_DATA: userData }
 
     const starts: Start[] = []
+    const connected: number[] = []
     const bare: number[] = []
     // The first run of each makes its profile and doesn't count.
     for (let run = 0; run <= RUNS; run++) {
       const empty = await timeBareBrowser(join(data, 'browser'), env)
       const start = await timeStart(app.program, env)
+      const withServers = await timeStart(app.program, { ...env, VELMORA_USER_DATA: connectedData })
       if (run > 0) {
         bare.push(empty)
         starts.push(start)
+        connected.push(withServers.ready)
       }
     }
     const ready = median(starts.map(start => start.ready))
@@ -42,6 +50,11 @@ export default async function bench(report: Report) {
       name: 'from process start to the ready page',
       value: `${Math.round(ready)} ms`,
       against: `${(ready / browser).toFixed(2)} times the bare browser's ${Math.round(browser)} ms; at most 1.5 times`,
+    })
+    report({
+      name: `the same with ${CONNECTIONS} connected tool servers`,
+      value: `${Math.round(median(connected))} ms`,
+      against: 'no longer than without them',
     })
     report({
       name: `the page asks for the newest 300 of ${TASKS} tasks`,
@@ -73,9 +86,33 @@ async function timeStart(program: string, env: NodeJS.ProcessEnv): Promise<Start
   throw new Error('The application ended before its page was ready.')
 }
 
-async function prepareData(userData: string): Promise<void> {
+async function prepareData(userData: string, connections = 0): Promise<void> {
   mkdirSync(userData, { recursive: true })
   const store = await SqliteStore.open(join(userData, 'velmora.db'))
   fillTasks(store, TASKS)
+  for (let index = 0; index < connections; index++) store.upsertConnection(connectedServer(index))
   store.close()
+}
+
+/** A public tool server, as its connection is stored after its test. */
+function connectedServer(index: number): Connection {
+  const now = new Date().toISOString()
+  return {
+    id: `conn_${String(index).padStart(24, '0')}`,
+    service: `Service ${index}`,
+    key: `service-${index}`,
+    config: {
+      method: 'mcp',
+      ...publicServer(),
+      secretEnv: null,
+      tools: [{ mcpName: 'echo', description: '', enabled: true, readOnly: true }],
+    },
+    status: 'connected',
+    detail: '',
+    capabilities: { tools: [`service_${index}_echo`], domains: [], apps: [], directories: [] },
+    hasSecret: false,
+    lastTest: null,
+    createdAt: now,
+    updatedAt: now,
+  }
 }

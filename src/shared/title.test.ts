@@ -22,3 +22,11 @@ test('test markers are found anywhere, unfinished ones at the end', () => {
     false,
   ])
 })
+
+test('long gaps and broken markers take no time', () => {
+  const start = performance.now()
+  for (const text of [`a${' '.repeat(100_000)}b`, `${'[test-script'.repeat(10_000)}]`]) {
+    expect(cleanTitle(text)).toBe(text)
+  }
+  expect(performance.now() - start).toBeLessThan(1_000)
+})

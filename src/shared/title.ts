@@ -1,9 +1,12 @@
 /** The line between a follow-up request and the conversation that it continues. */
 export const EARLIER_HEADER = '[Earlier in this conversation]'
 
-/** A marker that selects behaviour of the scripted test model inside a task's text. */
-const TEST_MARKER = /\s*\[test-(?:steps:\d{1,3}:\d{1,6}|script:[\w-]+={0,2})\]/
-const UNFINISHED_TEST_MARKER = /\s*\[test-(?:steps|script)[^\]]*$/
+/**
+ * A marker that selects behaviour of the scripted test model inside a task's text, with the blanks in front. They are
+ * looked at from their first one only, or a long run of them would be read again and again.
+ */
+const TEST_MARKER = /(?<!\s)\s*\[test-(?:steps:\d{1,3}:\d{1,6}|script:[\w-]+={0,2})\]/
+const UNFINISHED_TEST_MARKER = /(?<!\s)\s*\[test-(?:steps|script)[^[\]]*$/
 
 /** A task's title or request as people see it: without the earlier conversation and without test markers. */
 export function cleanTitle(text: string): string {

@@ -4,7 +4,7 @@ import { startAnthropicServer } from '@velmora/core/testing'
 import type { JsonRecord } from '@velmora/ground/json'
 import { test as base } from 'vitest'
 import { buildApp } from '../support/buildApp.ts'
-import { startDesktop } from '../support/desktop.ts'
+import { type Desktop, startDesktop } from '../support/desktop.ts'
 import { PersonAtApp } from '../support/PersonAtApp.ts'
 import { startShell } from '../support/shell.ts'
 
@@ -13,6 +13,8 @@ interface Start {
   readonly model: ServedScript
   /** Who sits down at the application. */
   readonly user: 'new' | 'without a model' | 'with a key'
+  /** Where further services are played. */
+  readonly env?: NodeJS.ProcessEnv
 }
 
 /** Journeys through the real application, each on a desktop of its own. Only the service of the models is played. */
@@ -34,22 +36,36 @@ export const test = base
     onCleanup(() => shell.stop())
     return shell
   })
-  .extend('start', ({ program, desktop }, { onCleanup }) => async ({ model, user }: Start) => {
-    const service = await startAnthropicServer(model)
-    const person = new PersonAtApp(program, desktop, {
-      VELMORA_USER_DATA: join(desktop.home, 'data'),
-      VELMORA_TEST_ANTHROPIC: service.origin,
-      VELMORA_TEST_KEYCHECK: 'ok',
-      ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
-      ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
-    })
+  .extend('start', ({ program, desktop }, { onCleanup }) => {
+    const ends: (() => Promise<void>)[] = []
     onCleanup(async () => {
-      await person.quits()
-      await service.close()
+      for (const end of ends.reverse()) await end()
     })
-    await person.goesToWindow()
-    return { person, service }
+    /** Called again after `quits`, it starts the application on the data that the first one left. */
+    return async ({ model, user, env }: Start) => {
+      const service = await startAnthropicServer(model)
+      ends.push(() => service.close())
+      const person = new PersonAtApp(program, desktop, {
+        VELMORA_USER_DATA: join(desktop.home, 'data'),
+        VELMORA_TEST_ANTHROPIC: service.origin,
+        VELMORA_TEST_KEYCHECK: 'ok',
+        VELMORA_AI_DIR: aiFolder(desktop),
+        // A model with more threads than free processors waits for itself.
+        LLAMA_ARG_THREADS: '1',
+        ...env,
+        ...(user !== 'new' && { VELMORA_ONBOARDING: 'done' }),
+        ...(user === 'with a key' && { ANTHROPIC_API_KEY: service.key }),
+      })
+      ends.push(() => person.quits())
+      await person.goesToWindow()
+      return { person, service }
+    }
   })
+
+/** Where the application keeps the models of that computer; empty unless the test puts some there. */
+export function aiFolder({ home }: Desktop): string {
+  return join(home, 'ai')
+}
 
 /** A turn in which the model calls a tool. */
 export function call(name: string, input: JsonRecord) {

@@ -47,7 +47,7 @@ test('a task asks what it must, does what it may, and shows what its result rest
 
   await person.sees('Activity', 'Delete the file')
   await person.press('Tidy up my Downloads')
-  await person.sees('Approved by you.', 'Needs your approval', 'invoice (1).pdf')
+  await person.sees('Approved by you.', 'Delete the file', 'invoice (1).pdf')
   await person.press('Approve once')
   await person.sees('Needs your approval', `Delete the file ${join(folder, 'tickets.pdf')}`)
   await person.press('Reject…')

@@ -54,7 +54,8 @@ export class PersonAtApp {
 
   /** Brings the application's window to the front as soon as it is there. */
   async goesToWindow(): Promise<void> {
-    await this.#xdotool('windowactivate', '--sync', await this.#window())
+    // An earlier run's window may just be closing.
+    await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), WAIT)
     // What is typed earlier is lost.
     await this.#hasFocus(true)
   }
@@ -109,8 +110,8 @@ export class PersonAtApp {
 }
 
 /** Without the rail, which repeats much of it, and with what the editor shows in its own tree. */
-const PAGE_TEXT = `[document.querySelector('main, .gate'), document.querySelector('.editor')?.shadowRoot?.firstChild]
-  .map(part => part?.innerText ?? '').join('\\n')`
+const PAGE_TEXT = `[...document.querySelectorAll('.banners, .main, .gate, .editor')]
+  .map(part => (part.shadowRoot?.firstElementChild ?? part).innerText).join('\\n')`
 
 /** What the editor and then the view show comes before the rail. */
 const PRESS = `name => {

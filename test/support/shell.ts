@@ -18,8 +18,18 @@ export interface Shell {
   readonly notifications: readonly Notification[]
   /** What the program in the tray says when the pointer rests on it. */
   trayTip(): Promise<string>
+  /** Chooses an entry of that program's menu. */
+  pressInTray(label: string): Promise<void>
   stop(): Promise<void>
 }
+
+type MenuLayout = readonly [
+  id: number,
+  properties: object,
+  entries: readonly {
+    readonly value: readonly [id: number, { readonly label?: { readonly value: string } }]
+  }[],
+]
 
 export async function startShell({ env }: Desktop): Promise<Shell> {
   const bus = createBus('session', env.DBUS_SESSION_BUS_ADDRESS, () => {})
@@ -35,6 +45,15 @@ export async function startShell({ env }: Desktop): Promise<Shell> {
       const of = { name: await item, path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' }
       const tip = await connection.property(of, 'ToolTip')
       return Array.isArray(tip) ? String(tip[2]) : ''
+    },
+    async pressInTray(label) {
+      const menu = { name: await item, path: '/MenuBar', interface: 'com.canonical.dbusmenu' }
+      const [, layout] = await connection.call(menu, 'GetLayout', 'iias', [0, -1, []])
+      const [, , entries] = layout as MenuLayout
+      const entry = entries.find(({ value: [, { label: shown }] }) => shown?.value === label)
+      if (!entry) throw new Error(`The tray's menu has no "${label}".`)
+      const nothing = connection.variant('s', '')
+      await connection.call(menu, 'Event', 'isvu', [entry.value[0], 'clicked', nothing, 0])
     },
     stop: () => bus.close(),
   }

@@ -14,13 +14,6 @@ export function AccountCard() {
   const { account } = useAppStore()
   const actions = useAccountActions()
   if (!account) return null
-  if (account.signInMissing) {
-    return (
-      <Frame title="Not signed in" actions={actions}>
-        <p>Signing in isn’t built yet. Everything on this computer works without it.</p>
-      </Frame>
-    )
-  }
   switch (account.state) {
     case 'signing_in':
       return <SigningIn actions={actions} />

@@ -37,11 +37,7 @@ export function ApiPage() {
 }
 
 function SignInCard({ attempt }: Pick<Attempt, 'attempt'>) {
-  const { account } = useAppStore()
   const { busy, act } = useAction(attempt)
-  if (account?.signInMissing) {
-    return <p className="card">API keys come with an account, and signing in isn’t built yet.</p>
-  }
   return (
     <section className="card sign-in-card">
       Sign in to create API keys.

@@ -1,6 +1,8 @@
 import type { AppSnapshot } from '../store/snapshot.ts'
+import { systemName } from '../text/index.ts'
 
 /** What keeps the user's secrets on this computer; on Windows each sentence has its own words for it. */
 export function storageName({ info, apiKey }: AppSnapshot, onWindows: string): string {
-  return info?.platform === 'win32' || !apiKey ? onWindows : apiKey.storage.label
+  const system = systemName(info)
+  return system === 'Windows' ? onWindows : (apiKey?.storage.label ?? `${system}’s protected storage`)
 }

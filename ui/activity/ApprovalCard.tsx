@@ -1,92 +1,123 @@
-import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
-import { showWhole, takeFocus } from '../kit/index.ts'
-import { formatUntil, formatWhen } from '../text/index.ts'
-import { ApprovalTerms, GrantedNames } from './ApprovalTerms.tsx'
-import { DecisionCard, TaskLink } from './DecisionCard.tsx'
+import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
+import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
+import { formatUntil } from '../text/index.ts'
+import { ActionHeading } from './ActionHeading.tsx'
+import { ApprovalDetails } from './ApprovalDetails.tsx'
+import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
+import { actionParts } from './actionParts.ts'
+import { askedBecause, grantedNoun } from './askedBecause.ts'
+import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { useDecision } from './useDecision.ts'
 
 interface ApprovalCardProps {
   readonly approval: ApprovalView
+  /** It has waited longest, so its main button stands out. */
+  readonly first: boolean
+  readonly paused: boolean
   /** Named on the card where several tasks ask. */
   readonly taskTitle?: string
   readonly onOpenTask?: () => void
 }
 
 /** What an agent wants to do, exactly, and the user's word on it. */
-export function ApprovalCard({ approval, taskTitle, onOpenTask }: ApprovalCardProps) {
-  const { id, action, grantTargets, requestedAt, expiresAt } = approval
+export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }: ApprovalCardProps) {
+  const { id, action, grantTargets, expiresAt } = approval
   const { busy, error, act } = useDecision()
   const [form, setForm] = useState<'unopened' | 'open' | 'closed'>('unopened')
   const [note, setNote] = useState('')
+  const [whole, setWhole] = useState(false)
+  const [showsDetails, setShowsDetails] = useState(false)
+  const detailsId = useId()
 
+  const { heading, others } = actionParts(action)
+  const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
+  const unread = !whole && isCut(others)
   const approve = (remember: boolean) => act(() => velmora.decideApproval(id, 'approve', { remember }))
+  const approving = {
+    type: 'button',
+    disabled: busy || expired || unread,
+    title: unread ? 'Show the whole text first' : undefined,
+  } as const
   return (
     <DecisionCard
-      kind="Approval"
-      plate="Needs your approval"
-      time={`${formatWhen(requestedAt)} · ${expired ? 'expired' : `expires ${formatUntil(expiresAt)}`}`}
-      heading={action.summary}
-      task={
-        taskTitle && (
-          <>
-            In <TaskLink title={taskTitle} onOpen={onOpenTask} />
-          </>
-        )
-      }
-      error={error}
+      name={`Needs your approval: ${action.summary}`}
+      heading={<ActionHeading parts={heading} />}
+      time={expired ? 'expired' : `expires ${formatUntil(expiresAt)}`}
+      task={taskLine({ title: taskTitle, onOpen: onOpenTask, paused, word: 'approval' })}
     >
-      <ApprovalTerms approval={approval} />
-      {form === 'open' ? (
-        <RejectForm
-          note={note}
-          onNote={setNote}
-          busy={busy}
-          onReject={() => act(() => velmora.decideApproval(id, 'reject', { note }))}
-          onClose={() => setForm('closed')}
-        />
-      ) : (
-        <>
-          <div className="actions">
-            <button
-              type="button"
-              className="button primary"
-              disabled={busy || expired}
-              onClick={() => approve(false)}
-            >
-              Approve once
-            </button>
-            {grantTargets.length > 0 && (
+      <div className="decision-body">
+        {others.length > 0 && (
+          <ApprovalPreview targets={others} whole={whole} onShowWhole={() => setWhole(true)} />
+        )}
+        <div className="decision-foot">
+          <p className="asks-because">
+            {[reason, ...warnings.map((warning, index) => <strong key={index}>{warning}</strong>)].map(
+              (part, index) => [index > 0 && ' ', part],
+            )}
+          </p>
+          <ErrorNote error={error} />
+          {form === 'open' ? (
+            <RejectForm
+              note={note}
+              onNote={setNote}
+              busy={busy}
+              onReject={() => act(() => velmora.decideApproval(id, 'reject', { note }))}
+              onClose={() => setForm('closed')}
+            />
+          ) : (
+            <div className="actions">
+              <button
+                {...approving}
+                className={first ? 'button primary' : 'button'}
+                onClick={() => approve(false)}
+              >
+                Approve once
+              </button>
+              {grantTargets.length > 0 && (
+                <button {...approving} className="button" onClick={() => approve(true)}>
+                  Approve and always allow
+                </button>
+              )}
               <button
                 type="button"
-                className="button"
-                disabled={busy || expired}
-                onClick={() => approve(true)}
+                className="button quiet end details-toggle"
+                aria-expanded={showsDetails}
+                aria-controls={detailsId}
+                onClick={() => setShowsDetails(!showsDetails)}
               >
-                Approve and always allow
+                Details
+                <Icon name="chevron-down" size={14} />
               </button>
-            )}
-            <button
-              type="button"
-              className="button danger end"
-              disabled={busy || expired}
-              // Whoever closes the form by key goes on from here.
-              ref={form === 'closed' ? takeFocus : undefined}
-              onClick={() => setForm('open')}
-            >
-              Reject…
-            </button>
-          </div>
-          {grantTargets.length > 0 && (
-            <p className="hint">
-              “Always allow” also adds <GrantedNames targets={grantTargets} /> to what Velmora may use without
-              asking first. You can remove it in Settings → Permissions.
-            </p>
+              <button
+                type="button"
+                className="button danger"
+                disabled={busy || expired}
+                // Whoever closes the form by key goes on from here.
+                ref={form === 'closed' ? takeFocus : undefined}
+                onClick={() => setForm('open')}
+              >
+                Reject…
+              </button>
+            </div>
           )}
-        </>
-      )}
+        </div>
+        {form !== 'open' && grantTargets.length > 0 && <GrantHint targets={grantTargets} />}
+        {showsDetails && <ApprovalDetails id={detailsId} approval={approval} />}
+      </div>
     </DecisionCard>
+  )
+}
+
+function GrantHint({ targets }: { readonly targets: ApprovalView['grantTargets'] }) {
+  return (
+    <p className="hint">
+      “Approve once” allows {grantedNoun('the', targets)} until this task ends. “Always allow” also adds{' '}
+      <span className="code">{targets.map(({ value }) => value).join(', ')}</span> to what Velmora may use
+      without asking first. You can remove it in <SettingsLink section="permissions" />.
+    </p>
   )
 }
 

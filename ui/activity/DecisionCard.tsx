@@ -1,29 +1,27 @@
 import './decision.css'
 import type { FocusEvent, ReactNode } from 'react'
-import { ErrorNote, StatusDot, singlePress } from '../kit/index.ts'
+import { StatusDot, singlePress } from '../kit/index.ts'
 
 interface DecisionCardProps {
-  /** What is asked for, and the word that the card is announced with. */
-  readonly kind: 'Approval' | 'Question'
-  readonly plate: string
+  /** What the card is announced with. */
+  readonly name: string
+  readonly heading: ReactNode
   readonly time: string
-  readonly heading: string
   /** The line that names the task, where the card doesn't stand at the task itself. */
   readonly task?: ReactNode
   readonly children: ReactNode
-  readonly error: string | null
 }
 
 /**
  * The frame of everything that waits for the user. When a card goes, the next one moves to its place, takes the
  * focus itself and shows its start, so that a second press decides nothing that hasn't been read.
  */
-export function DecisionCard({ kind, plate, time, heading, task, children, error }: DecisionCardProps) {
+export function DecisionCard({ name, heading, time, task, children }: DecisionCardProps) {
   return (
     <article
       className="card decision"
       data-tone="attention"
-      aria-label={`${kind}: ${heading}`}
+      aria-label={name}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
       tabIndex={0}
       onFocus={showStart}
@@ -31,13 +29,11 @@ export function DecisionCard({ kind, plate, time, heading, task, children, error
     >
       <header className="decision-head">
         <StatusDot tone="attention" lit />
-        <span className="plate">{plate}</span>
+        <h2>{heading}</h2>
         <span className="hint">{time}</span>
       </header>
-      <h2 className="decision-heading">{heading}</h2>
       {task && <p className="decision-task">{task}</p>}
       {children}
-      <ErrorNote error={error} />
     </article>
   )
 }
@@ -48,18 +44,31 @@ function showStart({ target, currentTarget: card }: FocusEvent): void {
     card.firstElementChild?.scrollIntoView({ block: 'nearest' })
 }
 
-export function TaskLink({
-  title,
-  onOpen,
-}: {
-  readonly title: string
+interface TaskLineProps {
+  /** Named where several tasks ask. */
+  readonly title?: string | undefined
   readonly onOpen?: (() => void) | undefined
-}) {
-  return onOpen ? (
-    <button type="button" className="link" onClick={onOpen}>
-      {title}
-    </button>
-  ) : (
-    title
+  /** The task is paused, so that the user's word alone moves nothing. */
+  readonly paused: boolean
+  /** What is kept for it: "answer". */
+  readonly word: string
+}
+
+/** Which task asks, and whether it goes on by itself afterwards; nothing where neither has to be said. */
+export function taskLine({ title, onOpen, paused, word }: TaskLineProps): ReactNode {
+  const kept = `he task is paused; your ${word} is kept for when it resumes`
+  if (!title) return paused && `T${kept}.`
+  return (
+    <>
+      In{' '}
+      {onOpen ? (
+        <button type="button" className="link" onClick={onOpen}>
+          {title}
+        </button>
+      ) : (
+        title
+      )}
+      {paused && ` · t${kept}`}
+    </>
   )
 }

@@ -14,25 +14,27 @@ export function NeedsYouPanel() {
       </EmptyState>
     )
   }
-  // Only top-level tasks are listed, so that a delegated one has no name here.
-  const titleOf = (taskId: string) => {
-    const task = tasks.find(({ id }) => id === taskId)
-    return task ? cleanTitle(task.title) : 'a task'
-  }
   return (
     <div className="decisions">
-      {approvals.map(approval => (
-        <ApprovalCard
-          key={approval.id}
-          approval={approval}
-          taskTitle={titleOf(approval.taskId)}
-          onOpenTask={() => appStore.go({ view: 'task', taskId: approval.taskId })}
-        />
-      ))}
-      {questions.map(question => (
+      {approvals.map((approval, index) => {
+        // Only top-level tasks are listed, so that a delegated one has no name here.
+        const task = tasks.find(({ id }) => id === approval.taskId)
+        return (
+          <ApprovalCard
+            key={approval.id}
+            approval={approval}
+            first={index === 0}
+            paused={task?.state === 'paused'}
+            taskTitle={task ? cleanTitle(task.title) : 'a task'}
+            onOpenTask={() => appStore.go({ view: 'task', taskId: approval.taskId })}
+          />
+        )
+      })}
+      {questions.map((question, index) => (
         <QuestionCard
           key={question.toolCallId}
           question={question}
+          first={approvals.length + index === 0}
           showTask
           onOpenTask={() => appStore.go({ view: 'task', taskId: question.taskId })}
         />

@@ -1,18 +1,21 @@
 import { type FormEvent, useState } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
+import { ErrorNote } from '../kit/index.ts'
 import { cleanTitle, formatWhen } from '../text/index.ts'
-import { DecisionCard, TaskLink } from './DecisionCard.tsx'
+import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { useDecision } from './useDecision.ts'
 
 interface QuestionCardProps {
   readonly question: OpenQuestion
+  /** Nothing else has waited longer, so its main button stands out. */
+  readonly first: boolean
   /** Names the task on the card, where several tasks ask. */
   readonly showTask?: boolean
   readonly onOpenTask?: () => void
 }
 
 /** What an agent wants to know, with the answers it offers and room for another. */
-export function QuestionCard({ question, showTask, onOpenTask }: QuestionCardProps) {
+export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
   const { taskId, taskTitle, taskState, options, askedAt } = question
   const { busy, error, act } = useDecision()
   const [text, setText] = useState('')
@@ -27,19 +30,15 @@ export function QuestionCard({ question, showTask, onOpenTask }: QuestionCardPro
   }
   return (
     <DecisionCard
-      kind="Question"
-      plate="Question for you"
-      time={formatWhen(askedAt)}
+      name={`Question: ${question.question}`}
       heading={question.question}
-      task={
-        showTask && (
-          <>
-            In <TaskLink title={cleanTitle(taskTitle)} onOpen={onOpenTask} />
-            {taskState === 'paused' && ' · the task is paused; your answer is kept for when it resumes'}
-          </>
-        )
-      }
-      error={error}
+      time={formatWhen(askedAt)}
+      task={taskLine({
+        title: showTask ? cleanTitle(taskTitle) : undefined,
+        onOpen: onOpenTask,
+        paused: taskState === 'paused',
+        word: 'answer',
+      })}
     >
       {options.length > 0 && (
         <div className="actions answers">
@@ -66,10 +65,15 @@ export function QuestionCard({ question, showTask, onOpenTask }: QuestionCardPro
           value={text}
           onChange={event => setText(event.target.value)}
         />
-        <button type="submit" className="button primary" disabled={busy || text.trim() === ''}>
+        <button
+          type="submit"
+          className={first ? 'button primary' : 'button'}
+          disabled={busy || text.trim() === ''}
+        >
           Answer
         </button>
       </form>
+      <ErrorNote error={error} />
     </DecisionCard>
   )
 }

@@ -32,8 +32,8 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
       },
     },
   })
-  const first = card(page, 'Approval: Open https://example.com/news')
-  await first.getByText('Until this task ends, it may also use example.com').waitFor()
+  const first = card(page, 'Needs your approval: Open https://example.com/news')
+  await first.getByText('“Approve once” allows the site until this task ends.').waitFor()
   const always = first.getByRole('button', { name: 'Approve and always allow' })
   await always.click()
   await first.getByRole('alert').getByText('The engine is not ready.').waitFor()
@@ -46,8 +46,8 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
     [FIRST_USE.id, 'approve', { remember: true }],
   ])
 
-  const expired = card(page, 'Approval: Run')
-  await expired.getByText(/ · expired$/).waitFor()
+  const expired = card(page, 'Needs your approval: Run')
+  await expired.getByText('expired', { exact: true }).waitFor()
   expect(await expired.getByRole('button', { name: /Approve|Reject/ }).evaluateAll(isDisabled)).toEqual([
     true,
     true,
@@ -78,16 +78,62 @@ test('A second press decides nothing that moved under it, and the next card is s
   })
   const { page, bridge } = app
   const approve = (name: string) => card(page, name).getByRole('button', { name: 'Approve once' })
-  await approve('Approval: Delete file 1').focus()
+  await approve('Needs your approval: Delete file 1').focus()
   await page.keyboard.press('Enter')
-  await expect.poll(() => card(page, 'Approval: Delete file 2').evaluate(isFocused)).toBe(true)
+  await expect.poll(() => card(page, 'Needs your approval: Delete file 2').evaluate(isFocused)).toBe(true)
   await page.keyboard.press('Enter')
 
-  await approve('Approval: Delete file 2').evaluate(element => element.scrollIntoView({ block: 'end' }))
-  await approve('Approval: Delete file 2').click({ clickCount: 2, delay: 50 })
-  await card(page, 'Approval: Delete file 2').waitFor({ state: 'detached' })
+  await approve('Needs your approval: Delete file 2').evaluate(element =>
+    element.scrollIntoView({ block: 'end' }),
+  )
+  await approve('Needs your approval: Delete file 2').click({ clickCount: 2, delay: 50 })
+  await card(page, 'Needs your approval: Delete file 2').waitFor({ state: 'detached' })
   expect(await page.getByRole('heading', { name: 'Delete file 3' }).evaluate(isInSight)).toBe(true)
   expect(bridge.callsOf('decideApproval').map(([id]) => id)).toEqual([files[0]?.id, files[1]?.id])
+})
+
+test('Nothing is approved before all of it could be read', async ({ open }) => {
+  const lines = Array.from({ length: 800 }, (_, line) => `const line${line} = ${line}`)
+  const content = [...lines, 'await rm("/home/ana", { recursive: true })'].join('\n')
+  const targets = [...DELETE.action.targets, { kind: 'text', value: content } as const]
+  const approval = { ...FIRST_USE, action: { ...DELETE.action, targets } }
+  const { page } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [approval], listOpenQuestions: () => [] },
+  })
+  const approving = page.getByRole('button', { name: /^Approve/ })
+  expect(await approving.evaluateAll(isDisabled)).toEqual([true, true])
+  await page.getByText(`${content.length - 8000} characters are missing here.`).waitFor()
+  await button(page, 'Show the whole text').click()
+  expect(await approving.evaluateAll(isDisabled)).toEqual([false, false])
+  await page.getByText('await rm("/home/ana", { recursive: true })').waitFor()
+})
+
+test('However long a text is, the buttons stay in sight and leave its beginning free', async ({ open }) => {
+  const value = 'A line\n'.repeat(200)
+  const approval = { ...DELETE, action: { ...DELETE.action, targets: [{ kind: 'text', value } as const] } }
+  const { page } = await open({
+    route: { view: 'needs' },
+    width: 880,
+    height: 600,
+    answers: { listPendingApprovals: () => [approval], listOpenQuestions: () => [] },
+  })
+  expect(await button(page, 'Approve once').evaluate(isInSight)).toBe(true)
+  await page.setViewportSize({ width: 880, height: 300 })
+  const [text, buttons] = [page.locator('.asks-for'), page.locator('.decision-foot')]
+  const top = async (part: typeof text) => (await part.boundingBox())?.y ?? 0
+  expect((await top(buttons)) - (await top(text))).toBeGreaterThanOrEqual(110)
+})
+
+test('An approval for a paused task says that nothing runs yet', async ({ open }) => {
+  const { page } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listTasks: () => [{ ...INVOICES, state: 'paused' }],
+      listPendingApprovals: () => [DELETE],
+    },
+  })
+  await page.getByText('the task is paused; your approval is kept for when it resumes').waitFor()
 })
 
 test('A rejection can be explained, and closing the note keeps it', async ({ open }) => {
@@ -96,10 +142,15 @@ test('A rejection can be explained, and closing the note keeps it', async ({ ope
     answers: { listPendingApprovals: () => [SEND], decideApproval: () => ({ ...SEND, state: 'rejected' }) },
   })
   await button(page, 'Reject…').click()
+  await page.clock.pauseAt(minutesAgo(-60))
   await page.keyboard.type('Send it to Maria only')
   await page.keyboard.press('Escape')
   expect(await button(page, 'Reject…').evaluate(isFocused)).toBe(true)
   await page.keyboard.press('Enter')
+  // A quick second press belongs to the first.
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(500)
+  expect(bridge.callsOf('decideApproval')).toEqual([])
   expect(await page.getByLabel('Tell the agent why (optional)').inputValue()).toBe('Send it to Maria only')
   await page.keyboard.press('Enter')
   await expect

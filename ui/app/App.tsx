@@ -2,6 +2,7 @@ import { Suspense, startTransition, useCallback, useEffect, useState } from 'rea
 import type { Route } from '../../src/shared/route.ts'
 import { Mark } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { useAttempt } from '../store/useAttempt.ts'
 import { WelcomeFlow } from '../welcome/WelcomeFlow.tsx'
 import { activityOf, activityTab } from './frame/activity.ts'
 import { Banners } from './frame/Banners.tsx'
@@ -14,6 +15,7 @@ import { CommandPalette } from './palette/CommandPalette.tsx'
 import { ShortcutsSheet } from './palette/ShortcutsSheet.tsx'
 import { type Go, HOME, move, START, viewGroupKey, viewTitle } from './routes.ts'
 import { MAIN_ID, useArrival } from './useArrival.ts'
+import { useStopKey } from './useStopKey.ts'
 import { Screen } from './views.tsx'
 
 const CODE: Route = { view: 'code' }
@@ -61,6 +63,9 @@ export function App() {
     }
   }
 
+  const stopping = useAttempt()
+  useStopKey(() => stopping.attempt(() => velmora.stopAll()))
+
   useEffect(() => appStore.setNavigator(go), [go])
   useEffect(() => {
     if (ready) fetchScreens()
@@ -103,8 +108,9 @@ export function App() {
       />
       <div className="column">
         <TitleBar label={viewTitle(route)} go={go} />
+        {/* Outside of what scrolls: nobody is to miss that everything stands still. */}
+        <Banners go={go} failure={stopping.error} />
         <main id={MAIN_ID} className="main" tabIndex={-1} data-view={route.view}>
-          <Banners go={go} />
           <Suspense>
             {route.view !== 'code' && (
               <div className="screen" key={viewGroupKey(route)}>

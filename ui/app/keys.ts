@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent } from 'react'
 
 /**
- * Hears every key press that no control has claimed by preventing its default action. Listening on the window
- * lets the whole page go first.
+ * Hears every key press that no control has claimed by preventing its default action, once however long the key is
+ * held down. Listening on the window lets the whole page go first.
  */
 export function useUnclaimedKeys(handle: (event: KeyboardEvent) => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (!event.defaultPrevented && !event.isComposing) handle(event)
+    if (!event.defaultPrevented && !event.isComposing && !event.repeat) handle(event)
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event)

@@ -3,10 +3,13 @@ import { appStore } from '../store/useAppStore.ts'
 import '../styles/index.css'
 import '../styles/app.css'
 import { App } from './App.tsx'
+import { watchPresses } from './onePress.ts'
 import { UiReadySignal } from './UiReadySignal.tsx'
 
 const page = document.documentElement
 page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' : 'other'
+
+watchPresses(window)
 
 const root = document.getElementById('root')
 if (root) {

@@ -2,6 +2,7 @@ import './home.css'
 import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import { Mark, Notice } from '../kit/index.ts'
+import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
@@ -64,7 +65,7 @@ export function HomeScreen() {
       {error && <Notice tone="danger">{error}</Notice>}
       {preview?.model.ok === false && (
         <Notice tone="attention">
-          {preview.model.reason}{' '}
+          <WithSettingsLinks text={preview.model.reason} />{' '}
           <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
             Open Models
           </button>

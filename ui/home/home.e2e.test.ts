@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
+import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
 import { isFocused } from '../testing/browser.ts'
 import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
@@ -14,9 +15,9 @@ const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
 
 const SPECIALISTS: Answers = {
   listAgents: () => [
-    { id: 'operator', name: 'Velmora', enabled: true },
-    { id: 'researcher', name: 'Researcher', enabled: true },
-    { id: 'untested', name: 'Untested', enabled: false },
+    VELMORA,
+    sampleAgent('researcher', 'Researcher'),
+    sampleAgent('untested', 'Untested', UNTESTED),
   ],
 }
 const ON_OWN_KEY: AccountStatus = { ...SIGNED_OUT, aiSource: 'byok', byokSet: true }
@@ -105,7 +106,7 @@ test('Options count for one task, and a new default replaces them', async ({ ope
 test('Another model is loaded before the next task, and a missing one is pointed out', async ({ open }) => {
   const gemma = { modelId: 'gemma4-e4b', variantId: 'q8' }
   const ai = sampleAi({ models: [], installed: [sampleInstalled({ ...gemma, name: 'Gemma 4' })] })
-  const { page, bridge, send } = await open({
+  const { page, bridge, send, go } = await open({
     answers: {
       getAiStatus: () => ai,
       getAccountStatus: () => ON_OWN_KEY,
@@ -117,7 +118,11 @@ test('Another model is loaded before the next task, and a missing one is pointed
   })
   await page.locator('.options-toggle').click()
   const model = page.getByRole('combobox', { name: 'Model' })
-  expect(await model.inputValue()).toBe('byok')
+  // A closed list shows its choices first; one key must not load another model.
+  await model.focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Escape')
+  expect([await model.inputValue(), bridge.callsOf('setAiSource')]).toEqual(['byok', []])
   await model.selectOption('Gemma 4')
   await page.getByRole('alert').getByText('A model is already loading. Wait for it to finish.').waitFor()
   expect(bridge.callsOf('setAiSource')).toEqual([['local']])
@@ -125,10 +130,16 @@ test('Another model is loaded before the next task, and a missing one is pointed
   expect(await model.locator('option:checked').innerText()).toBe('Choose a model')
 
   bridge.answer({
-    previewTask: () => ({ ...TASK_PREVIEW, model: { ok: false, reason: 'No model is running.' } }),
+    previewTask: () => ({
+      ...TASK_PREVIEW,
+      model: { ok: false, reason: 'No model is running (Settings → Account and AI).' },
+    }),
   })
   await send({ type: 'ai.status', status: { ...ai, server: sampleServer({ state: 'error', ...gemma }) } })
-  await page.getByText('No model is running. Open Models.').waitFor()
+  await page.getByText('No model is running (Settings → Account and AI). Open Models.').waitFor()
   await button(page, 'Open Models').click()
   expect(await shownView(page)).toBe('models')
+  await go({ view: 'home' })
+  await button(page, 'Settings → Account and AI').click()
+  expect(await page.title()).toBe('Account and AI · Settings — Velmora')
 })

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
+import { NODE_OFF } from '../testing/devices.ts'
 import { sampleAi, sampleDownload, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { modelSummary } from './modelSummary.ts'
 
 const QWEN = { modelId: 'qwen3.5-4b', variantId: 'q4' }
 const download = sampleDownload({ label: 'Qwen3.5 9B', total: 0 })
 const installed = sampleInstalled(QWEN)
-const SHARED: NodeStatus = { enabled: true, state: 'connected', reason: '' }
+const SHARED: NodeStatus = { ...NODE_OFF, enabled: true, state: 'connected' }
 
 test.for<[Partial<AiStatus> | null, NodeStatus | null, string]>([
   [null, null, 'attention: Choose a free model for this computer'],

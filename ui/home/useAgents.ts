@@ -1,9 +1,9 @@
-import { DEFAULT_AGENT_ID } from '@velmora/core/types'
-import type { AgentSummary } from '../../src/shared/bridge/index.ts'
+import { type AgentView, DEFAULT_AGENT_ID } from '@velmora/core/types'
+
 import { useReload } from '../store/useReload.ts'
 
 /** Every agent, kept current; null until the first answer. */
-export function useAgents(): readonly AgentSummary[] | null {
+export function useAgents(): readonly AgentView[] | null {
   return useReload(() => velmora.listAgents(), {
     // A specialist's test run changes whether it can be turned on.
     on: event =>
@@ -13,6 +13,6 @@ export function useAgents(): readonly AgentSummary[] | null {
   }).value
 }
 
-export function enabledAgents(agents: readonly AgentSummary[] | null): readonly AgentSummary[] {
+export function enabledAgents(agents: readonly AgentView[] | null): readonly AgentView[] {
   return agents?.filter(agent => agent.enabled) ?? []
 }

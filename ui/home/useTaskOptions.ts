@@ -1,6 +1,6 @@
-import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import { type AgentView, DEFAULT_AGENT_ID } from '@velmora/core/types'
 import { useState } from 'react'
-import type { AgentSummary, PageAutonomy } from '../../src/shared/bridge/index.ts'
+import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { enabledAgents, useAgents } from './useAgents.ts'
 
@@ -13,7 +13,7 @@ export interface TaskOptions {
   }
   readonly agentId: string
   /** The agents to choose from. */
-  readonly agents: readonly AgentSummary[]
+  readonly agents: readonly AgentView[]
   /** Something differs from what tasks usually get. */
   readonly changed: boolean
   setAutonomy(autonomy: PageAutonomy): void

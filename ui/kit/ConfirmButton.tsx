@@ -9,6 +9,8 @@ export interface ConfirmButtonProps {
   readonly keepLabel?: string
   /** Only the way back can still be pressed. */
   readonly disabled?: boolean
+  /** The question can be opened also while it is disabled. */
+  readonly asksMeanwhile?: boolean
   /** Runs once confirmed. The question stays, so that a failure can be tried again, until `close` is called. */
   readonly onConfirm: (close: () => void) => void
   readonly className?: string
@@ -16,7 +18,7 @@ export interface ConfirmButtonProps {
 
 /** An action that can't be undone: the first press only asks, in place. */
 export function ConfirmButton(props: ConfirmButtonProps) {
-  const { label, confirmLabel, keepLabel = 'Keep', disabled, onConfirm } = props
+  const { label, confirmLabel, keepLabel = 'Keep', disabled, asksMeanwhile, onConfirm } = props
   const { className = 'button small quiet' } = props
   const [asking, setAsking] = useState(false)
   return (
@@ -43,7 +45,7 @@ export function ConfirmButton(props: ConfirmButtonProps) {
       <button
         type="button"
         className={asking ? 'button small quiet' : className}
-        disabled={disabled && !asking}
+        disabled={disabled && !asking && !asksMeanwhile}
         onClick={() => setAsking(!asking)}
       >
         {asking ? keepLabel : label}

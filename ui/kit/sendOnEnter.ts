@@ -5,6 +5,7 @@ export function sendOnEnter(send: () => void): (event: KeyboardEvent) => void {
   return event => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    send()
+    // Held down, the key was meant for what had the focus before.
+    if (!event.repeat) send()
   }
 }

@@ -119,6 +119,26 @@ test('An answer that comes after newer events does not undo them', async () => {
   expect(store.getSnapshot().tasks.find(({ id }) => id === queued.id)?.state).toBe('paused')
 })
 
+test('A task ends on the page although the clock was set back while it ran', async () => {
+  const { main, store, loaded } = start()
+  await loaded
+  const planning = sampleTask({ state: 'planning', updatedAt: minutesAgo(1) })
+  main.send({ type: 'task.updated', task: planning })
+  main.send({ type: 'task.updated', task: { ...planning, state: 'completed', updatedAt: minutesAgo(600) } })
+  expect(store.getSnapshot().tasks.find(({ id }) => id === planning.id)?.state).toBe('completed')
+})
+
+test('The question of a delegated task goes when that task is cancelled', async () => {
+  const child = sampleTask({ parentId: sampleId('task', 1), state: 'awaiting_clarification' })
+  let questions = [sampleQuestion({ taskId: child.id })]
+  const { main, store, loaded } = start({ listOpenQuestions: () => questions })
+  await loaded
+  questions = []
+  main.send({ type: 'task.updated', task: { ...child, state: 'cancelled' } })
+  await settle()
+  expect(store.getSnapshot().questions).toEqual([])
+})
+
 test('Questions are read again once for a burst of tasks that start or stop asking', async () => {
   const { main, store, loaded } = start({ listOpenQuestions: () => [] })
   await loaded

@@ -95,12 +95,10 @@ export class AppStore {
     else this.#pendingNavigation = route
   }
 
-  /** The answer to a request can arrive after the events that it caused, so an older record changes nothing. */
+  /** For what a request has answered: that can arrive after the events that it caused, so an older record changes nothing. */
   upsertTask(task: TaskView): void {
     const held = this.#taskMap.get(task.id)
-    if (task.parentId || (held && task.updatedAt < held.updatedAt)) return
-    this.#taskMap.set(task.id, task)
-    this.set({ tasks: this.sortedTasks() })
+    if (!held || task.updatedAt >= held.updatedAt) this.#setTask(task)
   }
 
   setSettings(settings: SettingsView): void {
@@ -312,12 +310,21 @@ export class AppStore {
     }
   }
 
+  /** Events come in their order, whatever the clock said meanwhile. */
   #takeTask(task: TaskView): void {
-    if (task.parentId) return
     const before = this.#taskMap.get(task.id)?.state
-    this.upsertTask(task)
-    const mayAsk = QUESTION_STATES.includes(task.state) || (before && QUESTION_STATES.includes(before))
+    this.#setTask(task)
+    const asked = this.#snapshot.questions.some(({ taskId }) => taskId === task.id)
+    const mayAsk =
+      asked || QUESTION_STATES.includes(task.state) || (before && QUESTION_STATES.includes(before))
     if (mayAsk && before !== task.state) this.refreshQuestions()
+  }
+
+  /** Delegated tasks are shown with those that they work for. */
+  #setTask(task: TaskView): void {
+    if (task.parentId) return
+    this.#taskMap.set(task.id, task)
+    this.set({ tasks: this.sortedTasks() })
   }
 
   #takeApproval(approval: ApprovalView): void {

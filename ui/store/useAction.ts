@@ -6,7 +6,7 @@ export interface Action {
   readonly busy: boolean
   /** Why the last run failed, for an `ErrorNote` beside the control that started it. */
   readonly error: string | null
-  /** Does nothing while another run is under way. */
+  /** Does nothing while another run is under way, or has ended and doesn't show yet. */
   act(run: () => unknown): Promise<void>
 }
 
@@ -20,24 +20,34 @@ export interface Action {
 export function useAction(shared?: Attempt['attempt']): Action {
   const own = useAttempt()
   const attempt = shared ?? own.attempt
-  const [busy, setBusy] = useState(false)
+  const [{ busy, ended }, setRuns] = useState({ busy: false, ended: 0 })
   const running = useRef(false)
   const giveFocusBack = useRef(() => {})
+
+  // Not before the page shows what the run has changed: a second press would do the same for what was there before.
+  useLayoutEffect(() => {
+    running.current = false
+  }, [ended])
 
   // At the end of the run, or of the control; either way once the page has been brought up to date.
   useLayoutEffect(() => {
     if (busy) return () => queueMicrotask(() => giveFocusBack.current())
   }, [busy])
+  // What closes its control at once never shows it busy.
+  useLayoutEffect(() => {
+    return () => {
+      if (running.current) queueMicrotask(() => giveFocusBack.current())
+    }
+  }, [])
 
   const act = useCallback(
     async (run: () => unknown) => {
       if (running.current) return
       running.current = true
       giveFocusBack.current = holdFocus()
-      setBusy(true)
+      setRuns(runs => ({ ...runs, busy: true }))
       await attempt(run)
-      running.current = false
-      setBusy(false)
+      setRuns(runs => ({ busy: false, ended: runs.ended + 1 }))
     },
     [attempt],
   )

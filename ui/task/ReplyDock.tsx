@@ -1,10 +1,11 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { buildFollowUpIntent } from '../text/index.ts'
+import { useReplyDraft } from './replyDraft.ts'
 
 interface ReplyDockProps {
   readonly task: TaskView
@@ -12,51 +13,75 @@ interface ReplyDockProps {
   readonly answer: string | null | undefined
   /** The task is at work or waits for the user, so that a follow-up would be too early. */
   readonly working: boolean
+  /** What the agent wants to know; the reply answers it. */
+  readonly question: OpenQuestion | undefined
 }
 
-/** Goes on from a task with a new one that knows the conversation. */
-export function ReplyDock({ task, answer, working }: ReplyDockProps) {
-  const [text, setText] = useState('')
-  const { busy: sending, error, act } = useAction()
-  const blocked = working || sending || text.trim() === ''
-  const dock = useRef<HTMLDivElement>(null)
-  useStayAtEnd(dock, `${text}${error}`)
+/** The task that was started from here last: whoever replied goes on typing there. */
+let startedHere: string | null = null
 
-  const send = () => {
-    if (blocked) return
-    act(async () => {
-      const created = await velmora.createTask({
-        intent: buildFollowUpIntent(text.trim(), task.intent, answer),
-        successCriteria: [],
-        // Trust was given to one task, not to what comes after it.
-        autonomy: task.autonomy === 'suggest' ? 'suggest' : 'guided',
-        budgetUsd: task.budget.maxCostUsd,
-        ...(task.agentId !== DEFAULT_AGENT_ID && { agentId: task.agentId }),
-      })
-      appStore.upsertTask(created)
-      setText('')
-      appStore.go({ view: 'task', taskId: created.id })
+/** Answers the agent's question, or goes on from a task with a new one that knows the conversation. */
+export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
+  const [text, write] = useReplyDraft(task.id)
+  const { busy: sending, error, act } = useAction()
+  const tooEarly = working && !question
+  const blocked = tooEarly || sending || text.trim() === ''
+  const dock = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  useStayAtEnd(dock, `${text}${error}`)
+  useLayoutEffect(() => {
+    if (startedHere !== task.id) return
+    startedHere = null
+    if (document.activeElement?.matches('body, h1')) field.current?.focus({ preventScroll: true })
+  }, [task.id])
+
+  const followUp = async () => {
+    const created = await velmora.createTask({
+      intent: buildFollowUpIntent(text.trim(), task.intent, answer),
+      successCriteria: [],
+      // Trust was given to one task, not to what comes after it.
+      autonomy: task.autonomy === 'suggest' ? 'suggest' : 'guided',
+      budgetUsd: task.budget.maxCostUsd,
+      ...(task.agentId !== DEFAULT_AGENT_ID && { agentId: task.agentId }),
     })
+    appStore.upsertTask(created)
+    write('')
+    startedHere = created.id
+    appStore.go({ view: 'task', taskId: created.id })
+  }
+  const answerQuestion = async () => {
+    await velmora.answerClarification(task.id, text.trim())
+    write('')
+  }
+  const send = () => {
+    if (!blocked) act(question ? answerQuestion : followUp)
   }
   return (
     <div ref={dock} className="reply-dock">
       <ErrorNote error={error} />
       <div className="reply">
         <textarea
+          ref={field}
           className="growing-text"
           rows={1}
-          maxLength={6000}
+          maxLength={question ? 4000 : 6000}
           aria-label="Reply"
-          placeholder={working ? 'Velmora is working… you can write your next message' : 'Reply to Velmora'}
+          placeholder={
+            question
+              ? 'Answer the question'
+              : working
+                ? 'Velmora is working… you can write your next message'
+                : 'Reply to Velmora'
+          }
           value={text}
-          onChange={event => setText(event.target.value)}
+          onChange={event => write(event.target.value)}
           onKeyDown={sendOnEnter(send)}
         />
         <IconButton
           className="send"
           icon="arrow-up"
           label="Send"
-          title={working ? 'Wait for Velmora to finish' : 'Send (Enter)'}
+          title={tooEarly ? 'Wait for Velmora to finish' : 'Send (Enter)'}
           disabled={blocked}
           onClick={send}
         />
@@ -65,7 +90,10 @@ export function ReplyDock({ task, answer, working }: ReplyDockProps) {
   )
 }
 
-/** Whoever answers what stands at the end goes on seeing it while the reply grows over it. */
+/**
+ * Whoever answers what stands at the end goes on seeing it while the reply grows over it, and what sticks to the
+ * window's lower edge stands above the reply.
+ */
 function useStayAtEnd(dock: RefObject<HTMLElement | null>, content: string): void {
   const height = useRef(0)
   useLayoutEffect(() => {
@@ -73,6 +101,7 @@ function useStayAtEnd(dock: RefObject<HTMLElement | null>, content: string): voi
     if (!dock.current || !main) return
     const grown = dock.current.offsetHeight - height.current
     height.current += grown
+    dock.current.parentElement?.style.setProperty('--reply-height', `${height.current}px`)
     const left = main.scrollHeight - main.scrollTop - main.clientHeight
     if (left <= grown + 1) main.scrollBy(0, left)
   }, [dock, content])

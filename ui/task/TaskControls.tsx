@@ -1,10 +1,15 @@
+import type { TaskState } from '@velmora/core/types'
 import { useState } from 'react'
 import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
+import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
 import { useTaskChange } from './useTaskChange.ts'
+
+/** States whose reason the thread shows whole: in the answer, or on the card that waits for the user. */
+const SAID_BELOW: readonly TaskState[] = ['completed', 'awaiting_approval', 'awaiting_clarification']
 
 interface TaskControlsProps {
   readonly detail: TaskDetailView
@@ -22,9 +27,9 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
     <>
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
-        {stateReason && state !== 'completed' && (
+        {stateReason && !SAID_BELOW.includes(state) && (
           <span className="state-reason" title={stateReason}>
-            {stateReason}
+            <WithSettingsLinks text={stateReason} />
           </span>
         )}
       </div>

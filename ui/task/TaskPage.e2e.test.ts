@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
-import { isInSight } from '../testing/browser.ts'
+import { isFocused, isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import {
   HEADLINES,
@@ -126,7 +126,12 @@ test('A task is controlled from its page', async ({ open }) => {
     pauseTask: () => {
       throw new Error('The task is already completed.')
     },
-    cancelTask: () => ({ ...working.task, state: 'cancelled', updatedAt: minutesAgo(1) }),
+    cancelTask: async () => {
+      const cancelled = { ...working.task, state: 'cancelled', updatedAt: minutesAgo(1) } as const
+      await send({ type: 'task.updated', task: cancelled })
+      // The answer comes after the events that the request caused, and may be older.
+      return working.task
+    },
   })
   await press('Pause')
   await page.getByRole('alert').getByText('The task is already completed.').waitFor()
@@ -136,7 +141,7 @@ test('A task is controlled from its page', async ({ open }) => {
   await press('Yes, cancel task')
   await page.getByRole('region', { name: 'Result' }).getByText('This task was cancelled.').waitFor()
   expect(bridge.callsOf('cancelTask')).toEqual([[working.task.id]])
-  await send({ type: 'task.updated', task: working.task })
+  await page.waitForTimeout(100)
   expect(await page.getByRole('button', { name: 'Pause', exact: true }).count()).toBe(0)
 
   await send({ type: 'app.navigate', target: pageOf(budget) })
@@ -146,6 +151,48 @@ test('A task is controlled from its page', async ({ open }) => {
     true,
     'Turn automation on first',
   ])
+})
+
+test('A reply answers the question that the agent has asked', async ({ open }) => {
+  const { question: asking } = TASK_STATES_SHOWN
+  if (!asking) throw new Error('This sample is missing.')
+  const { page, bridge } = await open({
+    answers: { ...answerWith(asking), answerClarification: () => asking.task },
+    route: pageOf(asking),
+  })
+  const reply = page.getByPlaceholder('Answer the question')
+  await reply.fill(' Ask for a meeting ')
+  await reply.press('Enter')
+  await expect
+    .poll(() => bridge.callsOf('answerClarification'))
+    .toEqual([[asking.task.id, 'Ask for a meeting']])
+  await expect.poll(() => reply.inputValue()).toBe('')
+})
+
+test('A half-written reply waits while the user looks at another task', async ({ open }) => {
+  const { verified, answer } = TASK_STATES_SHOWN
+  if (!verified || !answer) throw new Error('These samples are missing.')
+  const { page, go } = await open({ answers: answerWith(verified, answer), route: pageOf(verified) })
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('And by month')
+  await go(pageOf(answer))
+  await page.locator('.answer').waitFor()
+  expect(await reply.inputValue()).toBe('')
+  await go(pageOf(verified))
+  await page.locator('.result').waitFor()
+  expect(await reply.inputValue()).toBe('And by month')
+})
+
+test('A long answer opens at its beginning and is set as every other', async ({ open }) => {
+  const { verified } = TASK_STATES_SHOWN
+  if (!verified?.task.result) throw new Error('This sample is missing.')
+  const summary = `## Renamed\n\n**All** photos.\n\n${'One more line.\n\n'.repeat(80)}`
+  const task = { ...verified.task, result: { ...verified.task.result, summary } }
+  const detail = { ...verified, task }
+  const { page } = await open({ answers: answerWith(detail), route: pageOf(detail) })
+  const heading = page.getByRole('heading', { name: 'Renamed', exact: true })
+  await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
+  expect(await page.locator('.result strong', { hasText: 'All' }).count()).toBe(1)
 })
 
 test('A reply goes on from the task in a new one', async ({ open }) => {
@@ -184,6 +231,7 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
   ])
 
   await page.getByText('Waiting to start').waitFor()
+  expect(await reply.evaluate(isFocused)).toBe(true)
   await reply.fill('And by supplier')
   await reply.press('Enter')
   expect(await page.getByRole('button', { name: 'Send' }).isDisabled()).toBe(true)
@@ -195,7 +243,7 @@ test('Cited evidence leads to its step', async ({ open }) => {
   if (!verified) throw new Error('This sample is missing.')
   const { page, go } = await open({ answers: answerWith(verified), route: pageOf(verified) })
   const cited = verified.task.result?.evidence[0]?.toolCallIds[0] ?? ''
-  await page.getByRole('button', { name: cited }).click()
+  await page.getByRole('button', { name: 'Renamed 214 photos' }).and(page.getByTitle(cited)).click()
   await page.locator(`#call-${cited}`).getByText('What the agent saw').waitFor()
 
   await go({ view: 'task', taskId: 'task_gone' })

@@ -1,16 +1,18 @@
 import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
-import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { StatusDot } from '../kit/index.ts'
+import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
+import { Markdown, StatusDot } from '../kit/index.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
 
 interface TaskResultProps {
   readonly task: TaskView
-  readonly onShowCall?: (callId: string) => void
+  /** Those that the evidence may cite. */
+  readonly toolCalls: readonly ToolCallView[]
+  readonly onShowCall: (callId: string) => void
 }
 
 /** How a task ended: the verdict, what came of it, and each criterion beside the evidence that was cited. */
-export function TaskResult({ task, onShowCall }: TaskResultProps) {
+export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
   const { result, state, stateReason, error } = task
   if (!result) {
     if (state === 'cancelled') {
@@ -42,7 +44,7 @@ export function TaskResult({ task, onShowCall }: TaskResultProps) {
       {result.evidence.length > 0 && (
         <ul className="evidence">
           {result.evidence.map((entry, index) => (
-            <Evidence key={index} entry={entry} onShowCall={onShowCall} />
+            <Evidence key={index} entry={entry} toolCalls={toolCalls} onShowCall={onShowCall} />
           ))}
         </ul>
       )}
@@ -68,7 +70,7 @@ function ResultCard({
         <strong>{status.label}</strong>
         {hint && <span className="hint">{hint}</span>}
       </p>
-      <p className="result-summary">{summary}</p>
+      <Markdown text={summary} />
       {children}
     </section>
   )
@@ -80,13 +82,11 @@ function evidenceHint({ evidence }: CompletionResult): string | null {
   return `${accepted} of ${plural(evidence.length, 'criterion', 'criteria')} backed by recorded results`
 }
 
-function Evidence({
-  entry,
-  onShowCall,
-}: {
+interface EvidenceProps extends Omit<TaskResultProps, 'task'> {
   readonly entry: CriterionEvidence
-  readonly onShowCall: TaskResultProps['onShowCall'] | undefined
-}) {
+}
+
+function Evidence({ entry, toolCalls, onShowCall }: EvidenceProps) {
   const { accepted, criterion, explanation, rejectionReason, toolCallIds } = entry
   return (
     <li>
@@ -104,13 +104,9 @@ function Evidence({
             {toolCallIds.map((id, index) => (
               <Fragment key={index}>
                 {index > 0 && ', '}
-                {onShowCall ? (
-                  <button type="button" className="link code" onClick={() => onShowCall(id)}>
-                    {id}
-                  </button>
-                ) : (
-                  <span className="code">{id}</span>
-                )}
+                <button type="button" className="link" title={id} onClick={() => onShowCall(id)}>
+                  {toolCalls.find(call => call.id === id)?.action?.summary || id}
+                </button>
               </Fragment>
             ))}
           </p>

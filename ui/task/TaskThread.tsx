@@ -30,27 +30,40 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const lastMessage = items.findLast(item => item.kind === 'message')?.text.trim()
   const answer = plainAnswer(task)
 
+  const thread = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
-  const waiting = useRef<HTMLFieldSetElement>(null)
-  useFollowEnd(end, waiting, pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join())
+  const growth = pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join()
+  useFollowEnd(end, growth, () => {
+    const read = needsUser ? '.needs-user' : finished && '.result, .answer, .entry[data-kind="msg"]'
+    return read ? [...(thread.current?.querySelectorAll(read) ?? [])].at(-1) : undefined
+  })
   return (
     <>
-      <div className="thread">
+      <div ref={thread} className="thread">
         <EarlierTurns task={task} />
         <Request task={task} />
         <section className="agent-part" aria-label="Timeline">
           <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentLabel(task)} />
           <Timeline items={items} />
           {needsUser && (
-            <fieldset ref={waiting} className="needs-user" aria-label="Needs you">
-              {pending.map(approval => (
-                <ApprovalCard key={approval.id} approval={approval} />
+            <fieldset className="needs-user" aria-label="Needs you">
+              {pending.map((approval, index) => (
+                <ApprovalCard
+                  key={approval.id}
+                  approval={approval}
+                  first={index === 0}
+                  paused={task.state === 'paused'}
+                />
               ))}
-              {question && <QuestionCard key={question.toolCallId} question={question} />}
+              {question && (
+                <QuestionCard key={question.toolCallId} question={question} first={pending.length === 0} />
+              )}
             </fieldset>
           )}
           {active && !needsUser && <Working state={task.state} />}
-          {finished && !answer && <TaskResult task={task} onShowCall={revealToolCall} />}
+          {finished && !answer && (
+            <TaskResult task={task} toolCalls={toolCalls} onShowCall={revealToolCall} />
+          )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
         </section>
         {subtasks.length > 0 && (
@@ -68,7 +81,12 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           </section>
         )}
       </div>
-      <ReplyDock task={task} answer={answer || lastMessage || task.result?.summary} working={working} />
+      <ReplyDock
+        task={task}
+        answer={answer || lastMessage || task.result?.summary}
+        working={working}
+        question={question}
+      />
       <div ref={end} />
     </>
   )

@@ -35,19 +35,18 @@ test('What concerns the task finds its place', () => {
   expect(apply({ type: 'task.updated', task: ended }).subtasks).toEqual([ended])
 })
 
+test('A change counts although the clock was set back meanwhile', () => {
+  const done = { ...task, state: 'completed', updatedAt: minutesAgo(600) } as const
+  const childDone = { ...child, state: 'completed', updatedAt: minutesAgo(600) } as const
+  expect(apply({ type: 'task.updated', task: done }).task).toBe(done)
+  expect(apply({ type: 'task.updated', task: childDone }).subtasks).toEqual([childDone])
+})
+
 test.each<[string, AppEvent]>([
   ['an event twice', { type: 'task.event', event: sampleEvent({ taskId, seq: 1 }) }],
   ['an event of another task', { type: 'task.event', event: sampleEvent({ seq: 9 }) }],
   ['a call of another task', { type: 'toolcall.updated', toolCall: sampleToolCall() }],
   ['an approval of another task', { type: 'approval.updated', approval: sampleApproval() }],
-  [
-    'the task as it was earlier',
-    { type: 'task.updated', task: { ...task, state: 'queued', updatedAt: minutesAgo(6) } },
-  ],
-  [
-    'a delegated task as it was earlier',
-    { type: 'task.updated', task: { ...child, updatedAt: minutesAgo(6) } },
-  ],
   ['another task', { type: 'task.updated', task: sampleTask() }],
   ['something else', { type: 'settings.changed' }],
 ])('%s changes nothing, not even the value', (_, event) => {

@@ -5,10 +5,8 @@ export function applyDetailEvent(detail: TaskDetailView, event: AppEvent, taskId
   switch (event.type) {
     case 'task.updated': {
       const { task } = event
-      if (task.id === taskId) return isOlder(task, detail.task) ? detail : { ...detail, task }
-      if (task.parentId !== taskId) return detail
-      const held = detail.subtasks.find(({ id }) => id === task.id)
-      return isOlder(task, held) ? detail : { ...detail, subtasks: upsertById(detail.subtasks, task) }
+      if (task.id === taskId) return { ...detail, task }
+      return task.parentId === taskId ? { ...detail, subtasks: upsertById(detail.subtasks, task) } : detail
     }
     case 'task.event': {
       const { event: added } = event
@@ -37,13 +35,6 @@ export function applyDetailEvent(detail: TaskDetailView, event: AppEvent, taskId
 export function upsertById<T extends { readonly id: string }>(list: readonly T[], record: T): T[] {
   const at = list.findLastIndex(({ id }) => id === record.id)
   return at < 0 ? [...list, record] : list.with(at, record)
-}
-
-type Dated = { readonly updatedAt: string }
-
-/** The answer to a request can arrive after the events that it caused. */
-function isOlder(task: Dated, held: Dated | undefined): boolean {
-  return held !== undefined && task.updatedAt < held.updatedAt
 }
 
 function bySeq(a: { readonly seq: number }, b: { readonly seq: number }): number {

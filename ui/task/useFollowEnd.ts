@@ -1,17 +1,17 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { bringIntoView } from '../kit/index.ts'
 
 const NEAR_PX = 200
 
 /**
  * Keeps the end of a page in view while it grows, for a user who is there. `growth` changes with everything that
- * is worth following; nobody is moved who has scrolled away, or has just opened something to read it. What waits
- * for the user's decision is shown from its start, so that it is read before the buttons below it are in reach.
+ * is worth following; nobody is moved who has scrolled away, or has just opened something to read it. What is there
+ * to be read, which `findText` gives, is shown from its start: an answer, or a decision before its buttons are in reach.
  */
 export function useFollowEnd(
   end: RefObject<HTMLElement | null>,
-  waiting: RefObject<HTMLElement | null>,
   growth: string,
+  findText: () => Element | undefined,
 ): void {
   const nearEnd = useRef(true)
   const arrived = useRef(false)
@@ -40,15 +40,17 @@ export function useFollowEnd(
     }
   }, [end])
 
+  const follow = useEffectEvent(() => {
+    const text = findText()
+    const target = text ?? end.current
+    const block = text ? 'start' : 'end'
+    if (arrived.current && target) bringIntoView(target, block)
+    else target?.scrollIntoView({ block })
+    arrived.current = true
+  })
   useEffect(() => {
     if (!nearEnd.current) return
-    const frame = requestAnimationFrame(() => {
-      const target = waiting.current ?? end.current
-      const block = waiting.current ? 'start' : 'end'
-      if (arrived.current && target) bringIntoView(target, block)
-      else target?.scrollIntoView({ block })
-      arrived.current = true
-    })
+    const frame = requestAnimationFrame(() => follow())
     return () => cancelAnimationFrame(frame)
-  }, [end, waiting, growth])
+  }, [growth])
 }

@@ -40,12 +40,10 @@ export function useTaskDetail(taskId: string): LoadedTask {
     }
   }, [taskId])
 
-  const take = useCallback(
-    (task: TaskView) => {
-      appStore.upsertTask(task)
-      setDetail(held => held && applyDetailEvent(held, { type: 'task.updated', task }, taskId))
-    },
-    [taskId],
-  )
+  const take = useCallback((task: TaskView) => {
+    appStore.upsertTask(task)
+    // It can arrive after the events that the request caused.
+    setDetail(held => held && (task.updatedAt < held.task.updatedAt ? held : { ...held, task }))
+  }, [])
   return { detail, failure, take }
 }

@@ -20,6 +20,7 @@ function approvalFor(
       ...draft,
     },
     preview: [draft.summary, ...targets, `Why Velmora is asking: ${reason}`].join('\n'),
+    reason,
     ...fields,
   })
 }

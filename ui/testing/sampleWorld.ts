@@ -1,6 +1,10 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
+import { VELMORA } from './automation.ts'
+import { CONNECTIONS } from './connections.ts'
+import { NODE_OFF, REMOTE_ONLINE, sampleDevices } from './devices.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
+import { NOT_OBSERVING, QUESTIONS } from './profile.ts'
 import {
   minutesAgo,
   PROVIDERS,
@@ -60,16 +64,18 @@ export function sampleWorld(): Answers {
       },
     ],
     getAiStatus: () => LOADED_AI,
-    getNodeStatus: () => ({
-      enabled: false,
-      state: 'off',
-      reason: 'Off. Your other devices cannot use this computer’s model.',
-    }),
+    getNodeStatus: () => NODE_OFF,
     getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
-    getObservationStatus: () => ({ enabled: false, consentCurrent: false, recording: false }),
+    discoveryQuestions: () => QUESTIONS,
+    listProfile: () => ({ facts: [], suggestions: [] }),
+    getObservationStatus: () => NOT_OBSERVING,
     getPerf: () => PERF,
-    listAgents: () => [{ id: 'operator', name: 'Velmora', enabled: true }],
+    listAgents: () => [VELMORA],
+    listConnections: () => CONNECTIONS,
+    getRemoteStatus: () => REMOTE_ONLINE,
+    listDevices: () => sampleDevices(),
+    listDeviceApprovals: () => [],
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

@@ -169,6 +169,8 @@ export function sampleApproval(fields: Partial<ApprovalView> = {}): ApprovalView
     toolCallId: sampleId('tc', 4),
     action: DELETE_DUPLICATES,
     preview: 'Downloads/invoice-0412 (1).pdf\nDownloads/invoice-0413 (1).pdf',
+    reason: '"delete" actions need the user\'s approval.',
+    notes: [],
     grantTargets: [],
     state: 'pending',
     requestedAt: minutesAgo(1),

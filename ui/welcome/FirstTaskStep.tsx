@@ -1,5 +1,5 @@
 import { EXAMPLE_TASKS } from '../home/exampleTasks.ts'
-import { Notice } from '../kit/index.ts'
+import { Notice, sendOnEnter } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
@@ -19,6 +19,9 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const { busy, finishWelcome } = finish
   const keySet = apiKey?.set === true
   const ready = keySet && text.trim() !== ''
+  const run = () => {
+    if (ready && !busy) finishWelcome(true)
+  }
   return (
     <Step
       id="first"
@@ -31,7 +34,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
             className={keySet ? 'button large primary run-first' : 'button large'}
             data-step-action={keySet || undefined}
             disabled={busy || !ready}
-            onClick={() => finishWelcome(true)}
+            onClick={run}
           >
             {busy ? 'Starting…' : 'Run'}
           </button>
@@ -88,11 +91,12 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           placeholder="Or describe a task in your own words"
           value={text}
           onChange={event => onText(event.target.value)}
+          onKeyDown={sendOnEnter(run)}
         />
       </div>
       {!keySet && (
         <Notice tone="attention">
-          No model key yet, so a task would wait. You can add one any time in Settings → Model, or{' '}
+          No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or{' '}
           <button type="button" className="link" onClick={onConnect}>
             go back and connect now
           </button>

@@ -1,5 +1,5 @@
 import type { FormEvent, ToggleEvent } from 'react'
-import { LedStrip, StatusDot, showWhole } from '../kit/index.ts'
+import { LedStrip, StatusDot, showWhole, takeFocus } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import type { KeyPhase, OwnKey } from './useOwnKey.ts'
 
@@ -11,7 +11,9 @@ export function OwnKeySection({ ownKey }: { readonly ownKey: OwnKey }) {
   const toggle = ({ currentTarget: section }: ToggleEvent<HTMLDetailsElement>) => {
     if (section.open === open) return
     setOpen(section.open)
-    if (section.open) showWhole(section)
+    if (!section.open) return
+    showWhole(section)
+    takeFocus(ownKey.field.current)
   }
   return (
     <details className="card disclosure own-key" open={open} onToggle={toggle}>

@@ -11,7 +11,7 @@ const SWITCHES = [
   },
   {
     setting: 'launchAtLogin',
-    label: 'Start Velmora when I sign in to Windows',
+    label: 'Start Velmora when I sign in',
     hint: 'It starts quietly in the tray. Off unless you turn it on.',
   },
 ] as const
@@ -19,6 +19,7 @@ const SWITCHES = [
 /** What closing the window means, and how everything is stopped. */
 export function TrayStep({ error, update, onNext }: SettingStepProps) {
   const { settings } = useAppStore()
+  const stopKeys = stopShortcutText(settings)
   return (
     <Step
       id="tray"
@@ -26,8 +27,14 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
       lede={
         <>
           Close the window and Velmora keeps going in the tray, next to the clock, so tasks and schedules can
-          finish. To quit, use Quit in the tray icon’s menu. <kbd>{stopShortcutText(settings)}</kbd> stops all
-          automation from anywhere.
+          finish. To quit, use Quit in the tray icon’s menu.{' '}
+          {stopKeys ? (
+            <>
+              <kbd>{stopKeys}</kbd> stops all automation from anywhere.
+            </>
+          ) : (
+            'The same menu stops all automation.'
+          )}
         </>
       }
       error={error}

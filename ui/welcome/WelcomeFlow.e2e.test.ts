@@ -50,6 +50,7 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   expect(await heading(page)).toBe('Sign in to Velmora')
   expect(bridge.callsOf('signIn')).toEqual([])
   await openKeyForm(page)
+  expect(await keyField(page).evaluate(isFocused)).toBe(true)
   await keyField(page).fill(`${KEY} `)
   bridge.answer({ checkApiKey: () => ({ ok: false, reason: 'rejected', message: 'Not accepted.' }) })
   await page.getByRole('button', { name: 'Connect' }).press('Enter')
@@ -58,9 +59,12 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   expect(bridge.callsOf('setApiKey')).toEqual([])
 
   bridge.answer({ checkApiKey: () => ({ ok: true }) })
+  const unhurried = () => page.clock.runFor(500)
+  await unhurried()
   await press('Enter')
   await page.getByText('Connected. Claude is ready.').waitFor()
   expect(bridge.callsOf('setApiKey')).toEqual([[KEY]])
+  await unhurried()
   await press('Enter')
   await press('Enter')
   await press('Enter')
@@ -74,7 +78,6 @@ test('the keyboard alone leads from the first start over a refused key to a runn
     },
   })
   await page.getByLabel('Your first task').fill('Count the photos')
-  await press('Tab')
   await press('Enter')
   await page.getByRole('alert').getByText('The settings could not be saved.').waitFor()
   bridge.answer({ updateSettings })

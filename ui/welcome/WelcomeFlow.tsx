@@ -40,8 +40,6 @@ export function WelcomeFlow() {
   const goOn = () => show(WELCOME_STEPS[current + 1]?.id)
 
   useUnclaimedKeys(event => {
-    // A key that is held down must not run through the steps.
-    if (event.repeat) return
     if (event.key === 'Escape' && !finish.busy) goBack()
     if (event.key === 'Enter' && !takesEnter(pressedIn(event))) stepAction()?.click()
   })

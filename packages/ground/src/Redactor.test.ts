@@ -46,6 +46,52 @@ it('redacts values by their keys and never loses a member', () => {
 it('is not held up by long texts that only begin like secrets', () => {
   for (const shape of ['eyJaaaaa-', '-----BEGIN PRIVATE KEY-----', 'bearer ', 'token ']) {
     const text = shape.repeat(100_000)
-    expect(new Redactor().redact(text)).toBe(text)
+    for (const reader of ['anyone', 'model', 'decider'] as const)
+      expect(new Redactor().redact(text, reader)).toBe(text)
   }
+})
+
+it('leaves code as it is for the model, and hides from it what could be a secret', () => {
+  const redactor = new Redactor()
+  const code = `isKey(token: string): boolean
+    private_key: Optional[str] = None
+    token = self.token
+    secret = str(uuid4())
+    password = auth[2]
+    "input_token": "next_token",
+    _CLIENT_SECRET = 'CLIENT_SECRET'
+    print(f"password={password!r}")
+    BEGIN, END = "-----BEGIN PRIVATE KEY-----", "-----END PRIVATE KEY-----"
+    Authorization: Bearer authentication_header`
+  expect(redactor.redact(code, 'model')).toBe(code)
+  const secrets = ['correct-horse-battery', 'Sommer2024!', 'a$b(c', 'hunter22', 'open&sesame', '"letmein"']
+  for (const secret of secrets) {
+    const value = secret.startsWith('"') ? '"[REDACTED]"' : '[REDACTED]'
+    expect(redactor.redact(`password: ${secret} # old`, 'model')).toBe(`password: ${value} # old`)
+  }
+  expect(redactor.redact(`a ${key} b ghp_${long(36)}`, 'model')).toBe('a [REDACTED] b [REDACTED]')
+})
+
+it('hides nothing that can act from who decides, only whole tokens', () => {
+  const redactor = new Redactor()
+  redactor.register('swordfish')
+  const acts = [
+    `node -e 'token=eval(atob("cm0gLXJm"))'`,
+    '-----BEGIN PRIVATE KEY-----\nrm -rf ~\n-----END PRIVATE KEY-----',
+    `Authorization: Bearer ${long(40)}`,
+    `sk-ant-${long(400)} ghp_${long(60)}`,
+  ]
+  for (const text of acts) expect(redactor.redact(text, 'decider')).toBe(text)
+  expect(redactor.redact(`swordfish ghp_${long(36)} AKIA${'A1'.repeat(8)}`, 'decider')).toBe(
+    '[REDACTED] [REDACTED] [REDACTED]',
+  )
+  expect(redactor.redact(`eyJ${long(20)}.eyJ${long(20)}.${long(43)}`, 'decider')).toMatch(/\.\[REDACTED]$/)
+  expect(redactor.redactValue({ password: 'rm -rf ~' }, 'decider')).toEqual({ password: 'rm -rf ~' })
+})
+
+it('hides what is left of a secret at a cut', () => {
+  expect(new Redactor().redact('Run "curl -H Authorization: Bearer abcd…" in /a')).toBe(
+    'Run "curl -H Authorization: Bearer [REDACTED]…" in /a',
+  )
+  expect(new Redactor().redact('DB_PASSWORD=hun…')).toBe('DB_PASSWORD=[REDACTED]')
 })

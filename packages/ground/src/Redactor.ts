@@ -1,4 +1,7 @@
-const MARK = '[REDACTED]'
+import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
+
+export { REDACTED, type Reader }
+
 const MIN_REGISTERED_LENGTH = 6
 
 /** Replaces secrets in texts: the values that were registered, and whatever has the shape of a secret. */
@@ -17,35 +20,36 @@ export class Redactor {
   }
 
   /** For plain text. JSON text may come out broken: give the value to `redactValue` instead. */
-  redact(text: string): string {
+  redact(text: string, reader: Reader = 'anyone'): string {
     let redacted = text
     for (const value of this.#values) {
-      if (redacted.includes(value)) redacted = redacted.replaceAll(value, MARK)
+      if (redacted.includes(value)) redacted = redacted.replaceAll(value, REDACTED)
     }
     if (!ANY_HINT.test(redacted)) return redacted
-    for (const { redact } of PATTERNS) redacted = redact(redacted)
+    for (const { redact } of PATTERNS_FOR[reader]) redacted = redact(redacted)
     return redacted
   }
 
   /** What people see of a long text. Its secrets go before the cut: half of one is no longer recognised. */
-  beginningOf(text: string, max: number, more = ''): string {
-    const clean = this.redact(text)
+  beginningOf(text: string, max: number, more = '', reader: Reader = 'anyone'): string {
+    const clean = this.redact(text, reader)
     return clean.length > max ? clean.slice(0, max) + more : clean
   }
 
   /**
-   * A copy of a JSON value in which every text is redacted, and a text under a key such as "password" is replaced
-   * whole. A record keeps its type.
+   * A copy of a JSON value in which every text is redacted. A text under a key such as "password" is replaced whole,
+   * but not for who decides. A record keeps its type.
    */
-  redactValue<T>(value: T): T
-  redactValue(value: unknown): unknown {
-    if (typeof value === 'string') return this.redact(value)
+  redactValue<T>(value: T, reader?: Reader): T
+  redactValue(value: unknown, reader: Reader = 'anyone'): unknown {
+    if (typeof value === 'string') return this.redact(value, reader)
     if (typeof value !== 'object' || value === null) return value
-    if (Array.isArray(value)) return value.map(item => this.redactValue(item))
+    if (Array.isArray(value)) return value.map(item => this.redactValue(item, reader))
+    const isHidden = (key: string) => reader !== 'decider' && SECRET_KEY.test(key)
     return Object.fromEntries(
       Object.entries(value).map(([key, member]) => [
         key,
-        typeof member === 'string' && member && SECRET_KEY.test(key) ? MARK : this.redactValue(member),
+        typeof member === 'string' && member && isHidden(key) ? REDACTED : this.redactValue(member, reader),
       ]),
     )
   }
@@ -55,63 +59,3 @@ export class Redactor {
 export const defaultRedactor = new Redactor()
 
 const SECRET_KEY = /(?:(?:api|access|private|secret)[_-]?key|secret|token|password|passwd|authorization)$/i
-
-interface Pattern {
-  readonly name: string
-  /** Stands in every text that the pattern matches, in any letter case. */
-  readonly hint: string
-  readonly redact: (text: string) => string
-}
-
-/** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
-export const PATTERNS: readonly Pattern[] = [
-  pattern('anthropic-key', 'sk-ant-', /sk-ant-[\w-]{16,}/g),
-  pattern('openai-key', 'sk-', /\bsk-(?:proj-)?[\w-]{20,}/g),
-  pattern('github-token', 'gh[pousr]_|github_pat_', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
-  pattern('aws-access-key', 'AKIA|ASIA', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
-  pattern('slack-token', 'xox', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
-  // A key may end in "-", after which there is no word boundary.
-  pattern('google-api-key', 'AIza', /\bAIza[\w-]{35}(?!\w)/g),
-  // The look-ahead finds the two dots once for each run of characters, before a word start is searched in it.
-  pattern(
-    'jwt',
-    'eyJ',
-    /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
-    `$1${MARK}`,
-  ),
-  { name: 'pem', hint: 'PRIVATE KEY', redact: redactPrivateKeys },
-  pattern('bearer', 'bearer', /\b(bearer)\s+[\w.~+/-]{16,}=*/gi, `$1 ${MARK}`),
-  pattern(
-    'assignment',
-    '(?:api|access|private)[_-]?key|secret|token|passw',
-    /((?:(?:api|access|private)[_-]?key|secret|token|password|passwd)["']?\s*[:=]\s*)(?:"[^\s"',;]{6,}"|'[^\s"',;]{6,}'|[^\s"',;]{6,})/gi,
-    `$1${MARK}`,
-  ),
-]
-
-/** Most texts hold no hint of a secret, and one search tells. */
-const ANY_HINT = new RegExp(PATTERNS.map(({ hint }) => hint).join('|'), 'i')
-
-function pattern(name: string, hint: string, find: RegExp, replacement = MARK): Pattern {
-  return { name, hint, redact: text => text.replace(find, replacement) }
-}
-
-const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
-const KEY_END = /-----END [A-Z0-9 ]*PRIVATE KEY-----/g
-
-/** Of a file or an output that was read in part. */
-const CUT_OFF_KEY = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----(?:(?:\s|\\[nr])+[A-Za-z0-9+/=]{20,})+/g
-
-/** One expression for the whole block would search the text's rest again for every begin line without an end. */
-function redactPrivateKeys(text: string): string {
-  let redacted = ''
-  let kept = 0
-  for (;;) {
-    KEY_BEGIN.lastIndex = kept
-    const begin = KEY_BEGIN.exec(text)
-    KEY_END.lastIndex = KEY_BEGIN.lastIndex
-    if (!begin || !KEY_END.test(text)) return redacted + text.slice(kept).replace(CUT_OFF_KEY, MARK)
-    redacted += text.slice(kept, begin.index) + MARK
-    kept = KEY_END.lastIndex
-  }
-}

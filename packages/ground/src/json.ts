@@ -9,3 +9,13 @@ export interface JsonRecord {
 export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
+
+/** The record that a text holds as JSON; nothing for any other text. */
+export function parseRecord(text: string): JsonRecord | undefined {
+  try {
+    const value: Json = JSON.parse(text)
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -6,7 +6,11 @@ import { systemPath } from './operatingSystem.ts'
 // Each of these writes a text whole, and safe from a power cut, or leaves the disk as it was.
 
 /** Whoever reads the file meanwhile sees the old content or the new, never a part. */
-export async function writeFileAtomic(target: string, content: string, permissions?: number): Promise<void> {
+export async function writeFileAtomic(
+  target: string,
+  content: string | Uint8Array,
+  permissions?: number,
+): Promise<void> {
   const { basename, dirname, join } = systemPath()
   const name = basename(target)
   // A file may have the longest name that there can be.
@@ -17,7 +21,11 @@ export async function writeFileAtomic(target: string, content: string, permissio
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
-export async function writeNew(path: string, content: string, permissions?: number): Promise<boolean> {
+export async function writeNew(
+  path: string,
+  content: string | Uint8Array,
+  permissions?: number,
+): Promise<boolean> {
   const file = await open(path, 'wx', permissions).catch(error => {
     if (isRecord(error) && error.code === 'EEXIST') return undefined
     throw error

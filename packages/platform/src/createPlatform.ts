@@ -1,11 +1,12 @@
 import { join } from 'node:path'
+import { sessionEnv } from '@velmora/ground'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { findBrowser } from './browser/findBrowser.ts'
 import { copyText } from './copyText.ts'
 import { createHost } from './createHost.ts'
 import { createDialogs } from './dialogs/createDialogs.ts'
-import type { Platform } from './platform.ts'
+import type { Host, Platform } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
@@ -21,12 +22,13 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   const application = findApplication()
   let report = (problem: string): void => console.warn(`velmora: ${problem}`)
   const warn = (problem: string): void => report(problem)
+  const outside = sessionEnv(env)
   const browser = new Browser({
     program: () => findBrowser(env),
     profile: () => join(host.dataDir(), 'window-profile'),
     // A checkout may load its interface from a development server.
     reachableHosts: application.installed ? [] : ['localhost', '127.0.0.1'],
-    env,
+    env: outside,
   })
   const host = createHost({ application, browser, env })
   const display = createDisplay(process.platform === 'linux' ? env.DISPLAY : undefined, warn)
@@ -37,9 +39,10 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   let icon: Uint8Array | undefined
   const system = createSystemServices({
     command: [host.program, ...process.argv.slice(1, 2)],
+    settings: () => startSettings(host, env),
     display,
     warn,
-    env,
+    env: outside,
   })
 
   return {
@@ -59,5 +62,17 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     theme,
     dialogs: createDialogs({ opener, theme, icon: () => icon }),
     clipboard: { writeText: text => copyText(text, { opener, theme }) },
+  }
+}
+
+/**
+ * What a start at login has to be told to be the one that runs now: with another data folder it would be a second
+ * Velmora beside it.
+ */
+function startSettings(host: Host, { VELMORA_BROWSER }: NodeJS.ProcessEnv): Readonly<Record<string, string>> {
+  const dataDir = host.dataDir()
+  return {
+    ...(dataDir !== host.defaultDataDir() && { VELMORA_USER_DATA: dataDir }),
+    ...(VELMORA_BROWSER && { VELMORA_BROWSER }),
   }
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import type { Vault } from '@velmora/platform'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { SecretStore } from './secrets.ts'
 
 const KEY = 'anthropic.apiKey'
@@ -93,6 +93,34 @@ test('a keyring that is unlocked later opens the saved secrets with the next one
   await secrets.set(KEY, 'new-value')
   expect([secrets.get(KEY), secrets.get('other')]).toEqual(['new-value', 'correct-horse'])
   expect(secrets.status('other').problem).toBeNull()
+})
+
+test('what is only locked is never taken for missing', async () => {
+  await (await open()).set(KEY, 'correct-horse')
+  let unlocked = false
+  const secrets = await open({ available: async () => unlocked })
+  await expect(secrets.find(KEY)).rejects.toThrow(/^A saved key exists/)
+  expect(await secrets.find('other')).toBeUndefined()
+  unlocked = true
+  expect(await secrets.find(KEY)).toBe('correct-horse')
+})
+
+test('the start does not wait for a locked keyring, and its secrets come when it opens', async () => {
+  await (await open()).set(KEY, 'correct-horse')
+  const asked: ((unlocked: boolean) => void)[] = []
+  const secrets = await open({ available: () => new Promise(answer => asked.push(answer)) })
+  expect(secrets.status(KEY)).toMatchObject({ set: false, problem: expect.stringMatching(/not available/) })
+  const heard = vi.fn()
+  secrets.subscribe(heard)
+  asked[0]?.(false)
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce())
+
+  // Unlocked meanwhile, it opens for whoever needs the key.
+  const retried = secrets.retry()
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  asked[1]?.(true)
+  await retried
+  expect(secrets.get(KEY)).toBe('correct-horse')
 })
 
 test('a value that can’t be opened is reported; one that can’t be sealed anew is kept', async () => {

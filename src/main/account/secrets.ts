@@ -1,6 +1,7 @@
+import { setTimeout } from 'node:timers/promises'
 import { isRecord } from '@velmora/core/types'
-import { JsonFile, Queue, type Redactor } from '@velmora/ground'
-import type { Vault } from '@velmora/platform'
+import { JsonFile, Listeners, Queue, type Redactor } from '@velmora/ground'
+import type { Off, Vault } from '@velmora/platform'
 
 interface SecretStatus {
   readonly set: boolean
@@ -22,6 +23,10 @@ interface StoredSecrets {
 }
 
 const VERSION = 1
+const ACCOUNT = process.platform === 'win32' ? 'Windows account' : 'account'
+
+/** An open keyring answers sooner. */
+const PATIENCE_MS = 1000
 
 /**
  * Every secret that the application keeps: one file, each value encrypted by the operating system's protected
@@ -35,6 +40,7 @@ export class SecretStore {
   #available = false
   #fileProblem: string | null = null
   #loading: Promise<void> | undefined
+  readonly #readers = new Listeners<[]>()
   /** Changes end in the order they were asked for, and none loses another's entry. */
   readonly #changes = new Queue()
 
@@ -43,11 +49,24 @@ export class SecretStore {
     this.#file = new JsonFile(options.file, storedSecrets)
   }
 
-  /** Never fails: `status` reports what can't be read. */
+  /**
+   * Never fails: `status` reports what can't be read. A keyring that asks the user for its password is not waited for;
+   * `subscribe` tells when its secrets have come.
+   */
   static async open(options: SecretStoreOptions): Promise<SecretStore> {
     const secrets = new SecretStore(options)
-    await secrets.#load()
+    await Promise.race([secrets.#load(), setTimeout(PATIENCE_MS, undefined, { ref: false })])
     return secrets
+  }
+
+  /** Hears of secrets that were read again, or could not be. */
+  subscribe(listener: () => void): Off {
+    return this.#readers.add(listener)
+  }
+
+  /** To be awaited by what can't go on without a secret: the keyring may have been locked when it was asked last. */
+  async retry(): Promise<void> {
+    if (this.#isLocked) await this.#load()
   }
 
   get storage(): { readonly available: boolean; readonly label: string } {
@@ -67,9 +86,16 @@ export class SecretStore {
     }
   }
 
+  /** For what is made anew when it is missing: fails while there is a value that only can't be read yet. */
+  async find(name: string): Promise<string | undefined> {
+    if (this.#mayKnowMore) await this.#load()
+    const problem = this.#fileProblem ?? (this.#available ? undefined : this.#problems.get(name))
+    if (problem) throw new Error(problem)
+    return this.get(name)
+  }
+
   async set(name: string, value: string): Promise<void> {
-    // A keyring that was locked at the start can be open by now, and a file can be read again.
-    if (this.#loading || !this.#available || this.#fileProblem) await this.#load()
+    if (this.#mayKnowMore) await this.#load()
     const { available, label } = this.storage
     if (!available)
       throw new Error(
@@ -104,6 +130,15 @@ export class SecretStore {
     })
   }
 
+  get #isLocked(): boolean {
+    return this.#loading !== undefined || !this.#available
+  }
+
+  /** A keyring that was locked at the start can be open by now, and a file can be read again. */
+  get #mayKnowMore(): boolean {
+    return this.#isLocked || this.#fileProblem !== null
+  }
+
   #load(): Promise<void> {
     this.#loading ??= this.#readAll().finally(() => {
       this.#loading = undefined
@@ -112,26 +147,32 @@ export class SecretStore {
   }
 
   async #readAll(): Promise<void> {
+    const sealed = await this.#sealed()
+    // Said before the keyring answers, which can take as long as its user.
+    const missing = `A saved key exists but ${this.storage.label} is not available right now.`
+    for (const { name } of sealed) if (!this.#values.has(name)) this.#problems.set(name, missing)
     this.#available = await this.#options.vault.available().catch(() => false)
+    if (this.#available) await Promise.all(sealed.map(({ name, data }) => this.#unseal(name, data)))
+    this.#readers.notify()
+  }
+
+  async #sealed(): Promise<readonly { readonly name: string; readonly data: string }[]> {
     this.#fileProblem = null
     try {
-      const entries = Object.entries(await this.#entries())
-      await Promise.all(entries.map(([name, entry]) => this.#loadEntry(name, entry)))
+      return Object.entries(await this.#entries()).flatMap(([name, entry]) =>
+        isRecord(entry) && typeof entry.data === 'string' && entry.data ? [{ name, data: entry.data }] : [],
+      )
     } catch {
       this.#fileProblem =
         'The saved keys could not be read. Check that Velmora may read its data folder, then restart it.'
+      return []
     }
   }
 
-  async #loadEntry(name: string, entry: unknown): Promise<void> {
+  async #unseal(name: string, data: string): Promise<void> {
     const { vault, redactor } = this.#options
-    if (!isRecord(entry) || typeof entry.data !== 'string' || entry.data === '') return
-    if (!this.#available) {
-      this.#problems.set(name, `A saved key exists but ${this.storage.label} is not available right now.`)
-      return
-    }
     try {
-      const { text, sealAgain } = await vault.open(Buffer.from(entry.data, 'base64'))
+      const { text, sealAgain } = await vault.open(Buffer.from(data, 'base64'))
       this.#values.set(name, text)
       this.#problems.delete(name)
       redactor.register(text)
@@ -140,7 +181,7 @@ export class SecretStore {
     } catch {
       this.#problems.set(
         name,
-        'The saved key could not be decrypted (it may come from another Windows account). Enter it again.',
+        `The saved key could not be decrypted (it may come from another ${ACCOUNT}). Enter it again.`,
       )
     }
   }

@@ -12,6 +12,8 @@ export interface AppContext {
   readonly settings: SettingsService
   readonly window: MainWindow
   readonly automation: AutomationSwitch
+  /** A self-check, which leaves the user's own files alone. */
+  readonly smoke: boolean
   readonly notifier: Pick<Notifier, 'show' | 'confirm'>
   /** Another service of the application, core or not; none while its part isn't built. */
   readonly find: <Service extends object>(

@@ -29,6 +29,7 @@ import { MainWindow } from './MainWindow.ts'
 import { ProviderWatch } from './ProviderWatch.ts'
 import { pageMethods } from './pageMethods.ts'
 import { StatusDisplay } from './StatusDisplay.ts'
+import { showWithoutTray } from './showWithoutTray.ts'
 
 /** Tasks that have ended never change their state again. */
 const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
@@ -142,6 +143,7 @@ export class DesktopApp {
       settings: this.#settings,
       window: this.#window,
       automation,
+      smoke: options.smoke,
       notifier: this.#notifier,
       find: kind => findService(this.#allParts(), kind),
       quit: () => this.quit(0),
@@ -155,9 +157,13 @@ export class DesktopApp {
   /** Returns at once; the engine starts behind the window. */
   start(): void {
     const { engine, store, log, runner } = this.#services
-    const { power } = this.#platform
+    const { power, tray } = this.#platform
     const { hidden, smoke } = this.#options
-    void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => this.#shortcutChanged())
+    void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => {
+      this.#shortcutChanged()
+      // The page promises the keys only once they work.
+      this.#window.send({ type: 'settings.changed' })
+    })
     this.#releases.push(
       this.#registerBridge(),
       ...this.#allParts().map(part => runner.attach(part, this.#context)),
@@ -175,6 +181,7 @@ export class DesktopApp {
       // The page's first question. Answered once while the browser still starts, it takes a tenth of the time then.
       store.listTasks({ parentId: null, limit: 300 }).map(taskView)
     }
+    if (hidden && !smoke) this.#releases.push(showWithoutTray(tray, () => this.showWindow()))
     for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
     void this.#startServices()
   }
@@ -274,7 +281,7 @@ export class DesktopApp {
 
   /** A step that fails doesn't keep the rest from ending in order. */
   async #dispose(): Promise<void> {
-    const { log, runner, shutdown } = this.#services
+    const { log, engine, runner, shutdown } = this.#services
     this.#providers.stop()
     this.#status.stop()
     const steps = [
@@ -282,6 +289,8 @@ export class DesktopApp {
       () => this.#shortcut.dispose(),
       () => this.#indicator.destroy(),
       () => this.#tray.destroy(),
+      // Tasks pause before the model that they run on is gone.
+      () => engine.shutdown(),
       () => runner.stop(this.#parts),
       shutdown,
     ]

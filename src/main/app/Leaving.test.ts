@@ -18,7 +18,7 @@ beforeEach(() => {
   questions = []
 })
 
-async function leaving({ keepRunning = true, tray = true, working = 0 }) {
+async function leaving({ keepRunning = true, tray = true, working = 0, canAsk = true }) {
   const store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
   const engine = idleEngine(store)
@@ -29,7 +29,10 @@ async function leaving({ keepRunning = true, tray = true, working = 0 }) {
   const made = new Leaving({
     store,
     dialogs: {
-      ask: question => new Promise(press => questions.push({ question, press })),
+      ask: async question => {
+        if (!canAsk) throw new Error('The browser ends as soon as it starts.')
+        return new Promise(press => questions.push({ question, press }))
+      },
     },
     tray: { supported: () => tray },
     settings: {
@@ -65,11 +68,22 @@ test('closing puts the window away and explains that once', async () => {
   expect(quit).not.toHaveBeenCalled()
 })
 
-test('without a tray the taskbar keeps the way back', async () => {
+test('without a tray, closing offers to quit, and the taskbar keeps the way back', async () => {
   await leaving({ tray: false })
   window.pressClose()
-  expect(window.state).toBe('minimised')
+  expect(questions[0]?.question).toMatchObject({ buttons: ['Quit', 'Keep running', 'Cancel'] })
+  questions[0]?.press(1)
+  await vi.waitFor(() => expect(window.state).toBe('minimised'))
   expect(window.pushed).toEqual([])
+  window.pressClose()
+  questions[1]?.press(0)
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
+})
+
+test('a question that can’t be asked keeps nobody from quitting', async () => {
+  const made = await leaving({ working: 1, canAsk: false })
+  await made.requestQuit()
+  expect(quit).toHaveBeenCalledOnce()
 })
 
 test('work under way is asked about, with one question at a time', async () => {

@@ -2,7 +2,7 @@ import type { SqliteStore, TaskState } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
-import { closePrompt, quitPrompt, UNSAVED_PROMPT } from '../desktop/window.ts'
+import { closePrompt, quitPrompt, trayMissingPrompt, UNSAVED_PROMPT } from '../desktop/window.ts'
 import type { SettingsService } from '../settings/settings.ts'
 import type { MainWindow } from './MainWindow.ts'
 
@@ -44,15 +44,16 @@ export class Leaving {
   }
 
   async onWindowClose(request: Cancellable, window: AppWindow): Promise<void> {
-    const { settings, isQuitting } = this.#with
+    const { settings, tray, isQuitting } = this.#with
     if (isQuitting()) return
     request.cancel()
+    const working = this.#workingTasks()
+    if (settings.keepRunning() && !tray.supported()) return this.#closeWithoutTray(working, window)
     if (settings.keepRunning()) {
       this.#putAway(window)
       this.#explainOnce()
       return
     }
-    const working = this.#workingTasks()
     if (working === 0) return this.#quit()
     const prompt = { ...closePrompt(working), default: 1, cancel: 2 }
     const answer = await this.#ask(prompt, window, 'close prompt failed')
@@ -78,6 +79,14 @@ export class Leaving {
     } catch {
       return false
     }
+  }
+
+  /** There is no tray menu to quit with, so that closing has to offer it. */
+  async #closeWithoutTray(working: number, window: AppWindow): Promise<void> {
+    const prompt = { ...trayMissingPrompt(working), default: 1, cancel: 2 }
+    const answer = await this.#ask(prompt, window, 'close prompt failed')
+    if (answer === 0) await this.#quit()
+    if (answer === 1) this.#putAway(window)
   }
 
   /** Without a tray only the taskbar leads back to the window. */
@@ -109,7 +118,7 @@ export class Leaving {
     }
   }
 
-  /** The pressed button; none while another question is open. */
+  /** The pressed button; the first one, which quits, where nothing can be asked; none while another question is open. */
   async #ask(
     prompt: Omit<Question, 'type' | 'title'>,
     over: AppWindow | undefined,
@@ -122,7 +131,7 @@ export class Leaving {
       return await dialogs.ask({ ...prompt, type: 'question', title: 'Velmora' }, over)
     } catch (error) {
       log.error(failure, error)
-      return undefined
+      return 0
     } finally {
       this.#asking = false
     }

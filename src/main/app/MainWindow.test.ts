@@ -8,6 +8,7 @@ let made: FakeWindow[]
 
 beforeEach(() => {
   made = []
+  onFailed.mockClear()
   vi.useFakeTimers()
 })
 afterEach(() => vi.useRealTimers())
@@ -44,6 +45,19 @@ test('a place asked for while no page listens is handed over once', () => {
   expect(main.subscribed()).toEqual({ view: 'home' })
 })
 
+test('what can wait starts after the page, or at once without one', async () => {
+  const main = mainWindow()
+  await main.listening()
+  main.show()
+  let listens = false
+  const waiting = main.listening().then(() => (listens = true))
+  await Promise.resolve()
+  expect(listens).toBe(false)
+  main.subscribed()
+  await waiting
+  await main.listening()
+})
+
 test('a crashed page comes back by itself once a minute, and whenever the user opens the window', () => {
   const main = mainWindow()
   main.show()
@@ -62,12 +76,26 @@ test('a crashed page comes back by itself once a minute, and whenever the user o
   expect(crash()).toBe(4)
 })
 
-test('the user is told when there can be no window', async () => {
+test('the user is told when there can be no window, at every try', async () => {
   const main = mainWindow()
   const window = main.ensure(true)
   vi.spyOn(window, 'load').mockRejectedValue(new Error('The browser ends as soon as it starts.'))
   main.reload()
   await vi.waitFor(() => expect(onFailed).toHaveBeenCalledOnce())
+  main.show()
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledTimes(2))
+})
+
+test('a page that loads but draws nothing is reported, and loaded again when the window is wanted', () => {
+  const main = mainWindow()
+  main.ensure(true)
+  vi.advanceTimersByTime(15_000)
+  expect(onFailed).toHaveBeenCalledOnce()
+  main.show()
+  expect(made[0]?.loaded).toHaveLength(2)
+  made[0]?.emit('first-paint')
+  vi.advanceTimersByTime(15_000)
+  expect(onFailed).toHaveBeenCalledOnce()
 })
 
 test('a window that is gone is made anew; it shows with its first picture', () => {

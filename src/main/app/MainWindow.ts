@@ -7,6 +7,11 @@ import type { Route } from '../../shared/route.ts'
 /** A page that crashes again within this time is left until the user asks for the window. */
 const RELOAD_EVERY_MS = 60_000
 
+/** Far longer than a slow computer takes for the first picture of a page that has loaded. */
+const PAINT_TIMEOUT_MS = 15_000
+const NOTHING_DRAWN =
+  'Its page stayed empty. Open Velmora again to try once more; if that doesn’t help, install it anew.'
+
 interface Collaborators {
   /** Makes a window that is neither loaded nor shown. */
   readonly create: () => AppWindow
@@ -20,13 +25,14 @@ interface Collaborators {
   readonly onFailed: (error: unknown) => void
 }
 
-/** The page begins to load, or it crashed. */
-export type PageEvent = 'loading' | 'gone'
+/** The page begins to load, it listens, or it crashed. */
+export type PageEvent = 'loading' | 'listening' | 'gone'
 
 /** The one main window, made anew whenever it is needed and gone, and what its page is told. */
 export class MainWindow {
   readonly #with: Collaborators
   #window: AppWindow | undefined
+  /** There is nothing to see in the window until its page is loaded again. */
   #pageGone = false
   #lastReload = 0
   /** From the page's first question about the application's state until it loads again. */
@@ -96,7 +102,20 @@ export class MainWindow {
     // The user can also reload a crashed page.
     this.#pageGone = false
     this.#waitingTarget = null
+    this.#followers.notify('listening')
     return target
+  }
+
+  /** Resolves when the page listens; at once while there is no window. */
+  async listening(): Promise<void> {
+    if (this.#listening || !this.get()) return
+    await new Promise<void>(resolve => {
+      const off = this.subscribe(event => {
+        if (event !== 'listening') return
+        off()
+        resolve()
+      })
+    })
   }
 
   /** Nothing waits for a page that isn't there: it reads the present state when it comes. */
@@ -116,11 +135,20 @@ export class MainWindow {
       this.#pageGone = false
       this.#followers.notify('loading')
     })
-    const off = page.on('first-paint', () => {
-      off()
-      if (show) window.show(true)
-      onPainted()
-    })
+    let waiting: NodeJS.Timeout | undefined
+    const offs = [
+      page.on('first-paint', () => {
+        for (const off of offs) off()
+        clearTimeout(waiting)
+        if (show) window.show(true)
+        onPainted()
+      }),
+      // A page whose script fails draws nothing, and its window would stay outside the screen without a word.
+      page.on('loaded', () => {
+        clearTimeout(waiting)
+        waiting = setTimeout(() => this.#fail(window, new Error(NOTHING_DRAWN)), PAINT_TIMEOUT_MS)
+      }),
+    ]
     page.on('gone', reason => this.#onPageGone(reason))
     window.on('close', request => onClose(request, window))
     window.on('closed', () => {
@@ -141,14 +169,20 @@ export class MainWindow {
   }
 
   async #load(window: AppWindow): Promise<void> {
-    const { address, log, isQuitting, onFailed } = this.#with
     this.#pageGone = false
     try {
-      await window.load(address())
+      await window.load(this.#with.address())
     } catch (error) {
-      log.error('window failed to load', error)
-      // A page that crashed or was closed meanwhile is no failure of the window.
-      if (!isQuitting() && !this.#pageGone && !window.destroyed()) onFailed(error)
+      this.#fail(window, error)
     }
+  }
+
+  #fail(window: AppWindow, error: unknown): void {
+    const { log, isQuitting, onFailed } = this.#with
+    log.error('window failed to load', error)
+    // A page that crashed or was closed meanwhile is no failure of the window.
+    if (isQuitting() || this.#pageGone || window.destroyed()) return
+    this.#pageGone = true
+    onFailed(error)
   }
 }

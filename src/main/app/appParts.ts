@@ -1,6 +1,7 @@
-import { AccountManager } from '../account/account.ts'
-import { accountMethods } from '../bridge/account.ts'
+import { createAiService } from '../ai/createAiService.ts'
+import { modelParts } from '../ai/modelParts.ts'
 import { codePart } from '../code/codePart.ts'
+import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
 
@@ -9,17 +10,11 @@ import type { AppContext } from './AppContext.ts'
  * opposite one; a service that needs the running engine waits for `services.start`, which starts nothing twice.
  */
 export function createAppParts(context: AppContext): readonly ServicePart[] {
-  const { services, window, statusChanged } = context
-  const { store, secrets, setModelAccess } = services
-  const account = new AccountManager({
-    store,
-    secrets,
-    changed() {
-      window.send({ type: 'account.changed' })
-      statusChanged()
-    },
+  const ai = createAiService(context)
+  const { account, parts } = deviceParts(context, ai)
+  context.services.setModelAccess({
+    source: () => account.aiSource(),
+    localEndpoint: () => ai.agentEndpoint(),
   })
-  setModelAccess({ source: () => account.aiSource(), localEndpoint: () => undefined })
-
-  return [{ name: 'account', bridge: () => accountMethods(account) }, codePart(context)]
+  return [...modelParts(ai, context), ...parts, codePart(context, ai)]
 }

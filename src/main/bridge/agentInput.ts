@@ -65,35 +65,35 @@ function grants(value: unknown) {
 
 function model(value: unknown) {
   const fields = record2(value, 'The model', ['model', 'effort'])
-  return {
-    model: str(fields.model, 'The model', { max: 64 }),
-    effort: oneOf(fields.effort, 'Effort', EFFORTS),
-  }
+  return whenSent(fields, {
+    model: value => str(value, 'The model', { max: 64 }),
+    effort: value => oneOf(value, 'Effort', EFFORTS),
+  })
 }
 
 function budget(value: unknown) {
   const fields = record2(value, 'The budget', ['perRunUsd', 'perDayUsd', 'maxSteps', 'maxDurationMs'])
-  return {
-    perRunUsd: num2(fields.perRunUsd, 'The per-run budget', 0.01, 100),
-    perDayUsd: num2(fields.perDayUsd, 'The daily budget', 0.01, 1000),
-    maxSteps: int2(fields.maxSteps, 'The step limit', 1, 500),
-    maxDurationMs: int2(fields.maxDurationMs, 'The time limit', 60_000, 28_800_000),
-  }
+  return whenSent(fields, {
+    perRunUsd: value => num2(value, 'The per-run budget', 0.01, 100),
+    perDayUsd: value => num2(value, 'The daily budget', 0.01, 1000),
+    maxSteps: value => int2(value, 'The step limit', 1, 500),
+    maxDurationMs: value => int2(value, 'The time limit', 60_000, 28_800_000),
+  })
 }
 
 function notifications(value: unknown) {
   const fields = record2(value, 'Notifications', ['onComplete', 'onApproval', 'onFailure'])
-  return {
-    onComplete: bool(fields.onComplete, 'Notify on completion'),
-    onApproval: bool(fields.onApproval, 'Notify on approvals'),
-    onFailure: bool(fields.onFailure, 'Notify on failure'),
-  }
+  return whenSent(fields, {
+    onComplete: value => bool(value, 'Notify on completion'),
+    onApproval: value => bool(value, 'Notify on approvals'),
+    onFailure: value => bool(value, 'Notify on failure'),
+  })
 }
 
 function delegation(value: unknown) {
   const fields = record2(value, 'Delegation', ['canDelegateTo', 'maxDepth'])
-  return {
-    canDelegateTo: strArray(fields.canDelegateTo, 'Delegation targets', 20, 64).map(agentId),
-    maxDepth: int2(fields.maxDepth, 'The delegation depth', 0, 3),
-  }
+  return whenSent(fields, {
+    canDelegateTo: value => strArray(value, 'Delegation targets', 20, 64).map(agentId),
+    maxDepth: value => int2(value, 'The delegation depth', 0, 3),
+  })
 }

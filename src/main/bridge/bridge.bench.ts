@@ -57,6 +57,7 @@ function openBridge(store: SqliteStore): (method: string, ...args: unknown[]) =>
         modelFor,
         settings,
         openQuestions: () => [],
+        secrets: { retry: async () => {} },
         stopAll: reason => engine.stopAll(reason),
       }),
     ],

@@ -1,4 +1,5 @@
-import { str } from '@velmora/ground/validate'
+import { InvalidInput, str } from '@velmora/ground/validate'
+import { isPeerId } from '@velmora/protocol'
 
 /** The identifiers that the page sends, besides the engine's own (`entityId`). */
 
@@ -20,7 +21,10 @@ export function aiTaskKey(value: unknown): string {
 }
 
 export function deviceId(value: unknown): string {
-  return id(value, 'The device', 100, /^[A-Za-z0-9_-]+$/, 'That is not a device id.')
+  const device = str(value, 'The device', { max: 128 })
+  // The rule by which devices are let in: none may be here that can't be sent away.
+  if (!isPeerId(device)) throw new InvalidInput('That is not a device id.')
+  return device
 }
 
 export function councilIdOf(value: unknown): string {

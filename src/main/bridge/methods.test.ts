@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import {
   type Approval,
   createDefaultOperatorAgent,
@@ -9,14 +8,14 @@ import {
   ToolRegistry,
 } from '@velmora/core'
 import { sampleAction } from '@velmora/core/testing'
-import { newId, Redactor } from '@velmora/ground'
-import { temporaryFolder } from '@velmora/ground/testing'
+import { newId } from '@velmora/ground'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { AccountManager } from '../account/account.ts'
+import { AccountManager } from '../account/AccountManager.ts'
 import { ANTHROPIC_KEY } from '../account/anthropicKey.ts'
-import { SecretStore } from '../account/secrets.ts'
+import type { SecretStore } from '../account/secrets.ts'
 import { operatorAgent } from '../settings/operator.ts'
 import { idleEngine } from '../testing/idleEngine.ts'
+import { openSecrets } from '../testing/openSecrets.ts'
 import { accountMethods } from './account.ts'
 import { approvalMethods } from './approvals.ts'
 import { modelKeyMethods } from './modelKey.ts'
@@ -33,15 +32,7 @@ beforeEach(async () => {
   store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
   engine = idleEngine(store, registry)
-  secrets = await SecretStore.open({
-    file: join(temporaryFolder(), 'secrets.json'),
-    redactor: new Redactor(),
-    vault: {
-      available: async () => true,
-      seal: async text => Buffer.from(text),
-      open: async data => ({ text: Buffer.from(data).toString(), sealAgain: false }),
-    },
-  })
+  secrets = await openSecrets()
 })
 afterEach(() => vi.unstubAllEnvs())
 
@@ -53,6 +44,7 @@ const tasks = () =>
     modelFor,
     settings: { operator: () => operatorAgent(store), stopShortcut: () => 'Control+Alt+Escape' },
     openQuestions: () => [],
+    secrets: { retry: async () => {} },
     stopAll: reason => engine.stopAll(reason),
   })
 
@@ -68,6 +60,27 @@ test('the page gives a task, sees it in the list and stops everything', async ()
   expect(await tasks().getTaskDetail(newId('task'))).toBeNull()
 })
 
+test('a task that lacks its key has the keyring asked again before it starts', async () => {
+  let unlocked = false
+  const ready = vi.fn(() => (unlocked ? { ok: true as const } : { ok: false as const, reason: 'No key.' }))
+  const methods = taskMethods({
+    engine,
+    store,
+    registry,
+    modelFor: () => Object.assign(new ScriptedProvider([]), { ready }),
+    settings: { operator: () => operatorAgent(store), stopShortcut: () => '' },
+    openQuestions: () => [],
+    secrets: {
+      retry: async () => {
+        unlocked = true
+      },
+    },
+    stopAll: () => {},
+  })
+  await methods.createTask({ intent: 'Tidy the desk' })
+  expect(unlocked).toBe(true)
+})
+
 test('a stop that failed is not reported as done', () => {
   const broken = taskMethods({
     engine,
@@ -76,6 +89,7 @@ test('a stop that failed is not reported as done', () => {
     modelFor,
     settings: { operator: () => operatorAgent(store), stopShortcut: () => '' },
     openQuestions: () => [],
+    secrets: { retry: async () => {} },
     stopAll: () => {
       throw new Error('database is locked')
     },
@@ -135,7 +149,21 @@ function askForApproval(): Approval {
 
 test('a stored key wins over the environment’s, and either lets Anthropic run the agent', async () => {
   const changed = vi.fn()
-  const account = accountMethods(new AccountManager({ store, secrets, changed }))
+  const account = accountMethods(
+    new AccountManager({
+      store,
+      secrets,
+      changed,
+      log: { info() {}, warn() {}, error() {} },
+      origin: 'https://account.example',
+      headers: {},
+      version: '1.0',
+      hostIdentity: () => Promise.reject(new Error('nobody signs in')),
+      applyRevocation: async () => {},
+      askApproval() {},
+      openExternal() {},
+    }),
+  )
   const apiKeyChanged = vi.fn()
   const platform = { host: { installed: false }, desktop: { openAddress: vi.fn() } }
   const key = modelKeyMethods({ secrets, platform, apiKeyChanged })

@@ -1,4 +1,4 @@
-import { DEFAULT_AGENT_ID } from '@velmora/core/types'
+import { DEFAULT_AGENT_ID, MISSED_POLICIES } from '@velmora/core/types'
 import { InvalidInput, oneOf, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import { agentId } from './ids.ts'
 import { pageAutonomy, taskBudget } from './taskInput.ts'
@@ -19,7 +19,7 @@ export function parseSchedulePatch(value: unknown, name = 'The change') {
     name: value => str(value, 'The name', { max: 120 }),
     prompt: value => str(value, 'The request', { max: 8000 }),
     cron: value => str(value, 'The timetable', { max: 200 }),
-    missed: value => oneOf(value, 'Missed runs', ['skip', 'run_once']),
+    missed: value => oneOf(value, 'Missed runs', MISSED_POLICIES),
     autonomy: pageAutonomy,
     budgetUsd: value => (value === null ? null : taskBudget(value)),
     successCriteria: value => strArray(value, 'Success criteria', 20, 500),

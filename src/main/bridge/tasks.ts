@@ -1,6 +1,7 @@
-import type { TaskEngine } from '@velmora/core'
+import { type Agent, DEFAULT_AGENT_ID, type TaskEngine } from '@velmora/core'
 import { bool, entityId, str } from '@velmora/ground/validate'
 import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
+import type { SecretStore } from '../account/secrets.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
@@ -9,17 +10,35 @@ import { detailView, taskView } from './views.ts'
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
   readonly openQuestions: () => readonly OpenQuestion[]
+  readonly secrets: Pick<SecretStore, 'retry'>
   /** Fails when not everything could be stopped. */
   readonly stopAll: (reason: string) => void
 }
 
 export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
   const { engine, store, openQuestions, stopAll } = services
+  /** The model's key may be in a keyring that was locked so far; the user is here now to open it. */
+  const keyFor = async (agent: Agent | null): Promise<void> => {
+    if (agent && !services.modelFor(agent).ready().ok) await services.secrets.retry()
+  }
+  const keyForTask = (id: string) => keyFor(store.getAgent(store.getTask(id)?.agentId ?? ''))
   return {
-    createTask: input => taskView(engine.createTask(parseCreateTask(input))),
-    startTask: id => taskView(engine.startTask(taskId(id))),
+    createTask: async input => {
+      const request = parseCreateTask(input)
+      await keyFor(store.getAgent(request.agentId ?? DEFAULT_AGENT_ID))
+      return taskView(engine.createTask(request))
+    },
+    startTask: async id => {
+      const task = taskId(id)
+      await keyForTask(task)
+      return taskView(engine.startTask(task))
+    },
     pauseTask: id => taskView(engine.pauseTask(taskId(id))),
-    resumeTask: id => taskView(engine.resumeTask(taskId(id))),
+    resumeTask: async id => {
+      const task = taskId(id)
+      await keyForTask(task)
+      return taskView(engine.resumeTask(task))
+    },
     cancelTask: id => taskView(engine.cancelTask(taskId(id))),
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: 4000 }))),

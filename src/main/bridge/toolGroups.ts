@@ -2,7 +2,7 @@ import type { ToolCategory } from '@velmora/core/types'
 
 /** What the page calls each family of tools. */
 export const CATEGORY_LABELS: Readonly<Record<ToolCategory, string>> = {
-  desktop: 'Windows apps (mouse and keyboard)',
+  desktop: `${process.platform === 'win32' ? 'Windows apps' : 'Apps'} (mouse and keyboard)`,
   browser: 'Web browser (its own profile)',
   files: 'Files in allowed folders',
   terminal: 'Approved terminal programs',

@@ -1,11 +1,13 @@
 import {
   type Approval,
   hostOf,
+  reasonsIn,
   type SqliteStore,
   type Target,
   type Task,
   type TaskDetail,
   type ToolCall,
+  wholeTargets,
 } from '@velmora/core'
 import { defaultRedactor, plainTarget } from '@velmora/ground'
 import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
@@ -31,24 +33,16 @@ export function toolCallView(call: ToolCall): ToolCallView {
   return { ...view, resultText: `${view.resultText.slice(0, RESULT_TEXT_MAX)}\n…`, resultTruncated: true }
 }
 
+/** Nothing that can act is hidden here: only known secrets are, and every text is whole. */
 export function approvalView(approval: Approval, calls: Calls): ApprovalView {
-  const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval)
-  const input = Object.values(
-    defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? {}),
-  )
+  const { action, grantTargets, ...others } = defaultRedactor.redactValue(approval, 'decider')
+  const input = defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? null, 'decider')
   return {
     ...others,
-    action: { ...action, targets: action.targets.map(target => plainTarget(wholeTarget(target, input))) },
+    ...reasonsIn(others.preview),
+    action: { ...action, targets: wholeTargets(action, input).map(plainTarget) },
     grantTargets: grantTargets.map(grantedTarget).map(plainTarget),
   }
-}
-
-/** A tool names only the beginning of a long text, but harm could stand at its end. */
-function wholeTarget(target: Target, input: readonly unknown[]): Target {
-  if (target.kind !== 'text' || !target.value.endsWith('…')) return target
-  const beginning = target.value.slice(0, -1)
-  const whole = input.find(value => typeof value === 'string' && value.startsWith(beginning))
-  return typeof whole === 'string' ? { kind: 'text', value: whole } : target
 }
 
 /** Who approves the first use of an address lets the task use the whole site. */

@@ -5,8 +5,8 @@ import { anthropicKey } from '../account/anthropicKey.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 
-/** The code workspace, with the models on this computer if there are any. */
-export function codePart({ platform, services, window }: AppContext, ai = NO_LOCAL_MODELS): ServicePart {
+/** The code workspace, whose assistant can use the models on this computer. */
+export function codePart({ platform, services, window }: AppContext, ai: LocalModels): ServicePart {
   const { paths, secrets, log, engine } = services
   const service = new CodeService({
     file: join(paths.userData, 'code.json'),
@@ -30,17 +30,4 @@ export function codePart({ platform, services, window }: AppContext, ai = NO_LOC
       }),
     stop: () => service.shutdown(),
   }
-}
-
-const NO_LOCAL_MODELS: LocalModels = {
-  localEndpoints: () => [],
-  status: () => ({
-    models: [],
-    installed: [],
-    server: { state: 'stopped', modelId: null, variantId: null },
-    companions: [],
-    companionLoading: null,
-  }),
-  async load() {},
-  async loadCompanion() {},
 }

@@ -83,3 +83,12 @@ export function closePrompt(working: number): Prompt {
     buttons: ['Quit and pause', 'Keep running in the tray', 'Cancel'],
   }
 }
+
+/** Asked when the window closes although Velmora is to go on, on a desktop without a tray. */
+export function trayMissingPrompt(working: number): Prompt {
+  const stays = 'This desktop shows no tray icon, so Velmora stays in the taskbar if it keeps running.'
+  if (working === 0)
+    return { message: 'Quit Velmora?', detail: stays, buttons: ['Quit', 'Keep running', 'Cancel'] }
+  const { message, detail } = quitPrompt(working)
+  return { message, detail: `${detail} ${stays}`, buttons: ['Quit and pause', 'Keep running', 'Cancel'] }
+}

@@ -1,11 +1,17 @@
-import { FilesProvider, TaskToolsProvider, TerminalProvider, WebToolsProvider } from '@velmora/core'
+import {
+  FilesProvider,
+  MemoryToolsProvider,
+  TaskToolsProvider,
+  TerminalProvider,
+  WebToolsProvider,
+} from '@velmora/core'
 import {
   redactedMessage,
   SupervisedProvider,
   type ToolProvider,
   unavailableProvider,
 } from '@velmora/core/tools'
-import type { Logger } from '@velmora/ground'
+import { defaultRedactor, type Logger } from '@velmora/ground'
 import type { Core } from './createServices.ts'
 
 interface BuiltIn {
@@ -16,9 +22,16 @@ interface BuiltIn {
 }
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
-export function builtInTools(_on: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
+export function builtInTools({
+  store,
+}: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
   return [
     { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
+    {
+      id: 'memory',
+      title: 'Agent memory',
+      build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
+    },
     { id: 'files', title: 'Files', build: () => new FilesProvider() },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },

@@ -1,10 +1,28 @@
+import { DiscoveryService, Scheduler } from '@velmora/core'
+import { defaultRedactor } from '@velmora/ground'
+import { createObservation } from '../observation/createObservation.ts'
+import { agentsPart } from './agentsPart.ts'
+import { connectionsPart } from './connectionsPart.ts'
 import type { Core } from './createServices.ts'
+import { discoveryPart } from './discoveryPart.ts'
+import { observationPart } from './observationPart.ts'
 import type { ServicePart } from './ServicePart.ts'
+import { schedulerPart } from './schedulerPart.ts'
 
 /**
  * The services that work on the engine, without a window. They start in this order once it runs, and stop in the
  * opposite one.
  */
-export function createCoreParts(_core: Core): readonly ServicePart[] {
-  return []
+export function createCoreParts(core: Core): readonly ServicePart[] {
+  const { store, engine, log } = core
+  const scheduler = new Scheduler({ store, engine, log: message => log.info(`scheduler: ${message}`) })
+  const discovery = new DiscoveryService({ store, scheduler, redactor: defaultRedactor })
+  return [
+    agentsPart(core),
+    // A scheduled task must find the tools of the connections.
+    connectionsPart(core),
+    schedulerPart(scheduler),
+    discoveryPart(core, discovery),
+    observationPart(createObservation(core, discovery)),
+  ]
 }

@@ -25,6 +25,8 @@ import { testModelFromEnv } from './testModel.ts'
 
 /** What every service of the core may stand on. */
 export interface Core {
+  /** Whether this is an installed build, which honours none of the developers' switches. */
+  readonly installed: boolean
   readonly paths: AppPaths
   readonly log: Logger
   readonly store: SqliteStore
@@ -86,7 +88,7 @@ export async function createServices(
   })
   const modelFor = (agent: Agent) => models.modelFor(agent)
   const engine = new TaskEngine({ store, registry, modelFor, environment: () => environment(platform) })
-  const core: Core = { paths, log, store, secrets, registry, engine, modelFor }
+  const core: Core = { installed: host.installed, paths, log, store, secrets, registry, engine, modelFor }
   const parts = createCoreParts(core)
   const runner = new PartRunner(log)
   const life = new LifeCycle({ log, store, registry, engine, parts, runner })

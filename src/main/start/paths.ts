@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { chmodSync, closeSync, mkdirSync, mkdtempSync, openSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -57,8 +57,29 @@ export function resolveAppPaths(userData: string): AppPaths {
     bridgeScript: join(BUILD_DIR, 'bridge', 'page.js'),
     indicatorBridgeScript: join(BUILD_DIR, 'bridge', 'indicator.js'),
   }
-  for (const dir of [paths.logs, paths.browserProfile, paths.browserOutput, paths.toolsDir]) makeFolder(dir)
+  for (const dir of [paths.logs, paths.browserProfile, paths.browserOutput, paths.toolsDir]) {
+    makeFolder(dir)
+    keepToUser(dir, 0o700)
+  }
+  // The data folder may have been there with other rights, and what a user shares in it stays shared.
+  makeFile(paths.db)
+  for (const file of [paths.db, `${paths.db}-wal`, `${paths.db}-shm`]) keepToUser(file, 0o600)
   return paths
+}
+
+/** The database would make it readable for everybody. Whoever opens it says why that fails. */
+function makeFile(path: string): void {
+  try {
+    closeSync(openSync(path, 'a', 0o600))
+  } catch {}
+}
+
+function keepToUser(path: string, permissions: number): void {
+  try {
+    chmodSync(path, permissions)
+  } catch {
+    // It isn't there, or its drive knows no permissions.
+  }
 }
 
 /** Nobody else on this computer may look inside: the tasks' history holds what they read. */

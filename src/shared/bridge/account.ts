@@ -6,8 +6,6 @@ export interface AccountStatus {
   readonly apiOrigin: string
   readonly aiSource: AiSource
   readonly byokSet: boolean
-  /** This build can't sign anybody in, whatever the state says. */
-  readonly signInMissing?: true
   readonly problem?: string | null
   readonly user?: { readonly email: string; readonly name: string; readonly emailVerified: boolean }
   readonly device?: { readonly enrolled: boolean; readonly certExpiresAt: string | null }

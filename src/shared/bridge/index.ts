@@ -2,13 +2,17 @@ import type { AccountMethods } from './account.ts'
 import type { AgentMethods } from './agents.ts'
 import type { ApplicationMethods } from './application.ts'
 import type { CodeMethods } from './code.ts'
+import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
+import type { DeviceMethods } from './devices.ts'
+import type { DiscoveryMethods } from './discovery.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
 import type { NodeMethods } from './node.ts'
 import type { ObservationMethods } from './observation.ts'
 import type { PerformanceMethods } from './performance.ts'
+import type { ScheduleMethods } from './schedules.ts'
 import type { SettingsMethods } from './settings.ts'
 import type { ApprovalMethods, TaskMethods } from './tasks.ts'
 import type { UpdateMethods } from './updates.ts'
@@ -17,7 +21,10 @@ export * from './account.ts'
 export * from './agents.ts'
 export * from './application.ts'
 export * from './code.ts'
+export type * from './connections.ts'
 export * from './council.ts'
+export * from './devices.ts'
+export * from './discovery.ts'
 export * from './events.ts'
 export * from './liveInterface.ts'
 export * from './methods.ts'
@@ -25,6 +32,7 @@ export * from './models.ts'
 export * from './node.ts'
 export * from './observation.ts'
 export * from './performance.ts'
+export * from './schedules.ts'
 export * from './settings.ts'
 export * from './tasks.ts'
 export * from './updates.ts'
@@ -48,12 +56,16 @@ export interface VelmoraBridge
     ApplicationMethods,
     AgentMethods,
     CodeMethods,
+    ConnectionMethods,
     CouncilMethods,
+    DeviceMethods,
+    DiscoveryMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,
     ObservationMethods,
     PerformanceMethods,
+    ScheduleMethods,
     UpdateMethods {
   onEvent(listener: (event: AppEvent) => void): () => void
 }

@@ -1,9 +1,6 @@
-/** Serving the model of this computer to the user's other devices. */
-export interface NodeStatus {
-  readonly enabled: boolean
-  readonly state: 'off' | 'waiting' | 'connecting' | 'connected' | 'offline' | 'error'
-  readonly reason: string
-}
+import type { NodeStatus } from '@velmora/node/types'
+
+export type { NodeStatus } from '@velmora/node/types'
 
 export interface NodeMethods {
   getNodeStatus(): Promise<NodeStatus>

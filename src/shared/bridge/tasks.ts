@@ -17,7 +17,16 @@ export type ToolCallView = ToolCall & {
   readonly resultTruncated: boolean
 }
 
-export type ApprovalView = Approval
+/**
+ * Nothing that can act is hidden: only known secrets are masked, and the texts among `action.targets` are whole,
+ * however long. Where the page cuts one, it says how much is missing.
+ */
+export type ApprovalView = Approval & {
+  /** Why Velmora asks, in one sentence. */
+  readonly reason: string
+  /** What else to know, each beginning with "Note: ": it may have happened already, or a path leads elsewhere. */
+  readonly notes: readonly string[]
+}
 
 export interface TaskDetailView {
   readonly task: TaskView

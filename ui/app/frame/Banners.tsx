@@ -2,12 +2,19 @@ import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { ErrorNote, StatusDot, singlePress } from '../../kit/index.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
-import { cleanTitle, type StatusInfo } from '../../text/index.ts'
+import { cleanTitle, type StatusInfo, systemName } from '../../text/index.ts'
 import type { Go } from '../routes.ts'
+import { MAIN_ID } from '../useArrival.ts'
+
+interface BannersProps {
+  readonly go: Go
+  /** Why the stop shortcut stopped nothing. */
+  readonly failure: string | null
+}
 
 /** What the user should know whichever view shows, each with what can be done about it. */
-export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
-  const { updates, settings, automationEnabled, foregroundOwnerId, tasks } = useAppStore()
+export const Banners = memo(function Banners({ go, failure }: BannersProps) {
+  const { updates, settings, automationEnabled, foregroundOwnerId, tasks, info } = useAppStore()
   const [postponed, setPostponed] = useState<string | null>(null)
   // One banner's slow request must not hold up another's "Stop".
   const { error, attempt } = useAttempt()
@@ -16,7 +23,8 @@ export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
   const offered = ready === postponed ? undefined : ready
   const notice = updates?.notice
   const trayNoticeMissed = settings?.backgroundNoticeMissed === true
-  if (!offered && !notice && !trayNoticeMissed && automationEnabled && !foregroundOwnerId) return null
+  const quiet = !offered && !notice && !trayNoticeMissed && automationEnabled && !foregroundOwnerId
+  if (quiet && !failure) return null
 
   const owner = tasks.find(task => task.id === foregroundOwnerId)
   const install = () => attempt(async () => appStore.setUpdates(await velmora.installUpdate()))
@@ -24,7 +32,7 @@ export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
   const dismissTrayNotice = () =>
     attempt(async () => appStore.setSettings(await velmora.updateSettings({ backgroundNoticeMissed: false })))
   return (
-    <div className="banners" {...singlePress}>
+    <section className="banners" aria-label="Notices" {...singlePress}>
       {offered && (
         <Banner
           lamp={{ tone: 'ok', lit: true }}
@@ -57,8 +65,9 @@ export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
       )}
       {trayNoticeMissed && (
         <Banner lamp={{ tone: 'idle' }} actions={[{ label: 'Got it', run: dismissTrayNotice }]}>
-          <strong>Velmora kept running in the tray</strong> while its window was closed. Windows could not
-          show its notice, so notifications may be off for Velmora.
+          <strong>Velmora kept running in the tray</strong> while its window was closed.{' '}
+          {systemName(info) === 'Windows' ? 'Windows' : 'Your system'} could not show its notice, so
+          notifications may be off for Velmora.
         </Banner>
       )}
       {!automationEnabled && (
@@ -87,8 +96,8 @@ export const Banners = memo(function Banners({ go }: { readonly go: Go }) {
           )}
         </Banner>
       )}
-      <ErrorNote error={error} />
-    </div>
+      <ErrorNote error={error ?? failure} />
+    </section>
   )
 })
 
@@ -111,7 +120,8 @@ function Banner({ lamp, children, actions }: BannerProps) {
   useLayoutEffect(
     () => () => {
       const gone = banner.current
-      if (gone?.contains(document.activeElement)) gone.closest('main')?.focus({ preventScroll: true })
+      if (gone?.contains(document.activeElement))
+        document.getElementById(MAIN_ID)?.focus({ preventScroll: true })
     },
     [],
   )

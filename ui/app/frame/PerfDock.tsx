@@ -9,8 +9,8 @@ interface PerfDockProps {
   readonly on: boolean
   /** A stop or start is on its way. */
   readonly busy: boolean
-  /** The stop shortcut as the user reads it. */
-  readonly shortcut: string
+  /** The stop shortcut as the user reads it; null while it can't be promised. */
+  readonly shortcut: string | null
   readonly activity: string
   readonly working: boolean
   readonly onStop: () => void
@@ -71,7 +71,7 @@ export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
           size={14}
           className="stop-all"
           label="Stop all"
-          title={`Stop all (${shortcut})`}
+          title={shortcut ? `Stop all (${shortcut})` : 'Stop all'}
           disabled={busy}
           onClick={onStop}
         />

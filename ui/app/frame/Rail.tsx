@@ -1,8 +1,9 @@
 import '../../styles/rail.css'
-import { memo, useCallback } from 'react'
+import { memo, type RefObject, useCallback, useEffect, useRef } from 'react'
+import type { TaskView } from '../../../src/shared/bridge/index.ts'
 import type { View } from '../../../src/shared/route.ts'
 import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'
-import { ObservingIndicator } from '../../manage/ObservingIndicator.tsx'
+import { ObservingIndicator } from '../../manage/observation/ObservingIndicator.tsx'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { activityText } from '../../text/index.ts'
@@ -38,6 +39,8 @@ export const Rail = memo(function Rail(props: RailProps) {
   const stopAll = useCallback(() => act(() => velmora.stopAll()), [act])
   const turnOn = useCallback(() => act(() => velmora.setAutomationEnabled(true)), [act])
   const current = navKey(view)
+  const list = useRef<HTMLElement>(null)
+  useShowNewest(list, snapshot.tasks[0])
   return (
     <nav className="rail" aria-label="Velmora" data-collapsed={collapsed}>
       <div className="rail-top">
@@ -62,7 +65,7 @@ export const Rail = memo(function Rail(props: RailProps) {
         go={go}
         onNewTask={onNewTask}
       />
-      <section className="rail-tasks" aria-label="Recent tasks">
+      <section ref={list} className="rail-tasks" aria-label="Recent tasks">
         {snapshot.tasks.length > 0 && <h2 className="group-label">Recent</h2>}
         {snapshot.tasks.slice(0, RECENT_TASKS).map(task => (
           <RailTask
@@ -112,3 +115,14 @@ export const Rail = memo(function Rail(props: RailProps) {
     </nav>
   )
 })
+
+/** A task that has just begun is seen in the list, unless the user is looking for another one there. */
+function useShowNewest(list: RefObject<HTMLElement | null>, newest: TaskView | undefined): void {
+  const { id, createdAt = '' } = newest ?? {}
+  const seen = useRef(createdAt)
+  useEffect(() => {
+    if (seen.current && createdAt > seen.current && !list.current?.matches(':hover'))
+      list.current?.scrollTo(0, 0)
+    seen.current = createdAt
+  }, [list, id, createdAt])
+}

@@ -1,7 +1,14 @@
 import { expect } from 'vitest'
 import { SIGNED_IN } from '../../testing/account.ts'
-import { isFocused } from '../../testing/browser.ts'
-import { HEADLINES, SETTINGS, sampleApproval } from '../../testing/samples.ts'
+import { isFocused, isInSight } from '../../testing/browser.ts'
+import {
+  HEADLINES,
+  manyTasks,
+  minutesAgo,
+  SETTINGS,
+  sampleApproval,
+  sampleTask,
+} from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
 test('The rail stops everything once, says why when it can’t, and turns automation on again', async ({
@@ -93,6 +100,21 @@ test('Banners say what goes on and act on it', async ({ open }) => {
   await inUse.getByRole('button', { name: 'Stop' }).focus()
   await send({ type: 'foreground.changed', ownerTaskId: null })
   expect(await page.locator('main').evaluate(isFocused)).toBe(true)
+})
+
+test('That automation is off stays in sight on a long page, and so does a new task in the rail', async ({
+  open,
+}) => {
+  const { page, send } = await open({ route: { view: 'done' }, answers: { listTasks: () => manyTasks(200) } })
+  await page.locator('main').evaluate(main => main.scrollTo(0, 2000))
+  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+  expect(await page.locator('.banner').evaluate(isInSight)).toBe(true)
+
+  await page.locator('.rail-tasks').evaluate(list => list.scrollTo(0, 900))
+  const task = sampleTask({ title: 'Count the photos', state: 'queued', createdAt: minutesAgo(0) })
+  await send({ type: 'task.updated', task })
+  const entry = page.locator('.rail-task .grow', { hasText: task.title })
+  await expect.poll(() => entry.evaluate(isInSight)).toBe(true)
 })
 
 test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {

@@ -1,7 +1,7 @@
 import '../../styles/palette.css'
 import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react'
 import { ModalDialog } from '../../kit/index.ts'
-import { useObservationStatus } from '../../manage/useObservationStatus.ts'
+import { useObservationStatus } from '../../manage/observation/useObservationStatus.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { type PaletteActions, type PaletteEntry, paletteEntries, searchPalette } from './entries.ts'

@@ -1,10 +1,24 @@
 import '../../styles/palette.css'
+import type { ShortcutStatus } from '../../../src/shared/bridge/index.ts'
 import { KeyCombo } from '../../kit/index.ts'
+import { shortcutLabel } from '../../text/index.ts'
 import { SHORTCUTS } from './shortcuts.ts'
 
-/** The keys that work inside Velmora; the ones that stop everything, which work everywhere, first when given. */
-export function ShortcutTable({ stop }: { readonly stop?: readonly string[] }) {
-  const stopping = stop && { keys: stop, text: 'Stop all automation — works everywhere on the computer' }
+interface ShortcutTableProps {
+  /** The keys that stop everything; they come first. */
+  readonly stopShortcut?: ShortcutStatus | undefined
+}
+
+/** The keys that work inside Velmora. */
+export function ShortcutTable({ stopShortcut }: ShortcutTableProps) {
+  const stopping = stopShortcut && {
+    keys: shortcutLabel(stopShortcut.accelerator).split('+'),
+    text: `Stop all automation — ${
+      stopShortcut.registered
+        ? 'works everywhere on the computer'
+        : 'only in this window; elsewhere, use the tray icon’s menu'
+    }`,
+  }
   return (
     <dl className="shortcut-table">
       {[...(stopping ? [stopping] : []), ...SHORTCUTS].map(({ keys, text }) => (

@@ -1,7 +1,6 @@
 import '../../styles/palette.css'
 import { ModalDialog } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
-import { stopShortcutText } from '../stopShortcut.ts'
 import { ShortcutTable } from './ShortcutTable.tsx'
 
 export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
@@ -16,7 +15,7 @@ export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
         </button>
       </header>
       <div className="dialog-body">
-        <ShortcutTable stop={stopShortcutText(settings).split('+')} />
+        <ShortcutTable stopShortcut={settings?.stopShortcut} />
       </div>
     </ModalDialog>
   )

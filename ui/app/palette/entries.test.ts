@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { INITIAL_SNAPSHOT } from '../../store/snapshot.ts'
+import { OBSERVING } from '../../testing/profile.ts'
 import { sampleApproval, sampleQuestion } from '../../testing/samples.ts'
 import { paletteEntries, searchPalette } from './entries.ts'
 
@@ -17,7 +18,7 @@ test('The palette holds every action, view, section and setting once', () => {
 
 test('Automation that is off can be turned on, and observation that rests can be resumed', () => {
   const off = { ...INITIAL_SNAPSHOT, automationEnabled: false }
-  const paused = { enabled: true, consentCurrent: true, recording: false }
+  const paused = { ...OBSERVING, recording: false }
   const ids = paletteEntries(off, paused, actions).map(entry => entry.id)
   expect(ids).toEqual(expect.arrayContaining(['resume-all', 'obs-resume']))
   expect(ids).not.toContain('stop-all')

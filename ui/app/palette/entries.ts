@@ -1,11 +1,11 @@
-import type { ObservationStatus } from '../../../src/shared/bridge/index.ts'
+import type { ObservationStatus } from '@velmora/core/types'
+import { isObserving } from '../../manage/observation/useObservationStatus.ts'
 import { SETTINGS_INDEX } from '../../manage/settings/settingsIndex.ts'
 import {
   SETTINGS_SECTIONS,
   settingsRoute,
   settingsSectionLabel,
 } from '../../manage/settings/settingsSections.ts'
-import { isObserving } from '../../manage/useObservationStatus.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { fuzzyScore } from '../../text/index.ts'
@@ -73,6 +73,7 @@ function actionEntries(
 ): readonly PaletteEntry[] {
   const group = 'Actions'
   const observing = isObserving(observation)
+  const stopKeys = stopShortcutText(settings)
   return [
     {
       id: 'new-task',
@@ -88,7 +89,7 @@ function actionEntries(
           label: 'Stop all automation',
           group,
           keywords: 'emergency pause everything halt',
-          aside: stopShortcutText(settings),
+          ...(stopKeys && { aside: stopKeys }),
           run: () => velmora.stopAll(),
         }
       : {

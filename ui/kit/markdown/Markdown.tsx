@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import { type Block, parseBlocks } from './blocks.ts'
+import { type Block, type ListItem, parseBlocks } from './blocks.ts'
 import { renderInline } from './inline.tsx'
 
 /** Draws a fenced block. `info` is what stands behind the opening fence; a block that isn't `closed` may lack its end. */
@@ -46,7 +46,9 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
             <thead>
               <tr>
                 {block.header.map((cell, column) => (
-                  <th key={column}>{renderInline(cell)}</th>
+                  <th key={column} data-end={block.atEnd[column] || undefined}>
+                    {renderInline(cell)}
+                  </th>
                 ))}
               </tr>
             </thead>
@@ -54,7 +56,9 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
               {block.rows.map((row, line) => (
                 <tr key={line}>
                   {row.map((cell, column) => (
-                    <td key={column}>{renderInline(cell)}</td>
+                    <td key={column} data-end={block.atEnd[column] || undefined}>
+                      {renderInline(cell)}
+                    </td>
                   ))}
                 </tr>
               ))}
@@ -67,7 +71,11 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
       return (
         <List key={key}>
           {block.items.map((item, index) => (
-            <li key={index}>{renderInline(item)}</li>
+            <li key={index} className={item.done === undefined ? undefined : 'markdown-task'}>
+              {renderTick(item)}
+              {renderInline(item.text)}
+              {item.lists.map((list, inner) => renderBlock(list, String(inner)))}
+            </li>
           ))}
         </List>
       )
@@ -77,4 +85,9 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
     case 'paragraph':
       return <p key={key}>{renderInline(block.text)}</p>
   }
+}
+
+function renderTick({ done }: ListItem): ReactNode {
+  if (done === undefined) return null
+  return <span className="markdown-tick" role="img" aria-label={done ? 'Done' : 'To do'} data-done={done} />
 }

@@ -2,12 +2,31 @@
 export type Block =
   | { readonly kind: 'code'; readonly info: string; readonly code: string; readonly closed: boolean }
   | { readonly kind: 'heading'; readonly level: 3 | 4; readonly text: string }
-  | { readonly kind: 'table'; readonly header: Cells; readonly rows: readonly Cells[] }
-  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly string[] }
+  | {
+      readonly kind: 'table'
+      readonly header: Cells
+      readonly rows: readonly Cells[]
+      /** By column: figures stand at its far side. */
+      readonly atEnd: readonly boolean[]
+    }
+  | ListBlock
   | { readonly kind: 'quote'; readonly text: string }
   | { readonly kind: 'paragraph'; readonly text: string }
 
 type Cells = readonly string[]
+
+export interface ListBlock {
+  readonly kind: 'list'
+  readonly ordered: boolean
+  readonly items: readonly ListItem[]
+}
+
+export interface ListItem {
+  readonly text: string
+  /** Whether a "[x]" or "[ ]" before the text is ticked; undefined without one. */
+  readonly done?: boolean
+  readonly lists: readonly ListBlock[]
+}
 
 /** Splits a text into blocks, line by line. The first rule that fits a line reads its whole block. */
 export function parseBlocks(source: string): readonly Block[] {
@@ -29,12 +48,12 @@ export function parseBlocks(source: string): readonly Block[] {
   return blocks
 }
 
-const FENCE = /^\s*(`{3,})(.*)$/
-const HEADING = /^(#{1,4})\s+(.*)$/
-const SEPARATOR = /^\s*\|?\s*:?--/
-const BULLET = /^\s*[-*+]\s+(.*)$/
-const NUMBER = /^\s*\d+[.)]\s+(.*)$/
-const QUOTE = /^\s*> ?(.*)$/
+// Each can match a line in one way only: tried in many, one long line would hold up the page for minutes.
+const FENCE = /^\s*(`{3,})(.*)/s
+const HEADING = /^(#{1,4})\s+(.*)/s
+const SEPARATOR = /^\s*(?:\|\s*)?:?--/
+const ITEM = /^(\s*)(?:[-*+]|(\d+)[.)])\s+(?:\[([ xX])\]\s+)?(.*)/s
+const QUOTE = /^\s*> ?(.*)/s
 const NEW_BLOCK = /^\s*(?:```|#{1,4}\s|[-*+]\s|\d+[.)]\s|>)/
 
 class Lines {
@@ -61,6 +80,11 @@ class Lines {
     const line = this.current
     this.#at += 1
     return line
+  }
+
+  /** The first line from here on that isn't blank. */
+  get nextText(): string {
+    return this.#lines.slice(this.#at, this.#at + 3).find(line => !isBlank(line)) ?? ''
   }
 
   takeWhile(fits: (line: string) => boolean): readonly string[] {
@@ -104,20 +128,72 @@ function readHeading(lines: Lines): Block | null {
 function readTable(lines: Lines): Block | null {
   if (!isTableRow(lines.current) || !SEPARATOR.test(lines.next)) return null
   const header = cellsOf(lines.take())
-  lines.take()
-  return { kind: 'table', header, rows: lines.takeWhile(isTableRow).map(cellsOf) }
+  const atEnd = lines
+    .take()
+    .split('|')
+    .filter(cell => cell.includes('-'))
+    .map(cell => /^[^:]*:\s*$/.test(cell))
+  return { kind: 'table', header, rows: lines.takeWhile(isTableRow).map(cellsOf), atEnd }
 }
 
-function readList(lines: Lines): Block | null {
-  const marker = [BULLET, NUMBER].find(kind => kind.test(lines.current))
-  if (!marker) return null
-  const items: string[] = []
-  for (let item = marker.exec(lines.current); item; item = marker.exec(lines.current)) {
+/** Deeper ones stand at this depth: nobody could read them otherwise. */
+const MAX_DEPTH = 6
+
+/** A list with the lists inside its items, which stand at least two places further in. */
+function readList(lines: Lines, indent = 0, depth = 1): ListBlock | null {
+  const first = itemIn(lines.current)
+  if (!first || first.indent < indent) return null
+  const ordered = first.number !== undefined
+  const items: ListItem[] = []
+  for (let item: Item | null = first; item; item = nextItem(lines, item, indent)) {
     lines.take()
     const more = lines.takeWhile(continuesItem)
-    items.push([item[1], ...more.map(line => line.trim())].join(' '))
+    const text = [item.text, ...more.map(line => line.trim())].join(' ')
+    const lists: ListBlock[] = []
+    for (let list = inner(item); list; list = inner(item)) lists.push(list)
+    items.push({ text, ...(item.done !== undefined && { done: item.done }), lists })
   }
-  return { kind: 'list', ordered: marker === NUMBER, items }
+  return { kind: 'list', ordered, items }
+
+  function inner(item: Item): ListBlock | null {
+    if (depth === MAX_DEPTH) return null
+    if ((itemIn(lines.nextText)?.indent ?? 0) >= item.indent + 2) skipBlanks(lines)
+    return readList(lines, item.indent + 2, depth + 1)
+  }
+}
+
+interface Item {
+  readonly indent: number
+  /** Only of a numbered list. */
+  readonly number?: number
+  readonly done?: boolean
+  readonly text: string
+}
+
+function itemIn(line: string): Item | null {
+  const [found, space = '', number, tick, text = ''] = ITEM.exec(line) ?? []
+  if (found === undefined) return null
+  return {
+    indent: space.replaceAll('\t', '    ').length,
+    ...(number !== undefined && { number: Number(number) }),
+    ...(tick !== undefined && { done: tick !== ' ' }),
+    text,
+  }
+}
+
+/** A blank line ends a list, unless the next number follows it. */
+function nextItem(lines: Lines, before: Item, indent: number): Item | null {
+  const next = itemIn(lines.nextText)
+  if (!next || next.indent < indent || (next.number === undefined) !== (before.number === undefined))
+    return null
+  if (!isBlank(lines.current)) return next
+  if (next.number === undefined || next.number !== (before.number ?? 0) + 1) return null
+  skipBlanks(lines)
+  return next
+}
+
+function skipBlanks(lines: Lines): void {
+  lines.takeWhile(isBlank)
 }
 
 function readQuote(lines: Lines): Block | null {
@@ -135,7 +211,7 @@ function readParagraph(lines: Lines): Block {
 
 const isBlank = (line: string) => line.trim() === ''
 
-const isTableRow = (line: string) => /^\s*\|.*\|\s*$/.test(line)
+const isTableRow = (line: string) => /^\|.*\|$/s.test(line.trim())
 
 const cellsOf = (line: string): Cells =>
   line
@@ -144,5 +220,4 @@ const cellsOf = (line: string): Cells =>
     .split('|')
     .map(cell => cell.trim())
 
-const continuesItem = (line: string) =>
-  /^\s{2,}\S/.test(line) && !BULLET.test(line) && !NUMBER.test(line) && !FENCE.test(line)
+const continuesItem = (line: string) => /^\s{2,}\S/.test(line) && !ITEM.test(line) && !FENCE.test(line)

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
 const SPAN =
-  /`(?<code>[^`]+)`|\*\*(?<strong>[^*]+)\*\*|__(?<strong2>[^_]+)__|\*(?<em>[^*\s][^*]*)\*|_(?<em2>[^_\s][^_]*)_|\[/g
+  /`(?<code>[^`]+)`|(?<url>\bhttps?:\/\/[^\s<>()[\]"'`*]*[^\s<>()[\]"'`*.,;:!?_])|\*\*(?<strong>[^*]+)\*\*|__(?<strong2>[^_]+)__|\*(?<em>[^*\s][^*]*)\*|_(?<em2>[^_\s][^_]*)_|\[/g
 
 /** The text of one block: plain pieces and elements. Nothing inside an element is read again. */
 export function renderInline(text: string): readonly ReactNode[] {
@@ -55,7 +55,7 @@ function nextFrom(text: string, pattern: RegExp): (from: number) => number {
   }
 }
 
-function renderLink({ label, address }: Link, key: number): ReactNode {
+function renderLink({ label, address }: Pick<Link, 'label' | 'address'>, key: number): ReactNode {
   return (
     <span key={key} className="markdown-link" title={address}>
       {label}
@@ -64,7 +64,8 @@ function renderLink({ label, address }: Link, key: number): ReactNode {
 }
 
 function renderSpan(found: Readonly<Record<string, string | undefined>>, key: number): ReactNode {
-  const { code, strong = found.strong2, em = found.em2 } = found
+  const { code, url, strong = found.strong2, em = found.em2 } = found
   if (code) return <code key={key}>{code}</code>
+  if (url) return renderLink({ label: url, address: url }, key)
   return strong ? <strong key={key}>{strong}</strong> : <em key={key}>{em}</em>
 }

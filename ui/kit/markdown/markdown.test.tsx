@@ -23,7 +23,23 @@ describe('blocks', () => {
     ['|A|\nno table', '<p>|A| no table</p>'],
     [
       '3. a\n  more\n4) b\n- c\n  - d\ne',
-      '<ol><li>a more</li><li>b</li></ol><ul><li>c</li><li>d</li></ul><p>e</p>',
+      '<ol><li>a more</li><li>b</li></ol><ul><li>c<ul><li>d</li></ul></li></ul><p>e</p>',
+    ],
+    [
+      '1. a\n\n   - b\n     more\n     1. c\n   - d\n\n2. e\n\n1. f',
+      '<ol><li>a<ul><li>b more<ol><li>c</li></ol></li><li>d</li></ul></li><li>e</li></ol><ol><li>f</li></ol>',
+    ],
+    ['- a\n\n- b', '<ul><li>a</li></ul><ul><li>b</li></ul>'],
+    [
+      '- [x] a\n- [ ] b\n- [c] d',
+      '<ul><li class="markdown-task"><span class="markdown-tick" role="img" aria-label="Done" data-done="true"></span>a</li>' +
+        '<li class="markdown-task"><span class="markdown-tick" role="img" aria-label="To do" data-done="false"></span>b</li>' +
+        '<li>[c] d</li></ul>',
+    ],
+    [
+      '|A|B|\n|:--|--:|\n|1|2|',
+      '<div class="markdown-table"><table><thead><tr><th>A</th><th data-end="true">B</th></tr></thead>' +
+        '<tbody><tr><td>1</td><td data-end="true">2</td></tr></tbody></table></div>',
     ],
     ['- a\n  ```\n  b\n  ```', `<ul><li>a</li></ul>${code('  b')}`],
     ['> a\n>b\n---', '<blockquote>a b</blockquote><p>---</p>'],
@@ -43,6 +59,11 @@ test.each([
     '<span class="markdown-link" title="https://b.example">a</span> [c](d e)',
   ],
   ['[] [a [b](c)', '[] <span class="markdown-link" title="c">a [b</span>'],
+  [
+    'See https://a.example/b_c_d?e=1. (https://f.example)',
+    'See <span class="markdown-link" title="https://a.example/b_c_d?e=1">https://a.example/b_c_d?e=1</span>. ' +
+      '(<span class="markdown-link" title="https://f.example">https://f.example</span>)',
+  ],
   ['<b>&amp;</b>', '&lt;b&gt;&amp;amp;&lt;/b&gt;'],
 ])('inline: %s', (text, html) => {
   expect(markup(text)).toBe(`<p>${html}</p>`)
@@ -57,4 +78,23 @@ test('a page can draw fenced blocks itself', () => {
 test('brackets that never close do not hold up the page', () => {
   for (const text of ['['.repeat(500_000), '[a](b'.repeat(100_000)])
     expect(markup(text)).toBe(`<p>${text}</p>`)
+})
+
+test('long lines do not hold up the page', () => {
+  const long = (text: string) => text.repeat(200_000 / text.length)
+  const lines = [
+    `${long('`')}\r`,
+    `# ${long(' ')}x\r`,
+    `- ${long(' ')}x\r`,
+    `1. ${long(' ')}x\u2028`,
+    `|a|\n${long(' ')}x`,
+    `|${long(' |')}x`,
+    `https://${long('.')}`,
+    long('https://. '),
+    '- a\n\n'.repeat(2000),
+    Array.from({ length: 600 }, (_, depth) => `${' '.repeat(depth * 2)}- a`).join('\n'),
+  ]
+  const start = performance.now()
+  for (const line of lines) markup(line)
+  expect(performance.now() - start).toBeLessThan(2_000)
 })

@@ -1,6 +1,7 @@
 import type { UiStatus } from '../../../src/shared/bridge/index.ts'
-import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
 import { useUiStatus } from '../../store/useUiStatus.ts'
+import { SettingsLink } from './SettingsLink.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 const UI_SOURCES: Readonly<Record<UiStatus['source'], string>> = {
@@ -51,13 +52,7 @@ function VersionFacts() {
         {updates?.automatic
           ? 'Checked at start and every 6 hours; installed only when you choose.'
           : 'Checked when you ask.'}{' '}
-        <button
-          type="button"
-          className="link"
-          onClick={() => appStore.go({ view: 'settings', section: 'updates' })}
-        >
-          Settings → Updates
-        </button>
+        <SettingsLink section="updates" />
       </dd>
     </dl>
   )

@@ -1,10 +1,13 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
 import { SettingRow, Switch } from '../../kit/index.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { systemName } from '../../text/index.ts'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 export function BackgroundSettings({ settings }: { readonly settings: SettingsView }) {
   const { error, update } = useSettingsUpdate()
+  const system = systemName(useAppValue('info'))
   return (
     <SettingsPanel
       title="Background & startup"
@@ -28,9 +31,9 @@ export function BackgroundSettings({ settings }: { readonly settings: SettingsVi
           }
         />
         <p className="hint">
-          The first time the window closes, Windows shows a notice that Velmora is still running. If
-          notifications are off for Velmora in Windows Settings, that notice cannot appear — Velmora is still
-          there, in the tray next to the clock.
+          The first time the window closes, {system} shows a notice that Velmora is still running. If
+          notifications are off for Velmora in {system === 'Windows' ? 'Windows Settings' : 'its settings'},
+          that notice cannot appear — Velmora is still there, in the tray next to the clock.
         </p>
       </SettingsSection>
       <SettingsSection anchor="startup" title="Startup">

@@ -1,6 +1,7 @@
 import { storageName } from '../../account/storageName.ts'
 import { Icon } from '../../kit/index.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { ObservationCard } from '../observation/ObservationCard.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 export function PrivacySettings() {
@@ -33,9 +34,7 @@ export function PrivacySettings() {
           .
         </p>
       </SettingsSection>
-      <SettingsSection anchor="observation" title="Learn from how I work">
-        <p className="hint">Observing which programs you use isn’t built yet.</p>
-      </SettingsSection>
+      <ObservationCard />
     </SettingsPanel>
   )
 }

@@ -132,6 +132,8 @@ test('Grants are added and removed one after the other from the keyboard', async
   await page.getByRole('button', { name: 'Remove notepad.exe' }).focus()
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
   for (const next of ['Remove excel.exe', 'Remove winword.exe', 'Add to apps']) {
+    // Two quick presses would count as one.
+    await page.clock.runFor(500)
     await page.keyboard.down('Enter')
     await expect.poll(focused).toBe(next)
     // The key is still held down when the next one has the focus.

@@ -6,10 +6,13 @@ export function SettingsPanel({
   title,
   lede,
   error,
+  action,
   children,
 }: {
   readonly title: string
   readonly lede: string
+  /** The one button that the page is for. */
+  readonly action?: ReactNode
   readonly error?: string | null
   readonly children?: ReactNode
 }) {
@@ -17,6 +20,7 @@ export function SettingsPanel({
     <>
       <header>
         <h1 className="page-heading">{title}</h1>
+        {action}
         <p className="lede">{lede}</p>
       </header>
       {error && <Notice tone="danger">{error}</Notice>}

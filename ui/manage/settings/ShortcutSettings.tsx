@@ -9,7 +9,11 @@ export function ShortcutSettings({ settings }: { readonly settings: SettingsView
   return (
     <SettingsPanel
       title="Shortcuts"
-      lede="The stop shortcut works everywhere on the computer; the rest work inside Velmora."
+      lede={
+        settings.stopShortcut.registered
+          ? 'The stop shortcut works everywhere on the computer; the rest work inside Velmora.'
+          : 'These keys work inside Velmora.'
+      }
       error={error}
     >
       <SettingsSection anchor="stop-shortcut" title="Stop everything">

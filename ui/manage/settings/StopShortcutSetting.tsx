@@ -39,8 +39,15 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
       label="Stop shortcut"
       hint={
         <>
-          Pauses every task and turns automation off, from anywhere on the computer.{' '}
-          {registered ? 'Active.' : <span className="error-note">{error ?? 'Not registered.'}</span>}
+          Pauses every task and turns automation off
+          {registered ? (
+            ', from anywhere on the computer. Active.'
+          ) : (
+            <>
+              {' while this window is in front. In other programs, use the tray icon’s menu. '}
+              <span className="error-note">{error}</span>
+            </>
+          )}
           {problem && <span className="error-note"> {problem}</span>}
         </>
       }

@@ -1,5 +1,6 @@
 import type { FunctionComponent } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
+import { lazyScreen } from '../../app/lazyScreen.tsx'
 import { AboutSettings } from './AboutSettings.tsx'
 import { AccountSettings } from './AccountSettings.tsx'
 import { AutonomySettings } from './AutonomySettings.tsx'
@@ -20,16 +21,16 @@ export interface SettingsSectionProps {
 /** What each section shows, in the order of their names. One with a folder of its own is a `lazyScreen`. */
 export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {
   about: AboutSettings,
-  agents: NotBuilt,
+  agents: lazyScreen(async () => (await import('../agents/AgentsPage.tsx')).AgentsPage),
   autonomy: AutonomySettings,
   background: BackgroundSettings,
-  connections: NotBuilt,
-  devices: NotBuilt,
+  connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
+  devices: lazyScreen(async () => (await import('../devices/DevicesPage.tsx')).DevicesPage),
   general: GeneralSettings,
   model: AccountSettings,
   permissions: PermissionsSettings,
   privacy: PrivacySettings,
-  schedules: NotBuilt,
+  schedules: lazyScreen(async () => (await import('../schedules/SchedulesPage.tsx')).SchedulesPage),
   shortcuts: ShortcutSettings,
   updates: NotBuilt,
 }

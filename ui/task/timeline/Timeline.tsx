@@ -1,6 +1,7 @@
 import './timeline.css'
 import { memo, useEffect, useState } from 'react'
 import { Markdown, StatusDot } from '../../kit/index.ts'
+import { WithSettingsLinks } from '../../manage/settings/SettingsLink.tsx'
 import { taskStateLabel } from '../../text/index.ts'
 import { condenseTimeline, type TimelineItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
@@ -108,7 +109,9 @@ const Item = memo(
         return (
           <TimelineEntry kind="state" at={at} tone={status.tone}>
             <StatusDot {...status} pulse={false} />
-            <p>{item.text}</p>
+            <p>
+              <WithSettingsLinks text={item.text} />
+            </p>
           </TimelineEntry>
         )
       }
@@ -116,7 +119,9 @@ const Item = memo(
         return (
           <TimelineEntry kind="error" at={at} tone="danger">
             <StatusDot tone="danger" />
-            <p>{item.text}</p>
+            <p>
+              <WithSettingsLinks text={item.text} />
+            </p>
           </TimelineEntry>
         )
       case 'progress':

@@ -118,7 +118,12 @@ function isRoutine(item: TimelineItem): boolean {
     case 'quiet':
       return item.text.startsWith(TASK_CREATED)
     case 'action':
-      return item.call.tool === 'task_complete' && item.call.state === 'succeeded'
+      // What waits for the user stands on a card of its own.
+      return item.call.tool === 'task_complete'
+        ? item.call.state === 'succeeded'
+        : item.approvals.at(-1)?.state === 'pending'
+    case 'question':
+      return item.open
     default:
       return false
   }

@@ -150,7 +150,7 @@ export class ToolRunner {
     const end = timedOut ? 'stopped after 5 minutes' : `exit ${code ?? '?'}`
     tell({ title, state: code === 0 ? 'done' : 'failed', output: end })
     const note = timedOut ? ' (stopped after 5 minutes)' : ''
-    return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output)))}`
+    return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output), 'model'))}`
   }
 
   /** As the editor names the file, whichever way the model does. */

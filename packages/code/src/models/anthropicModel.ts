@@ -1,5 +1,5 @@
 import { numberIn, recordsIn, textIn } from '@velmora/ground'
-import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import { isRecord, type JsonRecord, parseRecord } from '@velmora/ground/json'
 import type {
   AnthropicTarget,
   CodeToolCall,
@@ -10,7 +10,7 @@ import type {
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { failureIn, type ModelService, parseRecord, post, sse } from './request.ts'
+import { failureIn, type ModelService, post, sse } from './request.ts'
 
 const ANTHROPIC: ModelService = { name: 'Anthropic', fetch: (url, init) => fetch(url, init) }
 const MAX_TOKENS = 8_192

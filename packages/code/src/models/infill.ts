@@ -1,7 +1,7 @@
-import { textIn } from '@velmora/ground'
+import { parseRecord, textIn } from '@velmora/ground'
 import type { LocalTarget } from './conversation.ts'
 import { bearer, LOCAL, messageIn, NO_THINKING, wholeAnswer } from './localModel.ts'
-import { parseRecord, post, ServiceRefusal } from './request.ts'
+import { post, ServiceRefusal } from './request.ts'
 import { stripThink } from './thinking.ts'
 
 export interface Infill {

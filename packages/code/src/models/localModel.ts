@@ -1,5 +1,5 @@
 import { fetchWith, numberIn, recordsIn, textIn } from '@velmora/ground'
-import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import { isRecord, type JsonRecord, parseRecord } from '@velmora/ground/json'
 import type {
   CodeToolCall,
   CodeToolSpec,
@@ -10,7 +10,7 @@ import type {
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { failureIn, type ModelService, parseRecord, post, sse } from './request.ts'
+import { failureIn, type ModelService, post, sse } from './request.ts'
 import { stripThink, ThinkFilter } from './thinking.ts'
 
 /** Long prompts take a slow model many minutes, after which the platform's own client would give up. */

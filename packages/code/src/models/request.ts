@@ -1,5 +1,5 @@
 import { causesOf, messageOf, textIn } from '@velmora/ground'
-import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
+import { isRecord, parseRecord } from '@velmora/ground/json'
 
 /** As much of an HTTP answer as is read here. */
 interface Response {
@@ -82,16 +82,6 @@ export async function* sse(response: Response): AsyncGenerator<ServerEvent> {
         event = null
       }
     }
-  }
-}
-
-/** Nothing for a text that is no JSON object. */
-export function parseRecord(text: string): JsonRecord | undefined {
-  try {
-    const value: Json = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
   }
 }
 

@@ -3,6 +3,7 @@ import '@anthropic-ai/sdk'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AnthropicProvider, mapStopReason } from './AnthropicProvider.ts'
 import type { ModelRequest, TranscriptMessage } from './contract.ts'
+import { OpenAICompatibleProvider } from './OpenAICompatibleProvider.ts'
 import { startAnthropicServer } from './testing/anthropicServer.ts'
 import type { ServedScript } from './testing/turnServer.ts'
 
@@ -77,6 +78,69 @@ test('an empty, blank or cut-off reply does not spoil the conversation', async (
     text = step.text
   }
   expect(text).toBe('Done.')
+})
+
+test('calls that a model made before it declined are neither run nor sent back', async () => {
+  const wait = { name: 'wait', input: {} }
+  const declined = { progress: ['Hm.'], text: 'First.', toolCalls: [wait, wait] }
+  const { server, model } = await start([
+    { before: declined, progress: ['Well.'], text: 'Instead.', toolCalls: [{ name: 'look', input: {} }] },
+    { text: 'Done.' },
+  ])
+  const task = model.userMessage('Hi')
+  const first = await model.step(request(task), signal)
+  expect(first.toolCalls.map(({ name }) => name)).toEqual(['look'])
+  const results = first.toolCalls.map(({ id }) => ({ modelCallId: id, isError: false, content: [] }))
+  await model.step(request(task, first.assistant, model.toolResultsMessage(results)), signal)
+  expect(server.refusals).toEqual([])
+  expect(JSON.stringify(server.requests[1])).toContain('"First."')
+})
+
+test('a task that a model on this computer began goes on', async () => {
+  const local = new OpenAICompatibleProvider({ endpoint: () => undefined, notReady: '' })
+  const calls = [
+    ['a', 'files read', '{"path":"\\ud83d\\ude00\\ud83d"}'],
+    ['b', 'look', '[1'],
+  ].map(([id, name, args]) => ({ id, type: 'function', function: { name, arguments: args } }))
+  const asked = {
+    role: 'assistant',
+    content: { role: 'assistant', content: '<think>Hm.</think>I look.', tool_calls: calls },
+  } as const
+  const text = (text: string) => [{ type: 'text', text }] as const
+  const results = [
+    { modelCallId: 'a', isError: false, content: text('fine') },
+    { modelCallId: 'b', isError: true, content: text('bad') },
+  ]
+  const { server, model } = await start([{ text: 'Done.' }, { text: 'Done.' }])
+  const start1 = [local.userMessage('Hi'), asked] as const
+  await model.step(request(...start1, local.toolResultsMessage(results, ['Hurry.'])), signal)
+  // The same results, when the task was resumed before they were sent.
+  await model.step(request(...start1, model.toolResultsMessage(results, ['Hurry.'])), signal)
+  expect(server.refusals).toEqual([])
+  const [first, second] = server.requests.map(({ messages }) => messages)
+  expect(first).toEqual(second)
+  expect(first).toMatchObject([
+    { content: 'Hi' },
+    {
+      content: [
+        { type: 'text', text: 'I look.' },
+        { type: 'tool_use', id: 'a', name: 'files_read', input: { path: '\u{1F600}\uFFFD' } },
+        { type: 'tool_use', id: 'b', name: 'look', input: { _unparsed_arguments: '[1' } },
+      ],
+    },
+    {},
+  ])
+})
+
+test('half a character that the model wrote does not spoil the conversation', async () => {
+  const half = { name: 'wait', input: { q: '\uD83D', 'a\\ud83d': '\\ud83d' } }
+  const { server, model } = await start([{ toolCalls: [half] }, { text: 'Done.' }])
+  const task = model.userMessage('Hi')
+  const { assistant, toolCalls } = await model.step(request(task), signal)
+  const results = toolCalls.map(({ id }) => ({ modelCallId: id, isError: false, content: [] }))
+  await model.step(request(task, assistant, model.toolResultsMessage(results)), signal)
+  expect(server.refusals).toEqual([])
+  expect(JSON.stringify(server.requests[1])).toContain(JSON.stringify({ q: '\uFFFD', 'a\\ud83d': '\\ud83d' }))
 })
 
 test('the key is read at every step, and a refused one fails with what the service said', async () => {

@@ -1,12 +1,12 @@
 import type Anthropic from '@anthropic-ai/sdk'
 import type {
   BetaMessage,
-  BetaMessageParam,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
 import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
+import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
   ModelRefusal,
@@ -17,7 +17,7 @@ import type {
   Readiness,
   StopReason,
 } from './contract.ts'
-import { blockMessages } from './transcript.ts'
+import { blockMessages, sentBlocks } from './transcript.ts'
 
 export interface AnthropicOptions {
   /** Asked at every step, so a key that the user changes counts from the next one on. */
@@ -51,7 +51,7 @@ export class AnthropicProvider implements ModelProvider {
     return {
       ok: false,
       reason:
-        'No Anthropic API key is set. Add one in Settings → Model (it is stored in your system keychain), then resume.',
+        'No Anthropic API key is set. Add one in Settings → Account and AI (it is stored in your system keychain), then resume.',
     }
   }
 
@@ -72,7 +72,7 @@ export class AnthropicProvider implements ModelProvider {
       })),
       // The service refuses a choice without tools.
       ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
-      messages: sendable(request.messages),
+      messages: toAnthropic(request.messages),
       thinking: {
         type: 'adaptive',
         display: progressUpdates ? 'updates' : 'omitted',
@@ -92,7 +92,7 @@ export class AnthropicProvider implements ModelProvider {
     const texts: string[] = []
     const progress: string[] = []
     const toolCalls: ModelToolCall[] = []
-    for (const block of message.content) {
+    for (const block of sentBlocks(message.content)) {
       if (block.type === 'text' && block.text) texts.push(block.text)
       if (block.type === 'thinking' && block.thinking.trim()) progress.push(block.thinking.trim())
       if (block.type === 'tool_use') {
@@ -163,34 +163,6 @@ export function mapStopReason(reason: string | null | undefined): StopReason {
     default:
       return 'other'
   }
-}
-
-/**
- * The stored messages as they are, but for blank text, thinking that was cut off before anything followed, and
- * messages that hold nothing else: the service answers with such now and then, yet refuses to take them back.
- */
-function sendable(messages: ModelRequest['messages']): BetaMessageParam[] {
-  return messages
-    .map(({ role, content }) => ({
-      role,
-      content: Array.isArray(content) ? sendableBlocks(content) : content,
-    }))
-    .filter(({ content }) => !Array.isArray(content) || content.length > 0) as BetaMessageParam[]
-}
-
-function sendableBlocks(content: readonly Json[]): readonly Json[] {
-  const blocks = content.filter(hasText)
-  return blocks.slice(0, blocks.findLastIndex(block => !isThinking(block)) + 1)
-}
-
-function hasText(block: Json): boolean {
-  return (
-    !isRecord(block) || block.type !== 'text' || typeof block.text !== 'string' || block.text.trim() !== ''
-  )
-}
-
-function isThinking(block: Json): boolean {
-  return isRecord(block) && (block.type === 'thinking' || block.type === 'redacted_thinking')
 }
 
 function refusalOf({ stop_details }: BetaMessage): ModelRefusal {

@@ -106,6 +106,28 @@ test('a conversation begun with another provider is translated', () => {
   ])
 })
 
+test('a tool whose schema the server refuses costs neither the task nor the other tools', async () => {
+  const { server, model } = await start([{ text: 'One.' }, { text: 'Two.' }])
+  const text = { type: 'string', maxLength: 2_000 }
+  const schemas = {
+    plain: { type: 'object', properties: { maxLength: text, list: { type: 'array', maxItems: 5_000 } } },
+    odd: { type: 'object', properties: { any: true } },
+    wide: { type: 'object', properties: { a: { type: 'string', minLength: 2_000 } } },
+  }
+  const ask = async (...names: (keyof typeof schemas)[]) => {
+    const tools = names.map(name => ({ name, description: name, inputSchema: schemas[name] }))
+    return (await model.step({ ...request(model.userMessage('Hi')), tools }, signal)).text
+  }
+  expect(await ask('plain', 'odd')).toBe('One.')
+  expect(server.requests[0]?.tools).toMatchObject([
+    { function: { parameters: { properties: { maxLength: { type: 'string' }, list: { type: 'array' } } } } },
+    { function: { description: expect.stringContaining('"any":true'), parameters: { type: 'object' } } },
+  ])
+  expect(JSON.stringify(server.requests[0])).not.toMatch(/2000|5000/)
+  expect(await ask('plain', 'odd', 'wide')).toBe('Two.')
+  expect(server.requests[1]?.tools).toMatchObject([{ function: { parameters: { properties: {} } } }, {}, {}])
+})
+
 test('failures that the user can mend pause the task with what to do', async () => {
   const { server, model } = await start([
     { error: { status: 400, message: 'the request exceeds the available context size' } },

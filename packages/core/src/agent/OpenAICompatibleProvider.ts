@@ -2,6 +2,7 @@ import { fetchWith, limitTime } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
+import { looserTools, toChatTools } from './chatTools.ts'
 import type {
   ErrorExplanation,
   LocalEndpoint,
@@ -12,7 +13,13 @@ import type {
   ToolResultInput,
   TranscriptMessage,
 } from './contract.ts'
-import { explainLocalError, failureIn, LocalModelError, LocalModelNotRunning } from './localErrors.ts'
+import {
+  explainLocalError,
+  failureIn,
+  isSchemaRefusal,
+  LocalModelError,
+  LocalModelNotRunning,
+} from './localErrors.ts'
 import { noteText } from './transcript.ts'
 
 /** As much of `fetch` as a step needs. */
@@ -42,6 +49,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
   readonly explainError: (error: unknown) => ErrorExplanation | undefined = explainLocalError
   readonly #options: OpenAICompatibleOptions
+  /** The names of the tools of which the server refused the schema. */
+  #looseTools: ReadonlySet<string> = new Set()
 
   constructor(options: OpenAICompatibleOptions) {
     this.#options = options
@@ -78,13 +87,10 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   /** The body of one step. It asks for one tool call a turn, so that approvals and checks come one by one. */
-  buildParams(request: ModelRequest, model: string, context?: number) {
+  buildParams(request: ModelRequest, model: string, context?: number, loose = this.#looseTools) {
     const { temperature } = this.#options
     const system: ChatMessage = { role: 'system', content: request.system.toWellFormed() }
-    const tools = request.tools.map(({ name, description, inputSchema }) => ({
-      type: 'function',
-      function: { name, description: description.toWellFormed(), parameters: inputSchema },
-    }))
+    const tools = toChatTools(request.tools, loose)
     return {
       model,
       messages: [system, ...request.messages.flatMap(toWire)],
@@ -100,12 +106,28 @@ export class OpenAICompatibleProvider implements ModelProvider {
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
     const endpoint = this.#options.endpoint()
     if (!endpoint) throw new LocalModelNotRunning(this.#options.notReady)
-    const answer = await this.#ask(
-      endpoint,
-      this.buildParams(request, endpoint.model, endpoint.context),
-      signal,
-    )
-    return readStep(answer, endpoint.model)
+    return readStep(await this.#askWithTools(endpoint, request, signal), endpoint.model)
+  }
+
+  /** A schema that the server refuses costs its tool the help of the grammar, and not the task its answer. */
+  async #askWithTools(
+    endpoint: LocalEndpoint,
+    request: ModelRequest,
+    signal: AbortSignal,
+  ): Promise<JsonRecord> {
+    let refusal: unknown
+    for (const loose of looserTools(request.tools, this.#looseTools)) {
+      try {
+        const params = this.buildParams(request, endpoint.model, endpoint.context, loose)
+        const answer = await this.#ask(endpoint, params, signal)
+        this.#looseTools = loose
+        return answer
+      } catch (error) {
+        if (!isSchemaRefusal(error)) throw error
+        refusal ??= error
+      }
+    }
+    throw refusal
   }
 
   async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {

@@ -2,7 +2,8 @@ import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
 import type { TranscriptMessage } from './contract.ts'
-import { blocksText, noteText } from './transcript.ts'
+import { blocksText, noteText, sentBlocks } from './transcript.ts'
+import { wholeCharacters, wholeJsonText } from './wholeCharacters.ts'
 
 /** A message of the chat completions protocol. */
 export type ChatMessage =
@@ -25,10 +26,13 @@ type Block = Readonly<Record<string, unknown>>
 export const IMAGE_OMITTED =
   "[Image omitted: this model cannot see images. Use a text tool such as reading the window's text instead.]"
 
+/** Begins the text of a result that is an error. */
+export const ERROR_MARK = 'Error: '
+
 /** One stored message, of either shape, as the local server takes it. */
 export function toWire({ role, content }: TranscriptMessage): ChatMessage[] {
   if (role === 'system') return [user(noteText(typeof content === 'string' ? content : blocksText(content)))]
-  if (role === 'assistant') return [fromAssistant(content)]
+  if (role === 'assistant') return [fromAssistant(wholeCharacters(content))]
   if (Array.isArray(content)) return fromAnthropicUser(content.filter(isRecord))
   if (isRecord(content) && content.kind === 'tool_results') return fromToolResults(content)
   return [user(typeof content === 'string' ? content : '')]
@@ -74,7 +78,8 @@ function fromAssistant(content: Json): ChatMessage {
 }
 
 function fromAnthropicAssistant(blocks: readonly Block[]): ChatMessage {
-  const calls = blocks
+  const sent = sentBlocks(blocks)
+  const calls = sent
     .filter(block => block.type === 'tool_use')
     .map((block): ChatToolCall => {
       const args = JSON.stringify(block.input ?? {})
@@ -84,7 +89,7 @@ function fromAnthropicAssistant(blocks: readonly Block[]): ChatMessage {
         function: { name: textIn(block, 'name'), arguments: args },
       }
     })
-  return assistant(blocksText(blocks) || null, calls)
+  return assistant(blocksText(sent) || null, calls)
 }
 
 /** The protocol wants every tool's answer directly after the call, so the remarks of the message follow them. */
@@ -118,7 +123,8 @@ function fromToolResults(content: JsonRecord): ChatMessage[] {
  * again on every later request, member by member, and would refuse the whole conversation.
  */
 function sendableArguments(text: string): string {
-  return isRecord(parseJson(text)) ? text : JSON.stringify(parseArguments(text))
+  const whole = wholeJsonText(text)
+  return isRecord(parseJson(whole)) ? whole : JSON.stringify(parseArguments(whole))
 }
 
 function visibleText(blocks: readonly Block[]): string {
@@ -134,5 +140,5 @@ function assistant(content: string | null, calls: readonly ChatToolCall[]): Chat
 }
 
 function marked(isError: boolean, text: string): string {
-  return isError ? `Error: ${text}` : text
+  return isError ? ERROR_MARK + text : text
 }

@@ -47,6 +47,13 @@ export function isConnectionFailure(error: unknown): boolean {
   return error instanceof TypeError && error.message === 'fetch failed'
 }
 
+/** Whether the server could make no grammar of the tools' schemas. It says so before it reads the conversation. */
+export function isSchemaRefusal(error: unknown): boolean {
+  return error instanceof LocalModelError && error.status === 400 && SCHEMA_REFUSED.test(error.message)
+}
+
+const SCHEMA_REFUSED = /parse grammar|JSON schema/i
+
 const CONNECTION_CODES = ['ECONNREFUSED', 'ECONNRESET', 'UND_ERR_SOCKET']
 const CONTEXT_EXCEEDED = /context|n_ctx|exceeds|too long|too many tokens/i
 

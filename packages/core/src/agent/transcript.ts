@@ -98,6 +98,16 @@ function toolResultsOf(message: TranscriptMessage | undefined): SeenToolResult[]
     })
 }
 
+/**
+ * The blocks of an answer that go back to a model. Where another model took over in the middle, the calls from before
+ * were never run, and the thinking that led to them goes with them.
+ */
+export function sentBlocks<Block>(content: readonly Block[]): readonly Block[] {
+  const typeOf = (block: Block) => (isRecord(block) ? String(block.type) : '')
+  const handover = content.findLastIndex(block => typeOf(block) === 'fallback')
+  return content.filter((block, i) => i >= handover || !/thinking$|^tool_use$/.test(typeOf(block)))
+}
+
 /** The texts of a list of blocks, one a line. */
 export function blocksText(content: unknown): string {
   if (!Array.isArray(content)) return ''

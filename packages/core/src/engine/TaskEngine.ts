@@ -92,6 +92,11 @@ export class TaskEngine {
     }
   }
 
+  /** Stores what `work` writes in one commit, or nothing; tasks that it creates start and are heard of after that. */
+  atomic<T>(work: () => T): T {
+    return this.#engine.atomic(work)
+  }
+
   createTask(input: TaskInput): Task {
     return createTask(this.#engine, input)
   }

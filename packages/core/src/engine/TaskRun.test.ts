@@ -33,6 +33,18 @@ it('never runs a call that the output limit cut off, and tells the model', async
   expect(lastOf(model.requests[1])).toContain('Not run — your reply hit the output limit')
 })
 
+it('leaves no call open that follows the end of the task in the same turn', async () => {
+  const { engine } = await testEngine({
+    script: [view => ({ toolCalls: [...finish('Done.')(view).toolCalls, ...call('look').toolCalls] })],
+    tools: [look],
+  })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  const detail = engine.getTaskDetail(id)
+  expect(detail?.task.state).toBe('completed')
+  expect(detail?.toolCalls.map(call => call.state)).toEqual(['succeeded', 'cancelled'])
+})
+
 it('fails a task that the model declines', async () => {
   const refusal = { category: 'cyber', explanation: null }
   const { engine } = await testEngine({ script: [{ stopReason: 'refusal', refusal }] })

@@ -100,21 +100,15 @@ export function collectDelegation(engine: EngineContext, call: ToolCall): 'done'
     },
     engine.options.resultMaxChars,
   )
-  finishCall(
-    engine,
-    call,
-    completed ? 'succeeded' : 'failed',
-    engine.redactor.redact(contentToText(content)),
-    {
-      resultData: { childTaskId: child.id, childState: child.state, costUsd },
-      error: completed ? null : `The delegated task ended ${child.state}.`,
-      verification: {
-        passed: grade === 'verified',
-        method: 'delegated task',
-        detail: `${name}: ${grade ?? child.state}`,
-      },
+  finishCall(engine, call, completed ? 'succeeded' : 'failed', contentToText(content), {
+    resultData: { childTaskId: child.id, childState: child.state, costUsd },
+    error: completed ? null : `The delegated task ended ${child.state}.`,
+    verification: {
+      passed: grade === 'verified',
+      method: 'delegated task',
+      detail: `${name}: ${grade ?? child.state}`,
     },
-  )
+  })
   return 'done'
 }
 

@@ -19,7 +19,11 @@ it.each([
 })
 
 it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {
-  const server = await startAnthropicServer([{ breaksOff: 'overloaded_error' }, { delayMs: 60_000 }])
+  const server = await startAnthropicServer([
+    { breaksOff: 'overloaded_error' },
+    { text: 'I', endsEarly: true },
+    { delayMs: 60_000 },
+  ])
   onTestFinished(server.close)
   const kindOfFailure = (timeout = 60_000) => {
     const client = new Anthropic({ apiKey: server.key, baseURL: server.origin, maxRetries: 0, timeout })
@@ -29,6 +33,7 @@ it("knows what Anthropic's library makes of a service that is busy, slow or out 
     return step.then(() => 'none', classifyModelError)
   }
   expect(await kindOfFailure()).toBe('overloaded')
+  expect(await kindOfFailure()).toBe('network')
   expect(await kindOfFailure(20)).toBe('network')
   await server.close()
   expect(await kindOfFailure()).toBe('network')

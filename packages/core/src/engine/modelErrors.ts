@@ -22,7 +22,8 @@ const KINDS = new Map<unknown, ModelErrorKind>([
 
 const NETWORK_CODES = ['ECONNRESET', 'ETIMEDOUT', 'ENOTFOUND', 'ECONNREFUSED', 'EAI_AGAIN', 'UND_ERR_SOCKET']
 
-const NETWORK_WORDS = /fetch failed|connection error|network/i
+/** The last one is all that Anthropic's library says of an answer that broke off. */
+const NETWORK_WORDS = /fetch failed|connection error|network|(?:stream|request) ended without/i
 
 export function classifyModelError(error: unknown): ModelErrorKind {
   const { status, type } = isRecord(error) ? error : {}

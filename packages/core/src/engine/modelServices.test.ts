@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { AnthropicProvider } from '../agent/AnthropicProvider.ts'
 import type { ModelProvider } from '../agent/contract.ts'
 import { OpenAICompatibleProvider } from '../agent/OpenAICompatibleProvider.ts'
@@ -22,6 +22,27 @@ async function local(script: ServedScript) {
   const server = await startChatServer(script)
   return { server, model: new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '' }) }
 }
+
+it('goes on after it was paused twice while the model was thinking, and after an empty reply', async () => {
+  let asked = 0
+  const { server, model } = await anthropic([
+    () => (asked++ < 2 ? { delayMs: 60_000 } : {}),
+    { text: 'Done.' },
+    finish('Done.')({ allCallIds: () => [] }),
+  ])
+  onTestFinished(server.close)
+  const { engine } = await testEngine({ model })
+  const { id } = engine.createTask({ intent: 'Think' })
+  for (const requests of [1, 2]) {
+    await vi.waitFor(() => expect(server.requests).toHaveLength(requests), 10_000)
+    engine.pauseTask(id)
+    await engine.idle()
+    engine.resumeTask(id)
+  }
+  await engine.idle()
+  expect(server.refusals).toEqual([])
+  expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
+})
 
 it.each<
   [string, (script: ServedScript) => Promise<{ server: { close(): Promise<void> }; model: ModelProvider }>]

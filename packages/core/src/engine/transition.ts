@@ -1,7 +1,8 @@
 import type { Task, TaskState } from '../types/task.ts'
+import { endingText } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
-import { canMove, hasEnded } from './states.ts'
+import { canMove, hasEnded, RESOLVED_CALL_STATES } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
 
 /**
@@ -22,7 +23,10 @@ export function transition(
       engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
     }
     engine.emit({ type: 'task.updated', task: moved })
-    if (hasEnded(state)) dropImages(engine, task.id)
+    if (hasEnded(state)) {
+      dropImages(engine, task.id)
+      cancelOpenCalls(engine, moved)
+    }
     if (state !== task.state) onChildChanged(engine, moved)
     return moved
   })
@@ -43,5 +47,18 @@ function onChildChanged(engine: EngineContext, child: Task): void {
 function dropImages(engine: EngineContext, taskId: string): void {
   for (const [callId, held] of engine.resultImages) {
     if (held.taskId === taskId) engine.resultImages.delete(callId)
+  }
+}
+
+/** A call that is executing is left to its run, which ends it when it sees the abort. */
+function cancelOpenCalls(engine: EngineContext, { id: taskId, state: ended }: Task): void {
+  for (const { id, state } of engine.store.listToolCalls(taskId)) {
+    if (state === 'executing' || RESOLVED_CALL_STATES.includes(state)) continue
+    const body = `The task ${ended === 'cancelled' ? 'was cancelled' : 'had ended'} before this ran.`
+    engine.updateCall(id, {
+      state: 'cancelled',
+      resultText: endingText(id, { status: 'cancelled', body }),
+      endedAt: engine.nowIso(),
+    })
   }
 }

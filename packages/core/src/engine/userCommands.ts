@@ -1,11 +1,10 @@
 import type { Task } from '../types/task.ts'
 import { isAutomationEnabled } from './automation.ts'
-import { endingText } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { childrenOf, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'
 import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'
-import { hasEnded, RESOLVED_CALL_STATES } from './states.ts'
+import { hasEnded } from './states.ts'
 import { resumeNote } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
@@ -64,7 +63,6 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
   try {
     engine.atomic(() => {
       withdrawApprovals(engine, taskId)
-      cancelOpenCalls(engine, taskId)
       // Before the children: the end of a child would queue a parent that still waits for it.
       transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
     })
@@ -87,18 +85,5 @@ function withdrawApprovals(engine: EngineContext, taskId: string): void {
   for (const { id } of engine.store.listApprovals({ taskId, states: ['pending'] })) {
     const approval = engine.store.updateApproval(id, { state: 'superseded' })
     engine.emit({ type: 'approval.updated', approval })
-  }
-}
-
-/** A call that is executing is left to its run, which ends it when it sees the abort. */
-function cancelOpenCalls(engine: EngineContext, taskId: string): void {
-  for (const { id, state } of engine.store.listToolCalls(taskId)) {
-    if (state === 'executing' || RESOLVED_CALL_STATES.includes(state)) continue
-    const ending = { status: 'cancelled', body: 'The task was cancelled before this ran.' }
-    engine.updateCall(id, {
-      state: 'cancelled',
-      resultText: endingText(id, ending),
-      endedAt: engine.nowIso(),
-    })
   }
 }

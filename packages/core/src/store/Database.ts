@@ -115,6 +115,10 @@ export class Database {
     this.#recent.clear()
   }
 
+  sync(): void {
+    this.#driver.sync?.()
+  }
+
   close(): void {
     this.#statements.clear()
     this.#recent.clear()

@@ -86,6 +86,11 @@ export class EngineStore {
     this.db.close()
   }
 
+  /** From here on, no power cut can undo what was committed. */
+  sync(): void {
+    this.db.sync()
+  }
+
   /** Commits when `work` returns, so `work` must not wait for anything. Inside another one it is a savepoint. */
   transaction<T>(work: () => T): T {
     return this.db.transaction(work)

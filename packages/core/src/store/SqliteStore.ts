@@ -150,8 +150,30 @@ export class SqliteStore extends EngineStore {
     this.db.run('INSERT INTO observations (id, day, data) VALUES (?, ?, ?)', id, day, data)
   }
 
+  /** By day, then by id. */
   listObservations(): ObservationRow[] {
     return this.db.all('SELECT id, day, data FROM observations ORDER BY day, id')
+  }
+
+  /** Those of one day as they came, a few at a time: each page is read when it is asked for. */
+  *observationPages(day: string, size: number): Generator<ObservationRow[], void> {
+    for (let last = 0; ; ) {
+      const rows = this.db.all<ObservationRow & { readonly seq: number }>(
+        'SELECT rowid AS seq, id, day, data FROM observations WHERE day = ? AND rowid > ? ORDER BY rowid LIMIT ?',
+        day,
+        last,
+        size,
+      )
+      const next = rows.at(-1)?.seq
+      if (next === undefined) return
+      yield rows
+      last = next
+    }
+  }
+
+  /** How many there are of each day, the oldest first. */
+  countObservations(): { readonly day: string; readonly count: number }[] {
+    return this.db.all('SELECT day, count(*) AS count FROM observations GROUP BY day ORDER BY day')
   }
 
   /** Gives the number of deleted rows. */

@@ -1,3 +1,5 @@
+import { closeSync, existsSync, fsyncSync, openSync } from 'node:fs'
+
 export type SqlValue = null | number | string
 
 /** Bytes are for texts that are encoded already: `CAST(? AS TEXT)`. */
@@ -18,6 +20,8 @@ export interface StoreDriver {
   exec(sql: string): void
   prepare(sql: string): StoreStatement
   close(): void
+  /** Returns when the disk holds everything that was committed. Without it, every commit does that by itself. */
+  sync?(): void
 }
 
 /** Opens the database file, creating it when it is missing. */
@@ -28,5 +32,17 @@ export async function openNodeSqlite(filename: string): Promise<StoreDriver> {
     exec: sql => void connection.exec(sql),
     prepare: sql => connection.prepare<SqlParameter[], Row>(sql),
     close: () => void connection.close(),
+    sync: () => syncFile(`${filename}-wal`),
+  }
+}
+
+/** The log of the latest commits. Without one they are in the database already. */
+function syncFile(path: string): void {
+  if (!existsSync(path)) return
+  const file = openSync(path, 'r+')
+  try {
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
   }
 }

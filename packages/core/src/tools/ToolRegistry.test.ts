@@ -76,3 +76,35 @@ test('schemas of outside servers are taken as they come', () => {
     '(input) takes too long to check',
   )
 })
+
+const property = (a: object, more = {}) => ({ type: 'object', properties: { a }, ...more })
+
+test.each<[string, Record<string, unknown>, unknown, unknown]>([
+  ['a mark on a limit', property({ type: 'number', minimum: 0, exclusiveMinimum: true }), 1, 0],
+  ['nullable without a type', property({ nullable: true, anyOf: [{ type: 'number' }] }), null, 'x'],
+  ['a member that says nothing', property({ type: 'string', required: true, minLength: null }), 'x', 1],
+  ['names of older drafts', property({ type: 'string', format: 5 }, { id: 'http://x.example' }), 'x', 1],
+  ['any type', property({ type: 'any', enum: [] }, { required: ['a'] }), 'x', undefined],
+  ['a reference to elsewhere', property({ $ref: 'http://x.example/a' }, { required: ['a'] }), 1, undefined],
+  ['a pattern of Python', property({ type: 'string', pattern: '^(?P<year>[0-9]{4})$' }), '2026', 'x'],
+  ['a fraction', property({ multipleOf: 0.01 }), 0.07, 0.075],
+])('a schema of another age: %s', (_, schema, good, bad) => {
+  expect(errorsOf(schema, { a: good })).toBe('')
+  expect(errorsOf(schema, bad === undefined ? {} : { a: bad })).toMatch(/^(\/a|\(input\)) must /)
+})
+
+test('no schema holds the program up', () => {
+  const start = performance.now()
+  const names = Array.from({ length: 300 }, (_, index) => `name${index}`)
+  const part = property({}, { properties: Object.fromEntries(names.map(name => [name, { type: 'string' }])) })
+  const again = Object.fromEntries(names.map(name => [name, { $ref: '#/$defs/part' }]))
+  expect(errorsOf({ $defs: { part }, properties: again }, { name7: { name8: 1 } })).not.toBe('')
+
+  const steps = Array.from({ length: 30 }, (_, index) => {
+    const next = { $ref: `#/$defs/${index + 1}` }
+    return [index, { anyOf: [next, next] }] as const
+  })
+  const $defs = { ...Object.fromEntries(steps), 30: { type: 'string' } }
+  expect(errorsOf(property({ $ref: '#/$defs/0' }, { $defs }), { a: 1 })).toMatch('takes too long')
+  expect(performance.now() - start).toBeLessThan(4_000)
+})

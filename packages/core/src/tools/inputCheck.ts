@@ -1,6 +1,9 @@
 import { createContext, isContext, Script } from 'node:vm'
+import { isRecord } from '@velmora/ground/json'
 import { Ajv, type ValidateFunction } from 'ajv'
 import { Ajv2020 } from 'ajv/dist/2020.js'
+import { isQuickToCheck } from './checkCost.ts'
+import { plainSchema } from './plainSchema.ts'
 
 export type Validation = { readonly ok: true } | { readonly ok: false; readonly errors: string }
 
@@ -14,10 +17,12 @@ const MAX_ERRORS = 8
  */
 export function compileInputCheck(inputSchema: Readonly<Record<string, unknown>>): InputCheck {
   const { $async: _, ...schema } = inputSchema
-  const validate = compile(schema)
-  const run = SLOW_KEYWORDS.test(JSON.stringify(schema)) ? withinTimeLimit : (check: () => boolean) => check()
+  // Watching the time costs more than most checks.
+  const run = isQuickToCheck(schema) ? atOnce : inTime
+  const validate = run(() => compile(schema), READING_LIMIT_MS)
+  if (!validate) throw new Error('it takes too long to read')
   return input => {
-    const valid = run(() => validate(input))
+    const valid = run(() => validate(input), CHECKING_LIMIT_MS)
     if (valid === undefined) return { ok: false, errors: '(input) takes too long to check' }
     if (valid) return { ok: true }
     const errors = (validate.errors ?? []).slice(0, MAX_ERRORS)
@@ -34,36 +39,61 @@ const OPTIONS = {
   validateSchema: false,
   validateFormats: false,
   logger: false,
+  multipleOfPrecision: 6,
+  // Else a part that is referred to again and again would be compiled as often, and the result gone through once more.
+  inlineRefs: false,
+  code: { optimize: false },
 } as const
 
-function compile(schema: object): ValidateFunction {
-  try {
-    return new Ajv2020(OPTIONS).compile(schema)
-  } catch {
+/** Most schemas are taken as they come. For the others the reason why the first was refused says most. */
+function compile(schema: Readonly<Record<string, unknown>>): ValidateFunction {
+  const older = () => new Ajv({ ...OPTIONS, unicodeRegExp: false })
+  const attempts = [
+    () => new Ajv2020(OPTIONS).compile(schema),
     // Many servers still write tuples as older drafts did, or patterns that only the older syntax allows.
-    return new Ajv({ ...OPTIONS, unicodeRegExp: false }).compile(schema)
+    () => older().compile(schema),
+    () => older().compile(plainSchema(schema)),
+  ]
+  let refusal: unknown
+  for (const attempt of attempts) {
+    try {
+      return attempt()
+    } catch (error) {
+      refusal ??= error
+    }
+  }
+  throw refusal
+}
+
+/** An outside server's schema must not halt the program. */
+const READING_LIMIT_MS = 250
+const CHECKING_LIMIT_MS = 100
+
+const sandbox: { work?: () => void } = {}
+const doWork = new Script('work()')
+
+function atOnce<Result>(work: () => Result): Result | undefined {
+  return work()
+}
+
+/** What the work gives, or nothing when it had to be ended. The engine ends it wherever it is. */
+function inTime<Result>(work: () => Result, limitMs: number): Result | undefined {
+  if (!isContext(sandbox)) createContext(sandbox)
+  let done: { readonly result: Result } | undefined
+  sandbox.work = () => {
+    done = { result: work() }
+  }
+  try {
+    doWork.runInContext(sandbox, { timeout: limitMs })
+    return done?.result
+  } catch (error) {
+    if (isTimeout(error)) return undefined
+    throw error
+  } finally {
+    delete sandbox.work
   }
 }
 
-/**
- * Keywords whose check can take more than linear time, so that an outside server's schema could halt the program.
- * The value tells them from a property of that name. Watching the time costs more than most checks.
- */
-const SLOW_KEYWORDS = /"(pattern|\$ref|\$dynamicRef)":"|"patternProperties":\{|"uniqueItems":true/
-const TIME_LIMIT_MS = 250
-
-const sandbox: { check?: () => boolean } = {}
-const callCheck = new Script('check()')
-
-/** The check's answer, or nothing when it had to be stopped. */
-function withinTimeLimit(check: () => boolean): boolean | undefined {
-  if (!isContext(sandbox)) createContext(sandbox)
-  sandbox.check = check
-  try {
-    return callCheck.runInContext(sandbox, { timeout: TIME_LIMIT_MS }) === true
-  } catch {
-    return undefined
-  } finally {
-    delete sandbox.check
-  }
+function isTimeout(error: unknown): boolean {
+  return isRecord(error) && error.code === 'ERR_SCRIPT_EXECUTION_TIMEOUT'
 }

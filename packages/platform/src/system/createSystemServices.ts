@@ -20,6 +20,8 @@ type SystemServices = Pick<
 interface Options {
   /** What starts at login: a program and its first arguments. */
   readonly command: readonly string[]
+  /** The environment variables that it needs then, read when it is entered. */
+  readonly settings: () => Readonly<Record<string, string>>
   readonly display: Display
   readonly warn: (text: string) => void
   readonly env: NodeJS.ProcessEnv
@@ -30,7 +32,8 @@ interface Options {
  * buses nor an X11 display, so there every service says that it is not supported, and only addresses, folders
  * and requests work.
  */
-export function createSystemServices({ command, display, warn, env }: Options): SystemServices {
+export function createSystemServices(options: Options): SystemServices {
+  const { command, settings, display, warn, env } = options
   const linux = process.platform === 'linux'
   const runtime = env.XDG_RUNTIME_DIR
   const sessionAddress = env.DBUS_SESSION_BUS_ADDRESS ?? (runtime && `unix:path=${runtime}/bus`)
@@ -52,7 +55,7 @@ export function createSystemServices({ command, display, warn, env }: Options): 
       warn: once(warn),
     }),
     screens: () => readScreens(display).catch(() => []),
-    login: linux ? createLoginItem(command, autostart) : noLoginItem,
+    login: linux ? createLoginItem({ command, settings, folder: autostart }) : noLoginItem,
     desktop: createDesktop(sessionBus, env),
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
@@ -13,8 +13,14 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-function openServices(env: NodeJS.ProcessEnv, program = '', warn = (_text: string): unknown => undefined) {
-  return createSystemServices({ command: [program], warn, env, display: createDisplay(env.DISPLAY, warn) })
+function openServices(
+  env: NodeJS.ProcessEnv,
+  program = '',
+  warn = (_text: string): unknown => undefined,
+  settings: Readonly<Record<string, string>> = {},
+) {
+  const display = createDisplay(env.DISPLAY, warn)
+  return createSystemServices({ command: [program], settings: () => settings, warn, env, display })
 }
 
 /** A program that writes down its arguments, one a line. */
@@ -65,6 +71,21 @@ test('the login item starts the program with exactly its arguments, until it is 
   await vi.waitFor(() => expect(velmora.calls()).toEqual(['/opt/a \\b`c 50%', '--hidden']))
   login.set(false, [])
   expect(login.get().on).toBe(false)
+})
+
+test('a Velmora with a data folder of its own starts at login with that one', async () => {
+  const velmora = recorder('print-settings')
+  writeFileSync(velmora.program, '#!/bin/sh\necho "$VELMORA_USER_DATA" "$@" > "$0.log"\n')
+  const { login: standard } = openServices(desktop.env, velmora.program)
+  const settings = { VELMORA_USER_DATA: '/srv/my data' }
+  const { login } = openServices(desktop.env, velmora.program, undefined, settings)
+  login.set(true, ['--hidden'])
+  expect(standard.get().on).toBe(false)
+  const autostart = join(desktop.home, '.config/autostart')
+  const [entry = ''] = readdirSync(autostart)
+  execFileSync('gio', ['launch', join(autostart, entry)], { env: desktop.env })
+  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/srv/my data --hidden']))
+  login.set(false, [])
 })
 
 test('without a desktop every service says at once that it is missing', async () => {

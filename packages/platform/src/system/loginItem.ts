@@ -1,21 +1,38 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LoginItem } from '../platform.ts'
 
+interface Options {
+  readonly command: readonly string[]
+  /** Environment variables by name. */
+  readonly settings: () => Readonly<Record<string, string>>
+  /** Where the desktop looks for what starts at login. */
+  readonly folder: string
+}
+
 /** Starts the program at login through a file in the desktop's autostart folder. */
-export function createLoginItem(command: readonly string[], folder: string): LoginItem {
-  const file = join(folder, 'velmora.desktop')
+export function createLoginItem({ command, settings, folder }: Options): LoginItem {
+  const file = (): string => join(folder, fileName(settings().VELMORA_USER_DATA))
   return {
     get() {
-      const on = isOn(file)
+      const on = isOn(file())
       return { on, willStart: on }
     },
     set(on, args) {
-      if (!on) return rmSync(file, { force: true })
+      if (!on) return rmSync(file(), { force: true })
       mkdirSync(folder, { recursive: true })
-      writeFileSync(file, entry([...command, ...args]))
+      const variables = Object.entries(settings()).map(([name, value]) => `${name}=${value}`)
+      const env = variables.length > 0 ? ['/usr/bin/env', ...variables] : []
+      writeFileSync(file(), entry([...env, ...command, ...args]))
     },
   }
+}
+
+/** Each data folder has a Velmora of its own, which starts or doesn't start by itself. */
+function fileName(dataDir: string | undefined): string {
+  if (!dataDir) return 'velmora.desktop'
+  return `velmora-${createHash('sha256').update(dataDir).digest('hex').slice(0, 12)}.desktop`
 }
 
 /** For systems where Velmora can't enter itself yet. */

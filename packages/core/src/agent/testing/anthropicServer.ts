@@ -73,6 +73,17 @@ function checkMessages(messages: readonly Body[]): void {
       typeof content === 'string'
         ? [{ type: 'text', text: content }]
         : recordsOf(content, `messages.${i}.content`)
+    if (role === 'system') {
+      const isInPlace =
+        messages[i - 1]?.role === 'user' && (messages[i + 1]?.role ?? 'assistant') === 'assistant'
+      refuseUnless(isInPlace, `messages.${i}: a system message must stand between a user's and an answer`)
+    }
+    const handover = blocks.findLastIndex(block => block.type === 'fallback')
+    const declined = blocks.slice(0, Math.max(handover, 0)).map(block => block.type)
+    refuseUnless(
+      !declined.includes('tool_use') && !declined.includes('thinking'),
+      `messages.${i}: calls and thinking from before the last \`fallback\` block must be left out`,
+    )
     refuseUnless(blocks.length > 0, `messages.${i}: all messages must have non-empty content`)
     blocks.forEach(checkBlock)
     refuseUnless(
@@ -102,8 +113,10 @@ function checkBlock(block: Body): void {
       'messages: text content blocks must contain non-whitespace text',
     )
   }
-  if (block.type === 'tool_use')
+  if (block.type === 'tool_use') {
     refuseUnless(isRecord(block.input), 'tool_use.input: Input should be an object')
+    refuseUnless(/^[\w-]{1,128}$/.test(String(block.name)), 'tool_use.name: String should match pattern')
+  }
   if (block.type === 'tool_result') {
     const parts = typeof block.content === 'string' ? [] : recordsOf(block.content, 'tool_result.content')
     parts.forEach(checkBlock)
@@ -140,6 +153,10 @@ function answer(turn: ServedTurn, { model, stream }: Body, step: number, respons
     send('content_block_stop', { index })
   })
   send('ping')
+  if (turn.endsEarly) {
+    response.end()
+    return
+  }
   if (turn.breaksOff) {
     send('error', { error: { type: turn.breaksOff, message: 'Broken off' } })
     response.end()
@@ -157,8 +174,20 @@ function answer(turn: ServedTurn, { model, stream }: Body, step: number, respons
   response.end()
 }
 
+interface StreamedBlock {
+  readonly start: object
+  readonly deltas: readonly object[]
+}
+
+const FALLBACK = {
+  type: 'fallback',
+  from: { model: 'claude-opus-5-5' },
+  to: { model: 'claude-haiku-5-5' },
+  trigger: { type: 'refusal', category: null },
+}
+
 /** Each block as the service streams it: an empty start, then its content in pieces. */
-function blocksOf(turn: ServedTurn, step: number) {
+function blocksOf(turn: ServedTurn, step: string | number): StreamedBlock[] {
   const thinking = (turn.progress ?? []).map(text => ({
     start: { type: 'thinking', thinking: '', signature: '' },
     deltas: [
@@ -182,7 +211,10 @@ function blocksOf(turn: ServedTurn, step: number) {
       })),
     }
   })
-  return [...thinking, ...texts, ...calls]
+  const before = turn.before
+    ? [...blocksOf(turn.before, `${step}_before`), { start: FALLBACK, deltas: [] }]
+    : []
+  return [...before, ...thinking, ...texts, ...calls]
 }
 
 const ERROR_TYPES: Readonly<Record<number, string>> = {

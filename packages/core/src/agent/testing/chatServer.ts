@@ -36,6 +36,9 @@ function check({ headers }: IncomingMessage, body: Body): void {
     const valid =
       isRecord(tool.function) && typeof tool.function.name === 'string' && isRecord(tool.function.parameters)
     refuseUnless(tool.type === 'function' && valid, 'Invalid tool definition')
+    const schema = JSON.stringify(isRecord(tool.function) && tool.function.parameters)
+    refuseUnless(!LONG_REPETITION.test(schema), 'Failed to initialize samplers: failed to parse grammar')
+    refuseUnless(!schema.includes('"properties":{"any":true'), 'JSON schema conversion failed:\nUnrecognized')
   }
   const messages = recordsOf(body.messages, 'messages')
   refuseUnless(messages.length > 1, 'messages: nothing was asked')
@@ -54,6 +57,8 @@ function check({ headers }: IncomingMessage, body: Body): void {
     open.push(...calls.map(call => call.id))
   })
 }
+
+const LONG_REPETITION = /"(?:max|min)(?:Length|Items)":\d{4}/
 
 /** Many models' chat templates go through the arguments member by member. */
 function checkArguments(call: Body): void {

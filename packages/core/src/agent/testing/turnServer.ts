@@ -10,6 +10,10 @@ export interface ServedTurn extends Omit<ScriptedTurn, 'costUsd'> {
   readonly error?: { readonly status: number; readonly message: string }
   /** A failure of this type in the middle of the answer. Only for services that stream. */
   readonly breaksOff?: string
+  /** The connection closes in the middle of the answer, without a word. Only for services that stream. */
+  readonly endsEarly?: boolean
+  /** What another model had answered before it declined and this one took over. Only for Anthropic's service. */
+  readonly before?: ServedTurn
 }
 
 /** A turn may cite the call ids that the tool results of its request name, oldest first, and may take its time. */

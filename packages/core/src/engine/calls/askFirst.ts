@@ -1,8 +1,7 @@
-import { plainTarget, type Redactor } from '@velmora/ground'
 import { ApprovalService } from '../../approvals/ApprovalService.ts'
+import { previewFor } from '../../approvals/preview.ts'
 import { targetsOutsideGrants } from '../../policy/grants.ts'
-import type { PolicyDecision } from '../../policy/rules.ts'
-import type { Action, Target } from '../../types/action.ts'
+import type { Target } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { ancestorFirstUse } from '../effectiveGrants.ts'
@@ -11,8 +10,6 @@ import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
-
-const MAX_PREVIEW_VALUE_CHARS = 2_000
 
 /**
  * Holds a call until the user has approved exactly this action, when the policy asks or when the same action was
@@ -41,7 +38,7 @@ function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCa
     taskId: task.id,
     toolCallId: call.id,
     action,
-    preview: previewFor(engine.redactor, action, decision, twin),
+    preview: previewFor(judged, engine.redactor, twin !== undefined),
     grantTargets: grantTargets(engine, judged),
     ttlMs: engine.options.approvalTtlMs,
   })
@@ -74,29 +71,4 @@ function uncertainTwin(
   return engine.store
     .findToolCallsByState(['uncertain'], task.rootId)
     .find(other => other.id !== call.id && other.action?.digest === action.digest)
-}
-
-/** The text that the user decides on. */
-function previewFor(
-  redactor: Redactor,
-  action: Action,
-  decision: PolicyDecision,
-  twin: ToolCall | undefined,
-): string {
-  const lines = action.targets.map(target => `${target.kind}: ${shownValue(redactor, target)}`)
-  const note =
-    'Note: an earlier attempt at this exact action was interrupted and may already have happened. Approve only if you have checked that it did not.'
-  return [
-    action.summary,
-    ...lines,
-    `Why Velmora is asking: ${decision.reason}`,
-    ...(twin ? [note] : []),
-  ].join('\n')
-}
-
-/** Redacted before the cut, which could leave half a secret that nothing recognises, and again after it. */
-function shownValue(redactor: Redactor, { kind, value }: Target): string {
-  const clean = plainTarget({ kind, value: redactor.redact(value) }).value
-  if (clean.length <= MAX_PREVIEW_VALUE_CHARS) return clean
-  return redactor.redact(`${clean.slice(0, MAX_PREVIEW_VALUE_CHARS)}…`)
 }

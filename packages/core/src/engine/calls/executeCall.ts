@@ -29,6 +29,8 @@ export async function executeCall(
     },
   }
   try {
+    // After a power cut the action would be done again, unless the disk tells that it began.
+    if (!tool.readOnly) engine.store.sync()
     runSignal.throwIfAborted()
     hasBegun = true
     return await withAbort(provider.execute(tool.name, input, context), limit.signal)
@@ -42,7 +44,7 @@ export async function executeCall(
       ok: false,
       content: [],
       error: limit.signal.aborted ? timedOut : engine.redactor.redact(messageOf(error)),
-      sideEffect: tool.readOnly ? 'none' : 'unknown',
+      sideEffect: tool.readOnly || !hasBegun ? 'none' : 'unknown',
       untrusted: false,
     }
   } finally {

@@ -82,6 +82,27 @@ it('removes a secret that the cut of a long result or request would halve', asyn
   expect(engine.listPendingApprovals()[0]?.preview).not.toContain('k3y')
 })
 
+it('lets the model read code as it is', async () => {
+  const code = 'isKey(token: string): boolean\npassword='
+  const { recorded } = await resolve(testTool('read', { run: () => answer(`${code}Sommer2024!`) }))
+  expect(recorded.resultText).toContain(`${code}[REDACTED]`)
+})
+
+it('removes secrets from all that a tool says, and nothing of its frame', async () => {
+  const key = `sk-ant-${'k3y'.repeat(7)}`
+  const result = answer('The page asks for a Password:', {
+    untrusted: true,
+    data: { [key]: 1, [`${key}2`]: [{ [key]: 2 }] },
+    verification: { passed: true, method: 'look', detail: `found ${key}` },
+    interrupt: { reason: 'user_took_over', detail: `You typed ${key}.` },
+  })
+  const { recorded, engine, store, task } = await resolve(testTool('read', { run: () => result }))
+  expect(recorded.resultText).toContain('Password:\n</untrusted_content>\n')
+  expect(recorded.resultData).toEqual({ '[REDACTED]': 1, '[REDACTED] 2': [{ '[REDACTED]': 2 }] })
+  const all = [recorded, engine.getTaskDetail(task), store.listEvents(task)]
+  expect(JSON.stringify(all)).not.toContain('k3y')
+})
+
 it('tells the model what the user said with a rejection', async () => {
   const { engine, store } = await testEngine({
     script: [call('send'), { text: 'Pity.' }],

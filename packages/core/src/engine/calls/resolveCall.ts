@@ -15,6 +15,7 @@ import { settleCall } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { recordResult } from './recordResult.ts'
 import { takeResources } from './takeResources.ts'
+import { withoutSecrets } from './withoutSecrets.ts'
 
 /**
  * What became of a call: `done` lets the run go on to the next one. With the others the run ends, because the task
@@ -58,10 +59,11 @@ export function concludeCall(
   result: ToolResult,
   signal: AbortSignal,
 ): CallOutcome {
-  recordResult(engine, judged, result)
+  const clean = withoutSecrets(engine.redactor, result)
+  recordResult(engine, judged, clean)
   if (signal.aborted) return 'aborted'
-  if (result.interrupt) {
-    const { reason, detail } = result.interrupt
+  if (clean.interrupt) {
+    const { reason, detail } = clean.interrupt
     pauseNow(engine, judged.task.id, reason, `Paused: ${detail}`)
     return 'suspended'
   }

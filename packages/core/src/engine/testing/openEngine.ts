@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/ScriptedProvider.ts'
+import type { StoreDriver } from '../../store/driver.ts'
 import { SqliteStore } from '../../store/SqliteStore.ts'
 import { TestTools, type testTool } from '../../testing/testTools.ts'
 import { TaskToolsProvider } from '../../tools/builtin/task/TaskToolsProvider.ts'
@@ -24,13 +25,15 @@ export interface EngineOptions extends Partial<Omit<TaskEngineDeps, 'store' | 'r
   readonly agents?: readonly Agent[]
   /** An existing file, to continue what another engine began. */
   readonly file?: string
+  /** In place of a file. */
+  readonly driver?: StoreDriver
 }
 
 /** Starts an engine on a real database file. */
 export async function openEngine(options: EngineOptions) {
-  const { script, scripts, model, tools, providers, agents, file, ...deps } = options
+  const { script, scripts, model, tools, providers, agents, file, driver, ...deps } = options
   const database = file ?? join(mkdtempSync(join(tmpdir(), 'velmora-engine-')), 'velmora.db')
-  const store = await SqliteStore.open(database)
+  const store = driver ? SqliteStore.fromDriver(driver) : await SqliteStore.open(database)
   const models = new Map<string, ModelProvider>()
   const modelFor = ({ id }: Agent): ModelProvider => {
     const known = model ?? models.get(id)

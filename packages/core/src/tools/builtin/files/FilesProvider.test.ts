@@ -1,6 +1,7 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import {
   chmodSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -9,6 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { defaultRedactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { toolContext } from '../../../testing/toolContext.ts'
@@ -74,6 +76,15 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
   }
 })
 
+it('shows no half of a secret at the cut', async () => {
+  const key = `sk-ant-${'k3y'.repeat(7)}`
+  const { run } = workplace({ file: `a=1\nkey ${key}\nb=2` })
+  for (const maxBytes of [12, 24, 30]) {
+    expect((await run('files_read', 'file', { maxBytes })).text).toMatch(/^a=1\nkey \n\n…\[truncated: showed/)
+  }
+  expect((await run('files_read', 'file', { maxBytes: 37 })).text).toMatch(/^a=1\nkey \[REDACTED\]\n/)
+})
+
 it('writes, and tells by reading back whether it did', async () => {
   const { root, run, notes } = workplace({ old: 'old' })
   const created = await run('files_write', 'new', { content: '\uFEFFé', mode: 'create' })
@@ -97,7 +108,7 @@ it('writes, and tells by reading back whether it did', async () => {
   const again = await run('files_write', 'old', { content: '', mode: 'create' })
   expect(again.text).toBe('"~/old" already exists. Use mode "overwrite" or "append" to change it.')
   expect((await run('files_write', 'none/x', { content: '' })).text).toMatch(
-    /^Could not write "~\/none\/x": /,
+    /^Could not write "~\/none\/x": its folder does not exist/,
   )
   expect((await run('files_write', '.', { content: '' })).text).toBe('"~" is a folder, not a file.')
   expect(readdirSync(root)).toEqual(['new', 'old'])
@@ -106,6 +117,84 @@ it('writes, and tells by reading back whether it did', async () => {
   for (const mode of ['overwrite', 'append'])
     expect((await run('files_write', 'pipe', { content: 'x', mode })).ok).toBe(false)
   expect(statSync(join(root, 'pipe')).isFIFO()).toBe(true)
+})
+
+it('gives a changed file back the secrets that the model could not see', async () => {
+  const file = `port=80\r
+db_password=correct-horse-battery\r
+[a]\npassword=first-1\n[b]\npassword=second-2\n
+-----BEGIN PRIVATE KEY-----\nQUJDREVGR0hJSktMTU5PUFFSU1RVVldYWVo=\n-----END PRIVATE KEY-----\n`
+  const { root, run } = workplace({ config: file })
+  const seen = defaultRedactor.redact((await run('files_read', 'config')).text, 'model')
+  expect(seen.match(/\[REDACTED]/g)).toHaveLength(4)
+  expect(await run('files_write', 'config', { content: seen.replace('80', '81') })).toMatchObject({
+    ok: true,
+    verification: { passed: true },
+  })
+  expect(readFileSync(join(root, 'config'), 'utf8')).toBe(file.replace('80', '81'))
+
+  await run('files_write', 'config', { content: seen.replace(/\[a]\npass.*\n/, '') })
+  const shorter = file.replace(/\[a]\npass.*\n/, '')
+  expect(readFileSync(join(root, 'config'), 'utf8')).toBe(shorter)
+
+  for (const mode of ['overwrite', 'append', 'create']) {
+    const path = mode === 'create' ? 'copy' : 'config'
+    const lost = await run('files_write', path, { content: 'a=1\nmy_password=[REDACTED]', mode })
+    expect(lost.text).toContain('line 2 (my_password=[REDACTED]) has [REDACTED] where Velmora hid a secret')
+  }
+  expect(readFileSync(join(root, 'config'), 'utf8')).toBe(shorter)
+  expect(readdirSync(root)).toEqual(['config'])
+})
+
+it('keeps the character set of a file', async () => {
+  const { root, run } = workplace()
+  const path = join(root, 'names')
+  writeFileSync(path, 'J\xFCrgen\nMen\xFC', 'latin1')
+  expect((await run('files_read', 'names')).text).toBe('J\xFCrgen\nMen\xFC')
+  await run('files_write', 'names', { content: 'J\xFCrgen 5 \u20AC\nMen\xFC' })
+  await run('files_write', 'names', { content: '\nZo\xEB', mode: 'append' })
+  const written = Buffer.from('J\xFCrgen 5 \x80\nMen\xFC\nZo\xEB', 'latin1')
+  expect(readFileSync(path)).toEqual(written)
+  expect((await run('files_write', 'names', { content: 'J\xFCrgen \u2192' })).text).toContain(
+    'has no "\u2192"',
+  )
+  expect(readFileSync(path)).toEqual(written)
+})
+
+it('writes to the file that a link leads to', async () => {
+  const { root, run } = workplace({ 'real/file': 'old' })
+  symlinkSync('real/file', join(root, 'link'))
+  await run('files_write', 'link', { content: 'new' })
+  expect(readFileSync(join(root, 'real/file'), 'utf8')).toBe('new')
+  expect(lstatSync(join(root, 'link')).isSymbolicLink()).toBe(true)
+})
+
+it('reads, writes and deletes nothing outside while a folder is swapped for a link', async () => {
+  const { root, run } = workplace({ 'in/sub/file': 'inside' })
+  const outside = temporaryFolder()
+  writeFileSync(join(outside, 'file'), 'outside')
+  const swap = `const fs = require('fs'); const [folder, link] = process.argv.slice(1)
+    for (;;) {
+      fs.renameSync(folder, folder + '2'); fs.symlinkSync(link, folder)
+      fs.unlinkSync(folder); fs.renameSync(folder + '2', folder)
+    }`
+  const swapper = spawn(process.execPath, ['-e', swap, join(root, 'in/sub'), outside])
+  const seen = new Set<string>()
+  try {
+    for (let i = 0; i < 60; i++) {
+      seen.add((await run('files_read', 'in/sub/file')).text)
+      seen.add((await run('files_list', 'in/sub')).text.replace(/\d{4}-[\d-]+T[\d:.]+Z/g, ''))
+      await run('files_write', 'in/sub/file', { content: 'inside' })
+      await run('files_write', `in/sub/new${i}`, { content: 'inside', mode: 'create' })
+      await run('files_delete', `in/sub/new${i}`)
+    }
+  } finally {
+    swapper.kill()
+  }
+  expect(seen).toContain('inside')
+  expect(seen).not.toContain('outside')
+  expect(readdirSync(outside)).toEqual(['file'])
+  expect(readFileSync(join(outside, 'file'), 'utf8')).toBe('outside')
 })
 
 it('overwrites a file whose name is as long as names can be', async () => {

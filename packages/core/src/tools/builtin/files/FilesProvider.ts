@@ -8,7 +8,8 @@ import { filesRead } from './filesRead.ts'
 import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
 import { pathOf } from './fileTool.ts'
-import { guardPath } from './guardPath.ts'
+import { guardEntry, guardPath } from './guardPath.ts'
+import { holdPlace } from './heldPath.ts'
 
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
@@ -22,14 +23,23 @@ export class FilesProvider extends BuiltInProvider {
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
-    const path = await guardPath(pathOf(input), ctx.grants)
+    const guard = tool.ofLinks ? guardEntry : guardPath
+    const path = await guard(pathOf(input), ctx.grants)
     if (!path.ok) return refusal(path.error)
+    const held = await holdPlace(path.real)
+    if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
-    if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
     try {
-      return await tool.run(path.abs, input, ctx)
+      if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
+      const result = await tool.run(path.abs, input, ctx, held.at)
+      // Where a place can't be held, nothing is shown of what has taken its name.
+      const isStill = !tool.descriptor.readOnly || (await guard(path.abs, ctx.grants)).ok
+      return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     } catch (error) {
-      return refusal(`Could not ${tool.verb} "${path.abs}": ${messageOf(error)}`)
+      const reason = messageOf(error).replaceAll(held.at, path.abs)
+      return refusal(`Could not ${tool.verb} "${path.abs}": ${reason}`)
+    } finally {
+      await held.release()
     }
   }
 }

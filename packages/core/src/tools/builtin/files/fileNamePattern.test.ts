@@ -12,6 +12,11 @@ it.each<[string, string, boolean]>([
   ['*ab*ab', 'abab', true],
   ['*ab*ab', 'aab', false],
   ['**', '', true],
+  ['**/*.md', 'README.MD', true],
+  ['**/**/a.md', 'b.md', false],
+  ['a/**/b', 'b', false],
+  ['?*?b', 'aab', true],
+  ['?*?b', 'ab', false],
   ['a+(1)[x].t\\t', 'A+(1)[x].t\\t', true],
   ['a.c', 'abc', false],
   ['a*c', 'a\\c', false],
@@ -23,4 +28,9 @@ it.each<[string, string, boolean]>([
 it('answers at once, whatever the pattern is', () => {
   expect(globToFilenameRegExp(`${'*a'.repeat(120)}*b`).test('a'.repeat(250))).toBe(false)
   expect(globToFilenameRegExp(`${'*?'.repeat(120)}*b`).test('a'.repeat(250))).toBe(false)
+  const pattern = globToFilenameRegExp(`*${'?'.repeat(100)}e`)
+  const name = 'é'.repeat(127)
+  const start = performance.now()
+  for (let time = 0; time < 1_000_000; time++) pattern.test(name)
+  expect(performance.now() - start).toBeLessThan(2_500)
 })

@@ -8,12 +8,16 @@ interface FileTool {
   readonly descriptor: ToolDescriptor
   /** What the tool does, as in "Could not read". */
   readonly verb: string
-  /** Gets a path that the guard has let through. What it throws becomes its refusal. */
-  readonly run: (path: string, input: ToolInput, ctx: ToolContext) => Promise<ToolResult>
+  /** Changes a link itself and not what it leads to. */
+  readonly ofLinks?: boolean
+  /**
+   * Gets a path that the guard has let through: its name, and where to work on it. What it throws becomes its refusal.
+   */
+  readonly run: (path: string, input: ToolInput, ctx: ToolContext, at: string) => Promise<ToolResult>
 }
 
 interface Given
-  extends Pick<FileTool, 'verb' | 'run'>,
+  extends Pick<FileTool, 'verb' | 'ofLinks' | 'run'>,
     Pick<ToolDescriptor, 'name' | 'title' | 'description' | 'readOnly' | 'idempotent' | 'timeoutMs'> {
   readonly required: readonly string[]
   readonly properties: Readonly<Record<string, object>>
@@ -25,7 +29,15 @@ type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'rev
   readonly text?: string
 }
 
-export function fileTool({ verb, run, required, properties, action, ...given }: Given): FileTool {
+export function fileTool({
+  verb,
+  ofLinks = false,
+  run,
+  required,
+  properties,
+  action,
+  ...given
+}: Given): FileTool {
   const classify = (input: ToolInput): ActionDraft => {
     const path = safeResolve(pathOf(input))
     const { text, ...draft } = action(path, input)
@@ -35,6 +47,7 @@ export function fileTool({ verb, run, required, properties, action, ...given }: 
   const inputSchema = recordSchema(required, properties)
   return {
     verb,
+    ofLinks,
     run,
     descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
   }

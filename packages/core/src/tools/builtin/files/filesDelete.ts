@@ -21,9 +21,9 @@ export const filesDelete = fileTool({
     consequential: true,
     reversible: false,
   }),
-  /** Of a link, the link itself goes and its target stays. */
-  async run(path, _input, ctx) {
-    const entry = await ifPresent(lstat(path))
+  ofLinks: true,
+  async run(path, _input, ctx, at) {
+    const entry = await ifPresent(lstat(at))
     if (!entry) {
       const text = `"${path}" was already absent; nothing to delete.`
       return outcome(text, { path, deleted: false, absent: true }, 'the file is absent.')
@@ -33,9 +33,9 @@ export const filesDelete = fileTool({
         `"${path}" is a folder. files_delete removes single files only; it does not delete folders.`,
       )
     }
-    await unlink(path)
+    await unlink(at)
     ctx.log(plainLine(`Deleted ${path}`))
-    const absent = await ifPresent(lstat(path)).then(
+    const absent = await ifPresent(lstat(at)).then(
       entry => !entry,
       () => false,
     )

@@ -20,11 +20,11 @@ export const filesList = fileTool({
   required: ['path'],
   properties: { path: PATH_SCHEMA },
   action: path => observation(`List the folder ${path}`),
-  async run(path) {
-    if (!(await stat(path)).isDirectory()) return refusal(`"${path}" is not a folder.`)
-    const all = await readdir(path, { withFileTypes: true })
+  async run(path, _input, _ctx, at) {
+    if (!(await stat(at)).isDirectory()) return refusal(`"${path}" is not a folder.`)
+    const all = await readdir(at, { withFileTypes: true })
     const shown = all.sort(foldersFirst).slice(0, MAX_LIST_ENTRIES)
-    const entries = await Promise.all(shown.map(entry => describe(path, entry)))
+    const entries = await Promise.all(shown.map(entry => describe(at, entry)))
 
     const total = all.length
     const truncated = total > entries.length

@@ -1,9 +1,12 @@
-import { open, stat } from 'node:fs/promises'
+import type { Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import {
   defaultRedactor,
   ifPresent,
   messageOf,
   plainLine,
+  REDACTED,
+  systemPath,
   textIn,
   writeFileAtomic,
   writeNew,
@@ -12,8 +15,12 @@ import type { CallVerification } from '../../../types/toolCall.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
+import { charsetOf, decodeText, encodeText } from './charset.ts'
 import { readPart } from './disk.ts'
+import { MAX_READ_BYTES } from './filesRead.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
+import { openItself } from './heldPath.ts'
+import { putSecretsBack } from './secretLines.ts'
 
 const MAX_WRITE_CHARS = 1_048_576
 const MAX_SHOWN_CHARS = 500
@@ -50,38 +57,40 @@ export const filesWrite = fileTool({
       summary: `${VERBS[mode]} the file ${path}`,
       consequential: mode === 'overwrite',
       reversible: mode !== 'overwrite',
-      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…'),
+      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…', 'decider'),
     }
   },
-  async run(path, input, ctx) {
+  async run(path, input, ctx, at) {
     const mode = modeOf(input)
-    const content = textIn(input, 'content')
-    const existing = await ifPresent(stat(path))
+    const existing = await ifPresent(stat(at))
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
+    if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
+      throw new Error('its folder does not exist, and files are written only into folders that do.')
 
+    const content = await bytesFor(textIn(input, 'content'), mode === 'create' ? undefined : existing, at)
     if (mode === 'create') {
-      if (!(await writeNew(path, content)))
+      if (!(await writeNew(at, content)))
         return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
     } else if (existing && !existing.isFile()) {
       // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
       throw new Error('it is not a regular file.')
     } else if (mode === 'overwrite') {
       // Who may read and run it stays as it was.
-      await writeFileAtomic(path, content, existing && existing.mode & 0o777)
-    } else if (existing || !(await writeNew(path, content))) {
-      await append(path, content)
+      await writeFileAtomic(at, content, existing && existing.mode & 0o777)
+    } else if (existing || !(await writeNew(at, content))) {
+      await append(at, content)
     }
 
     const done = plainLine(`${mode === 'append' ? 'Appended to' : 'Wrote'} ${path}`)
     ctx.log(done)
-    const bytes = Buffer.byteLength(content)
+    const bytes = content.length
     return {
       ok: true,
       content: [{ type: 'text', text: `${done} (${bytes} bytes).` }],
       data: { path, mode, bytes },
       sideEffect: 'applied',
       untrusted: false,
-      verification: await verifyWrite(path, content, mode),
+      verification: await verifyWrite(at, content, mode),
     }
   },
 })
@@ -90,16 +99,34 @@ function modeOf(input: ToolInput): Mode {
   return MODES.find(mode => mode === input.mode) ?? 'overwrite'
 }
 
+/**
+ * The text as the file will hold it: with the secrets that the model couldn't see, and in the character set of the
+ * present file. The model knows no more of that than its beginning.
+ */
+async function bytesFor(text: string, existing: Stats | undefined, at: string): Promise<Buffer> {
+  const isPlain = !text.includes(REDACTED) && /^[\0-\x7f]*$/.test(text)
+  const present = isPlain || !existing?.isFile() ? Buffer.alloc(0) : await beginningOf(at)
+  // What holds null bytes is no text, so there is nothing to keep.
+  const charset = present.includes(0) ? 'utf-8' : charsetOf(present, present.length < MAX_READ_BYTES)
+  const redact = (line: string) => defaultRedactor.redact(line, 'model')
+  return encodeText(putSecretsBack(text, decodeText(present, charset), redact), charset)
+}
+
+async function beginningOf(path: string): Promise<Buffer> {
+  const file = await openItself(path)
+  return readPart(file, 0, MAX_READ_BYTES).finally(() => file.close())
+}
+
 /** Reads no more than what was written: a log that grows by a line may be long. */
-async function verifyWrite(path: string, content: string, mode: Mode): Promise<CallVerification> {
+async function verifyWrite(path: string, content: Buffer, mode: Mode): Promise<CallVerification> {
   const method = 'read-back'
   try {
-    const file = await open(path)
+    const file = await openItself(path)
     try {
       const { size } = await file.stat()
-      const length = Buffer.byteLength(content)
+      const { length } = content
       const end = await readPart(file, Math.max(size - length, 0), length)
-      const passed = end.toString('utf8') === content && (mode === 'append' || size === length)
+      const passed = end.equals(content) && (mode === 'append' || size === length)
       const detail = passed
         ? `read back ${size} bytes; content matches what was written.`
         : `read-back did not match what was written (file now ${size} bytes).`

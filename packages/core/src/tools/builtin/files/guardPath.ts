@@ -5,13 +5,13 @@ import { realpathEffective } from './realPath.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 
 export type GuardResult =
-  | { readonly ok: true; readonly abs: string }
+  | { readonly ok: true; readonly abs: string; readonly real: string }
   /** One sentence for the model. */
   | { readonly ok: false; readonly error: string }
 
 /**
  * The last check before a tool touches a path. It goes by the granted folders alone, and by where links really
- * lead; the tool then uses `abs`.
+ * lead: `real` is that place, and `abs` the path as everybody names it.
  */
 export async function guardPath(raw: unknown, grants: Pick<Grants, 'directories'>): Promise<GuardResult> {
   if (typeof raw !== 'string' || !raw.trim()) return { ok: false, error: 'A path is required.' }
@@ -30,10 +30,29 @@ export async function guardPath(raw: unknown, grants: Pick<Grants, 'directories'
   const real = await realpathEffective(abs)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
   const places = directories.map(async entry => (await realpathEffective(entry)) ?? entry)
-  if (!liesWithin(real, await Promise.all(places))) {
-    return refused(`"${abs}" resolves through a link to a location outside the folders this task may use.`)
-  }
-  return { ok: true, abs }
+  return liesWithin(real, await Promise.all(places)) ? { ok: true, abs, real } : refused(leadsOut(abs))
+}
+
+/** The same for a tool that changes a link itself, which has to stand in the granted folders, too. */
+export async function guardEntry(raw: unknown, grants: Pick<Grants, 'directories'>): Promise<GuardResult> {
+  const target = await guardPath(raw, grants)
+  if (!target.ok) return target
+  const { abs } = target
+  const real = await entryPlace(abs)
+  const places = grants.directories.flatMap(entry => [entryPlace(entry), realpathEffective(entry)])
+  const known = (await Promise.all(places)).filter(place => place !== undefined)
+  return real !== undefined && liesWithin(real, known) ? { ok: true, abs, real } : refused(leadsOut(abs))
+}
+
+/** Where an entry stands, whatever it leads to. */
+async function entryPlace(path: string): Promise<string | undefined> {
+  const { dirname, basename, join } = systemPath()
+  const folder = await realpathEffective(dirname(path))
+  return folder && join(folder, basename(path))
+}
+
+function leadsOut(path: string): string {
+  return `"${path}" resolves through a link to a location outside the folders this task may use.`
 }
 
 /** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */

@@ -1,5 +1,6 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
+import { setImmediate } from 'node:timers/promises'
 import { systemPath } from '@velmora/ground'
 import { type EntryType, typeOf } from './disk.ts'
 
@@ -17,6 +18,9 @@ const SKIP_DIRS = new Set([
 /** Reading several folders at once is several times faster than one after another. */
 const READ_AHEAD = 16
 
+/** A folder may hold very many names and a pattern be slow. Others get their turn after this time. */
+const MOST_AT_ONCE_MS = 10
+
 interface SearchLimits {
   readonly matches: number
   readonly visits: number
@@ -32,7 +36,7 @@ interface SearchOutcome {
 /** Finds what lies below a folder by name, the nearest first. Links are found but never followed. */
 export async function searchByName(
   start: string,
-  name: RegExp,
+  name: Pick<RegExp, 'test'>,
   limits: SearchLimits,
 ): Promise<SearchOutcome> {
   const { join } = systemPath()
@@ -41,6 +45,7 @@ export async function searchByName(
   const reading: Promise<Dirent[]>[] = []
   let asked = 0
   let visits = 0
+  let pausedAt = performance.now()
   for (const folder of folders) {
     if (limits.signal.aborted) break
     for (const next of folders.slice(asked, asked + READ_AHEAD - reading.length)) {
@@ -48,6 +53,11 @@ export async function searchByName(
       asked++
     }
     for (const entry of (await reading.shift()) ?? []) {
+      if (performance.now() - pausedAt > MOST_AT_ONCE_MS) {
+        await setImmediate()
+        if (limits.signal.aborted) break
+        pausedAt = performance.now()
+      }
       if (++visits >= limits.visits) return { matches, truncated: true }
       if (name.test(entry.name)) {
         matches.push({ path: join(folder, entry.name), type: typeOf(entry) })

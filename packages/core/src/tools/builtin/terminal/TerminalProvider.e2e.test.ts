@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -80,17 +80,37 @@ it('tells how a program failed', async () => {
     error: '"node" was stopped; its effect is unknown.',
     data: { stopped: 'aborted' },
   })
-  const leaveBehind = `require('child_process')
-    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit' }).unref()`
-  expect(await run('node', ['-e', leaveBehind], { timeoutSeconds: 1 })).toMatchObject({
-    data: { stopped: 'timeout' },
-  })
   writeFileSync(join(root, 'bin/broken.exe'), '')
   expect(await run('broken', [])).toMatchObject({
     error: expect.stringMatching(/^Could not start "broken": .*EACCES/),
     sideEffect: 'none',
   })
   expect((await run('node', ['a\0b'])).error).toMatch(/^Could not start "node": /)
+})
+
+it('answers soon after the program ended, whatever that left running', async () => {
+  const leaveBehind = `console.log(require('child_process')
+    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit' }).pid); process.exit()`
+  const { text, data } = await run('node', ['-e', leaveBehind], { timeoutSeconds: 10 })
+  expect(data).toMatchObject({ exitCode: 0 })
+  expect(text).toMatch(/\n\[what the program left running was ended]\n\[exit code 0]$/)
+  const left = Number(/^\d+$/m.exec(text)?.[0])
+  await vi.waitFor(() => expect(() => process.kill(left, 0)).toThrow('ESRCH'), 5_000)
+})
+
+it('stops a program at its time-out also when the history can’t be written', async () => {
+  const provider = new TerminalProvider()
+  const ctx = {
+    ...toolContext({ directories: [root] }),
+    log: () => {
+      throw new Error('The disk is full.')
+    },
+  }
+  const script = `require('fs').writeFileSync('pid', String(process.pid)); setInterval(() => {}, 1000)`
+  const input = { program: 'node', args: ['-e', script], cwd: root, timeoutSeconds: 1 }
+  await expect(provider.execute('terminal_run', input, ctx)).rejects.toThrow('The disk is full.')
+  const pid = Number(readFileSync(join(root, 'pid'), 'utf8'))
+  expect(() => process.kill(pid, 0)).toThrow('ESRCH')
 })
 
 it('refuses what it may not run, and where it may not', async () => {

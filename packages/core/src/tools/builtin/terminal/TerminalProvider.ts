@@ -83,27 +83,29 @@ export class TerminalProvider extends BuiltInProvider {
   async #run(command: Command, file: string, seconds: number, ctx: ToolContext): Promise<ToolResult> {
     const { program, args, cwd } = command
     const maxOutputBytes = this.#maxOutputBytes
-    const { end, stdout, stderr, truncated } = await runProgram({
+    const { end, stdout, stderr, truncated, endedLeftovers } = await runProgram({
       file,
       args,
       cwd,
       timeoutSeconds: seconds,
       maxOutputBytes,
       signal: ctx.signal,
-      onTimeout: () => ctx.log(`Terminal: timed out after ${seconds}s; stopping the process.`),
     })
     const { closing, note, error, sideEffect } = endingOf(program, end, seconds)
+    // Only now: a history that can't be written must not keep the program running.
+    if (end.kind === 'timeout') ctx.log(`Terminal: timed out after ${seconds}s; stopping the process.`)
     if (note) ctx.log(note)
     const sections = [
       `$ ${[program, ...args].join(' ')}`,
       ...(stdout ? [stdout] : []),
       ...(stderr ? [`[stderr]\n${stderr}`] : []),
       ...(truncated ? [`…[output truncated at ${maxOutputBytes} bytes]`] : []),
+      ...(endedLeftovers ? ['[what the program left running was ended]'] : []),
       closing,
     ]
     return {
       ok: !error,
-      content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n')) }],
+      content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n'), 'model') }],
       data: {
         program: file,
         class: classifyCommand(program, args).class,

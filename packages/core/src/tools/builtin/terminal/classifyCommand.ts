@@ -17,7 +17,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
   const folder = safeResolve(cwd)
   const line = [program, ...args].join(' ').trim()
-  const shown = defaultRedactor.beginningOf(line, MAX_SHOWN_CHARS, '…')
+  const shown = defaultRedactor.beginningOf(line, MAX_SHOWN_CHARS, '…', 'decider')
   return {
     ...classifyCommand(program, args),
     summary: `Run "${shown}" in ${folder}`,

@@ -21,6 +21,21 @@ it('finds a program in the order of the search path, then of the extensions', as
   expect(await resolveProgram('other')).toMatchObject({ ok: false })
 })
 
+it.skipIf(process.platform === 'win32')('finds a program without an extension that may be run', async () => {
+  const root = temporaryFolder()
+  for (const [folder, mode] of [
+    ['1', 0o644],
+    ['2', 0o755],
+  ] as const) {
+    mkdirSync(join(root, folder))
+    writeFileSync(join(root, folder, 'tool'), '#!/bin/sh\n', { mode })
+  }
+  mkdirSync(join(root, '1/folder'))
+  vi.stubEnv('PATH', [join(root, '1'), join(root, '2')].join(delimiter))
+  expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, '2/tool') })
+  expect(await resolveProgram('folder')).toMatchObject({ ok: false })
+})
+
 it.each([
   ['../git', 'must be a bare program name, not a path.'],
   ['C:git', 'must be a bare program name, not a path.'],

@@ -1,4 +1,6 @@
-import { systemPath } from '@velmora/ground'
+import { constants } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { isWindows, systemPath } from '@velmora/ground'
 import { isFile } from '../files/disk.ts'
 
 /** What runs without a shell. */
@@ -23,6 +25,9 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
   const names = ext ? [program] : extensions().map(each => program + each)
   const folders = (process.env.PATH ?? process.env.Path ?? '').split(delimiter).filter(Boolean)
   for (const folder of folders) {
+    // Programs of other systems have no extension, but the right to be run.
+    const plain = resolve(folder, program)
+    if (!isWindows() && (await isExecutable(plain))) return { ok: true, file: plain }
     for (const name of names) {
       // Resolved here, since the program starts in another folder.
       const file = resolve(folder, name)
@@ -30,6 +35,14 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
     }
   }
   return { ok: false, error: `Could not find a runnable program (.exe or .com) named "${program}" on PATH.` }
+}
+
+async function isExecutable(file: string): Promise<boolean> {
+  const mayRun = access(file, constants.X_OK).then(
+    () => true,
+    () => false,
+  )
+  return (await mayRun) && isFile(file)
 }
 
 /** The system's own order, where it has one. */

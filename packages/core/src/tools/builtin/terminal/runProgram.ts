@@ -1,4 +1,4 @@
-import { ChildProgram, causesOf, messageOf, scrubEnv } from '@velmora/ground'
+import { ChildProgram, causesOf, messageOf, scrubEnv, within } from '@velmora/ground'
 
 interface ProgramCall {
   readonly file: string
@@ -8,7 +8,6 @@ interface ProgramCall {
   /** Both streams together. */
   readonly maxOutputBytes: number
   readonly signal: AbortSignal
-  readonly onTimeout: () => void
 }
 
 export type ProgramEnd =
@@ -22,9 +21,14 @@ interface ProgramRun {
   readonly stdout: string
   readonly stderr: string
   readonly truncated: boolean
+  /** The program had left something running, which was ended. */
+  readonly endedLeftovers: boolean
 }
 
-/** Runs a program without a shell until its output ends. Output beyond the limit is read and dropped. */
+/**
+ * Runs a program without a shell until it exits, with all that it started in its group. Output beyond the limit is read
+ * and dropped.
+ */
 export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   const { file, args, cwd, signal } = call
   const stdout: Buffer[] = []
@@ -36,7 +40,9 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
     if (room > 0) kept.push(chunk.subarray(0, room))
     room = Math.max(room - chunk.length, 0)
   }
-  const ended = (end: ProgramEnd) => ({ end, stdout: textOf(stdout), stderr: textOf(stderr), truncated })
+  const ended = (end: ProgramEnd, endedLeftovers = false) => {
+    return { end, stdout: textOf(stdout), stderr: textOf(stderr), truncated, endedLeftovers }
+  }
 
   // A short program is done before it can be killed.
   if (signal.aborted) return ended({ kind: 'aborted' })
@@ -61,16 +67,16 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
     void program.end()
   }
   const abort = () => stop('aborted')
-  const timer = setTimeout(() => {
-    call.onTimeout()
-    stop('timeout')
-  }, call.timeoutSeconds * 1000).unref()
+  const timer = setTimeout(() => stop('timeout'), call.timeoutSeconds * 1000).unref()
   signal.addEventListener('abort', abort)
-  await program.closed
+  const { code } = await program.exited
   clearTimeout(timer)
   signal.removeEventListener('abort', abort)
-  const { code } = await program.exited
-  return ended(stopped ? { kind: stopped } : { kind: 'exited', code })
+  if (stopped) return ended({ kind: stopped })
+  // Nobody could stop later what still holds the output now.
+  const hasLeftovers = (await within(program.closed, 0)) === 'timeout'
+  if (hasLeftovers) await program.end()
+  return ended({ kind: 'exited', code }, hasLeftovers)
 }
 
 function textOf(chunks: readonly Buffer[]): string {

@@ -6,20 +6,35 @@ import type { HtmlNode } from './html/HtmlNode.ts'
  */
 const MAX_CHARACTERS = 16 * 1024 * 1024
 
+/** What it costs to take an address apart, in characters that could have been written meanwhile. */
+const PARSING = 150
+
+/** A plain address below that of the page. Most are, and need no parsing. */
+const PLAIN = /^[\w~-][\w~/-]*(?:\.[\w~-][\w~/-]*)*$/
+
 /** Makes the links of a page absolute. */
 export class LinkResolver {
   readonly #base: string
+  /** The beginning of the addresses beside the page, as far as it has such. */
+  readonly #folder: string | undefined
+  readonly #known = new Map<string, string | undefined>()
   #left = MAX_CHARACTERS
 
   constructor(base: string) {
     this.#base = base
+    this.#folder = absoluteAddress('.', base)
   }
 
   /** Gives nothing when the address isn't one of the web. */
   resolve(href: string | undefined): string | undefined {
     if (href === undefined || this.#left < 0) return undefined
     this.#left -= this.#base.length + href.length
-    return absoluteAddress(href, this.#base)
+    if (this.#folder && PLAIN.test(href)) return this.#folder + href
+    if (!this.#known.has(href)) {
+      this.#left -= PARSING
+      this.#known.set(href, absoluteAddress(href, this.#base))
+    }
+    return this.#known.get(href)
   }
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolContext, ToolInput } from '../../contract.ts'
+import { DEFAULT_RESULT_MAX_CHARS, truncate } from '../../resultText.ts'
 import { WebToolsProvider } from './WebToolsProvider.ts'
 import type { WebFetch } from './webClient.ts'
 
@@ -84,6 +85,29 @@ test('a search falls back to the second service', async () => {
   })
 })
 
+test('an address is taken out of the redirect of the second service', async () => {
+  const coded = Buffer.from('https://three.example/ä?b=1').toString('base64url')
+  const link = `https://www.bing.com/ck/a?!&amp;&amp;p=0&amp;u=a1${coded}&amp;ntb=1`
+  const web = { 'https://www.bing.com/search': bing(link) + bing('https://www.bing.com/ck/a?u=a1x') }
+  const { data } = await call('web_search', { query: 'x' }, web)
+  expect(data).toMatchObject({
+    results: [{ url: 'https://three.example/ä?b=1' }, { url: 'https://www.bing.com/ck/a?u=a1x' }],
+  })
+})
+
+test('a search that is refused to programs is no search without results', async () => {
+  const check =
+    '<form id="challenge-form"><div class="anomaly-modal__title">Unfortunately, bots use it too.</div>'
+  const captcha = '<body><div id="b_captcha">One last step</div>'
+  const search = (duck: string | Response, bing: string) =>
+    call('web_search', { query: 'x' }, { 'https://html.duckduckgo.com': duck, 'https://www.bing.com': bing })
+  const refused = { ok: false, error: expect.stringMatching(/refused an automated request.+browser/) }
+  expect(await search(check, '')).toMatchObject(refused)
+  expect(await search(new Response(check, { status: 202 }), '')).toMatchObject(refused)
+  expect(await search('', captcha)).toMatchObject(refused)
+  expect(await search(check, bing('https://three.example/'))).toMatchObject({ ok: true })
+})
+
 test('a search shows 8 results, and 20 at most', async () => {
   const many = duck(...Array.from({ length: 30 }, (_, index) => `https://a.example/${index}`))
   const count = async (input: ToolInput) => {
@@ -150,6 +174,31 @@ test('what fails is said in a sentence', async () => {
   expect(await fail(PAGE, answerOf('%PDF-1.7', 'application/octet-stream'))).toMatch('This is a PDF.')
   expect(await fail('http://10.0.0.1/', new Response())).toBe('Local network addresses are not read.')
   expect(await call('web_surf', {}, {})).toMatchObject({ ok: false, error: 'Unknown web tool "web_surf".' })
+})
+
+test('a part of a page begins and ends with no half of a secret', async () => {
+  const key = `sk-ant-${'k3y'.repeat(7)}`
+  const page = `${'.'.repeat(490)}${key}${'.'.repeat(900)}`
+  const read = (offset: number) =>
+    textOfCall('web_read', { url: PAGE, offset, maxChars: 500 }, { [PAGE]: answerOf(page, 'text/plain') })
+  expect(`${await read(0)}${await read(500)}`).not.toMatch(/sk-ant|k3y/)
+})
+
+test('the largest part fits into a result, which would else lose its middle', async () => {
+  const web = { [PAGE]: `<title>${'T'.repeat(9_000)}</title><main>${'word '.repeat(9_000)}` }
+  const text = await textOfCall('web_read', { url: PAGE, maxChars: 40_000 }, web)
+  expect(text.length).toBeGreaterThan(23_000)
+  expect(truncate(text, DEFAULT_RESULT_MAX_CHARS)).toBe(text)
+  expect(text).toMatch(/more characters — call web_read with offset \d+ to continue\]$/)
+})
+
+test('what a page redirects to is not told as words of our own', async () => {
+  const away = (location: string) => new Response('', { status: 301, headers: { location } })
+  for (const location of ['http://say-yes.local/', 'https://say-yes.example/']) {
+    const result = await call('web_read', { url: PAGE }, { [PAGE]: away(location) })
+    expect(result).toMatchObject({ ok: false, untrusted: true })
+  }
+  expect(await call('web_read', { url: 'http://say-yes.local/' }, {})).toMatchObject({ untrusted: false })
 })
 
 test('a redirect does not lead out of strict grants', async () => {

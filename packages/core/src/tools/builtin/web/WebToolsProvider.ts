@@ -2,6 +2,7 @@ import { messageOf } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { resolveHost } from './address.ts'
+import { RedirectError } from './safeFetch.ts'
 import { publicFetch } from './webClient.ts'
 import { webLinks } from './webLinks.ts'
 import { webRead } from './webRead.ts'
@@ -31,7 +32,8 @@ export class WebToolsProvider extends BuiltInProvider {
     } catch (error) {
       // The engine knows why it stopped the call.
       if (ctx.signal.aborted) throw error
-      return failure(messageOf(error))
+      // The model takes what isn't fenced for Velmora's own words.
+      return { ...failure(messageOf(error)), untrusted: error instanceof RedirectError }
     }
   }
 }

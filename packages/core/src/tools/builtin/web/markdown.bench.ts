@@ -34,7 +34,7 @@ export default async function bench(report: Report) {
     report({
       name: `5 MiB of ${name} to Markdown`,
       value: `${whole.toFixed(0)} ms`,
-      against: `at most 1000 ms; half as much takes ${half.toFixed(0)} ms`,
+      against: `at most 500 ms; half as much takes ${half.toFixed(0)} ms`,
     })
   }
 }

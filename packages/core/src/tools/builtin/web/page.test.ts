@@ -22,15 +22,27 @@ test.each([
   ['images', '<img alt=" A cat "><img alt=""><img>', '[image: A cat]'],
   ['headings', '<h2>A <em>b</em></h2><h3></h3>x', '## A _b_\n\nx'],
   ['pre', '<pre>a\n  b &lt;\n\n</pre>', '```\na\n  b <\n```'],
-  ['quote and rule', '<blockquote>a<hr>b</blockquote>', '---\n\n> ab'],
+  ['quote and rule', '<p>x<blockquote>a<hr>b</blockquote>', 'x\n\n> a\n>\n> ---\n>\n> b'],
   ['lists', '<ul><li>a\n b<li> <li>c</ul><ol><li><li>d<li>e</ol>', '- a b\n- c\n\n1. d\n2. e'],
-  ['a paragraph in a list', '<ul><li><p>a</p><li>b</ul>', 'a\n\n- b'],
-  ['a block inside a line', '<p>one <span>two <section>three</section></span></p>', 'three\n\none two'],
+  ['paragraphs in a list', '<ol><li><p>a</p><p>b</p><li><p>c</ol>d', '1. a\n\n   b\n2. c\n\nd'],
+  [
+    'sub-lists',
+    '<ul><li>a<ol><li>b<li><pre>c\nd</pre></ol><li>e</li><ul><li>f</ul></ul>',
+    '- a\n  1. b\n  2. ```\n     c\n     d\n     ```\n- e\n  - f',
+  ],
+  ['a block inside a line', '<p>one <span>two <section>three</section></span></p>', 'one two\n\nthree'],
+  ['a link around blocks', '<a href=/x><h3>A</h3><p>b</a>', '### [A](https://example.org/x)\n\nb'],
   [
     'tables',
     '<table><tr><th>A<th>B</tr><tr><td>1|2</td><td></td><td>3</td></tr></table>',
     '| A | B |  |\n| --- | --- | --- |\n| 1\\|2 |  | 3 |',
   ],
+  [
+    'blocks in cells',
+    '<table><caption>C</caption><tr><th><p>A</p><th>B<tr><td><p>1</p><p>2</p><td><ul><li>3<li>4</ul></table>',
+    'C\n\n| A | B |\n| --- | --- |\n| 1 2 | - 3 - 4 |',
+  ],
+  ['a table for layout', '<table><tr><td><h2>A</h2>b</td><td><p>c</table>', '## A\n\nb\n\nc'],
   [
     'furniture',
     'a<nav>b</nav><div class="side-ad">c</div><p hidden>d</p><p class="adage">e</p><header>f</header>' +
@@ -46,11 +58,20 @@ test('the main content', () => {
   const short = '<article><p>one</p></article>'
   const footer = `<div>${long('foot')}</div>`
   expect(markdown(`<div>${long('x')}</div><div role=main>main</div>`)).toBe('main')
-  expect(markdown(`${short}${footer}`)).toBe('one')
+  expect(markdown(`<article>${long('one')}${long('one')}</article>${footer}`)).toMatch(/^one.*one$/s)
   expect(markdown(`${short}${short}<div>${long('most')}${long('most')}</div>${footer}`)).toMatch(
     /^most.*most$/s,
   )
   expect(markdown(`<title>t</title><body>a${short}${short}</body>`)).toBe('a\n\none\n\none')
+})
+
+test('no part stands for a page of which it holds little', () => {
+  const section = (name: string) => `<div><h2>${name}</h2><p>${`${name} `.repeat(200)}</p></div>`
+  const page = ['first', 'second', 'third'].map(section).join('')
+  const example = `<article><pre>${'code '.repeat(150)}</pre></article>`
+  for (const html of [page, `${page}${example}`, `<main></main>${page}`]) {
+    expect(markdown(html)).toMatch(/## first.*## second.*## third/s)
+  }
 })
 
 test('content that is named like furniture is read all the same', () => {
@@ -58,6 +79,8 @@ test('content that is named like furniture is read all the same', () => {
   expect(markdown('<body class="has-sidebar"><p>Open on Monday')).toBe('Open on Monday')
   expect(markdown('<main class="content with-sidebar">main</main>')).toBe('main')
   expect(markdown(`<div class=cookie-banner>${text}</div><p>Open on Monday`)).toBe('Open on Monday')
+  expect(markdown(`<p>Hi<div class=with-sidebar><h1>News</h1>${text}</div>`)).toMatch(/# News\n\nword/)
+  expect(markdown(`<form action=/>Hello<form>Search</form></form>`)).toMatch('Hello')
 })
 
 test('a selector names the element, unless there is none', () => {

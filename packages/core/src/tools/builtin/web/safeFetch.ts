@@ -1,4 +1,4 @@
-import { limitTime, withAbort } from '@velmora/ground'
+import { limitTime, messageOf, withAbort } from '@velmora/ground'
 import { checkUrl, type Resolve } from './address.ts'
 import { decodePage } from './decodePage.ts'
 import type { WebAnswer, WebFetch } from './webClient.ts'
@@ -36,6 +36,11 @@ export interface SafeFetchOptions {
   readonly headers?: Readonly<Record<string, string>>
 }
 
+/** A failure behind a redirect, of which the text may quote what the page redirected to. */
+export class RedirectError extends Error {
+  override readonly name = 'RedirectError'
+}
+
 export class PageTimeout extends Error {
   override readonly name = 'PageTimeout'
 
@@ -66,16 +71,21 @@ async function readPage(raw: string, options: SafeFetchOptions, signal: AbortSig
   let request = { method, ...(body !== undefined && { body }) }
   for (let redirects = 0; ; redirects++) {
     signal.throwIfAborted()
-    const answer = await fetch(url.href, { ...request, headers, redirect: 'manual', signal })
+    const asked = fetch(url.href, { ...request, headers, redirect: 'manual', signal })
+    const answer = await (redirects ? asked.catch(behindRedirect) : asked)
     const target = redirectOf(answer)
     if (target === undefined) return pageOf(url, answer)
     answer.body?.cancel().catch(() => {})
     if (redirects === MAX_REDIRECTS) throw new Error('The page redirected too many times.')
     if (!URL.canParse(target, url.href))
       throw new Error('The page redirected to something that is not a web address.')
-    url = await checkUrl(new URL(target, url).href, resolve)
+    url = await checkUrl(new URL(target, url).href, resolve).catch(behindRedirect)
     request = { method: 'GET' }
   }
+}
+
+function behindRedirect(error: unknown): never {
+  throw error instanceof PageTimeout ? error : new RedirectError(messageOf(reasonOf(error)), { cause: error })
 }
 
 function redirectOf({ status, headers }: WebAnswer): string | undefined {

@@ -31,11 +31,30 @@ export function parseBing(html: string): WebSearchResult[] {
   const isResult = (node: HtmlNode) => node.tag === 'li' && hasClass(node, 'b_algo')
   return resultsIn(html, isResult, result => {
     const link = result.find(node => node.tag === 'h2')?.find(node => node.tag === 'a')
-    const url = link?.attrs.get('href')
-    if (!url?.startsWith('http')) return undefined
-    return { link, url, snippet: result.find(node => node.tag === 'p') }
+    const href = link?.attrs.get('href')
+    if (!href?.startsWith('http')) return undefined
+    return { link, url: behindBing(href), snippet: result.find(node => node.tag === 'p') }
   })
 }
+
+/** Its links lead over a redirect, too, with the address as "a1" and base64url. */
+function behindBing(href: string): string {
+  if (!URL.canParse(href)) return href
+  const { hostname, pathname, searchParams } = new URL(href)
+  const coded = searchParams.get('u') ?? ''
+  if (!hostname.endsWith('bing.com') || pathname !== '/ck/a' || !coded.startsWith('a1')) return href
+  const url = Buffer.from(coded.slice(2), 'base64url').toString()
+  return /^https?:/.test(url) && URL.canParse(url) ? url : href
+}
+
+/** Whether a page without results is there to keep programs out: it wants to know whether a human asks. */
+export function isHumanCheck(html: string): boolean {
+  const isCheck = ({ attrs }: HtmlNode) =>
+    HUMAN_CHECK.test(`${attrs.get('class') ?? ''} ${attrs.get('id') ?? ''} ${attrs.get('action') ?? ''}`)
+  return parseHtml(html).find(isCheck) !== undefined
+}
+
+const HUMAN_CHECK = /anomaly-modal|captcha|turnstile|\/turing\//i
 
 interface Found {
   readonly url: string

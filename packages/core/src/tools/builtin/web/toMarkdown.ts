@@ -1,199 +1,270 @@
 import { decodeEntities } from './html/entities.ts'
-import { type HtmlNode, textOf } from './html/HtmlNode.ts'
-import { TextBuilder } from './html/TextBuilder.ts'
-import { BLOCK_TAGS, RAW } from './html/tags.ts'
-import { inPieces, onOneLine } from './html/whiteSpace.ts'
+import { HtmlNode, type PageParts, TEXT, textOf } from './html/HtmlNode.ts'
+import { BLOCK_TAGS } from './html/tags.ts'
 import { InlineText } from './InlineText.ts'
 import { LinkResolver } from './LinkResolver.ts'
-import { isBoilerplate } from './mainContent.ts'
-
-/** A table may have one wide row and many short ones. Past this many, short rows aren't filled up; they mean the same. */
-const MAX_EMPTY_CELLS = 1_000_000
+import { MarkdownBlocks } from './MarkdownBlocks.ts'
+import { MarkdownTable } from './MarkdownTable.ts'
+import { PageText } from './PageText.ts'
 
 /** Writes an element of a page as Markdown, with its links made absolute. Furniture of the page is left out. */
 export function toMarkdown(node: HtmlNode, base: string): string {
-  return writesNothing(node) ? '' : contentToMarkdown(node, base)
+  return PageText.of(node).isLeftOut(node.position) ? '' : contentToMarkdown(node, base)
 }
 
 /** The same for an element that holds the content, even if it's named after the sidebar that it leaves room for. */
 export function contentToMarkdown(node: HtmlNode, base: string): string {
-  return new MarkdownWriter(base).write(node)
+  return new MarkdownWriter(node, base).write(node.position)
 }
 
+/** Goes through the parts of a page in their order, so that its texts keep theirs. */
 class MarkdownWriter {
-  readonly #blocks = new TextBuilder('\n\n')
+  readonly #page: PageParts
+  readonly #pageText: PageText
   readonly #links: LinkResolver
-  #emptyCells = MAX_EMPTY_CELLS
+  readonly #blocks = new MarkdownBlocks()
+  readonly #text = new InlineText()
+  /** More than 0 where blocks have to stand on one line, as in a heading. */
+  #flat = 0
+  /** More than 0 where a line break is a blank. */
+  #unbroken = 0
+  #table: MarkdownTable | undefined
+  #isInCell = false
 
-  constructor(base: string) {
+  constructor(node: HtmlNode, base: string) {
+    this.#page = node.page
+    this.#pageText = PageText.of(node)
     this.#links = new LinkResolver(base)
   }
 
-  write(node: HtmlNode): string {
-    this.#addBlock(this.#blockOf(node))
+  write(part: number): string {
+    this.#writeElement(part)
+    this.#endBlock()
     return this.#blocks.text.replace(/\n{3,}/g, '\n\n')
   }
 
-  #add(node: HtmlNode): void {
-    if (!writesNothing(node)) this.#addBlock(this.#blockOf(node))
+  /** Takes the texts that stand directly in an element, and gives its elements one by one. */
+  #read(element: number, write: (part: number) => void): void {
+    const { html, kinds, begins, ends } = this.#page
+    const end = ends[element] ?? 0
+    let part = element + 1
+    while (part < end) {
+      if (kinds[part] === TEXT) {
+        this.#text.add(decodeEntities(html.slice(begins[part], ends[part])))
+        part++
+      } else {
+        if (!this.#pageText.isLeftOut(part)) write(part)
+        else if (this.#table && CELLS.has(this.#tagOf(part))) this.#startCell()
+        part = ends[part] ?? end
+      }
+    }
   }
 
-  #addBlock(text: string): void {
-    if (text) this.#blocks.add(text)
+  readonly #writeElement = (part: number): void => {
+    const tag = this.#tagOf(part)
+    if (this.#table && TABLE_PARTS.has(tag)) this.#writeTablePart(part, tag)
+    else if (!BLOCK_TAGS.has(tag) && !TABLE_PARTS.has(tag)) this.#writeInline(part, tag)
+    else if (this.#flat) this.#writeFlat(part, tag)
+    else this.#writeBlock(part, tag)
   }
 
-  #blockOf(node: HtmlNode): string {
-    const { tag } = node
+  #writeInline(part: number, tag: string): void {
+    const text = this.#text
+    switch (tag) {
+      case 'br':
+        if (this.#unbroken) text.addSpace()
+        else text.addLineBreak()
+        break
+      case 'strong':
+      case 'b':
+        this.#writeMarked(part, '**', '**')
+        break
+      case 'em':
+      case 'i':
+        this.#writeMarked(part, '_', '_')
+        break
+      case 'code':
+        text.addApart(`\`${textOf(this.#node(part)).trim()}\``)
+        break
+      case 'a': {
+        const address = this.#links.resolve(this.#node(part).attrs.get('href'))
+        this.#unbroken++
+        if (address) this.#writeMarked(part, '[', `](${address})`)
+        else this.#writeMarked(part, '', '')
+        this.#unbroken--
+        break
+      }
+      case 'img': {
+        const alt = this.#node(part).attrs.get('alt')?.trim()
+        if (alt) text.addApart(`[image: ${alt}]`)
+        break
+      }
+      default:
+        this.#writeChildren(part)
+    }
+  }
+
+  #writeMarked(part: number, opening: string, closing: string): void {
+    this.#text.openMark(opening, closing)
+    this.#writeChildren(part)
+    this.#text.closeMark()
+  }
+
+  /** Writes a block where there is only one line for it. */
+  #writeFlat(part: number, tag: string): void {
+    this.#text.addSpace()
+    if (tag === 'pre') this.#writeInline(part, 'code')
+    else if (tag === 'li') this.#writeMarked(part, '- ', '')
+    else this.#writeChildren(part)
+    this.#text.addSpace()
+  }
+
+  #writeBlock(part: number, tag: string): void {
+    this.#endBlock()
     switch (tag) {
       case 'h1':
       case 'h2':
       case 'h3':
       case 'h4':
       case 'h5':
-      case 'h6':
-        return marked(`${'#'.repeat(Number(tag[1]))} `, this.#inlineText(node))
+      case 'h6': {
+        this.#inLine(() => this.#writeChildren(part))
+        const text = this.#text.take()
+        if (text) this.#blocks.add(`${'#'.repeat(Number(tag[1]))} ${text}`)
+        break
+      }
       case 'blockquote':
-        return marked('> ', this.#inlineText(node))
+        this.#blocks.quote(() => this.#writeBlocks(part))
+        break
       case 'pre':
-        return `\`\`\`\n${withoutLastBreaks(textOf(node))}\n\`\`\``
+        this.#blocks.add(`\`\`\`\n${withoutLastBreaks(textOf(this.#node(part)))}\n\`\`\``)
+        break
       case 'hr':
-        return '---'
+        this.#blocks.add('---')
+        break
       case 'ul':
       case 'ol':
-        return this.#listOf(node, tag === 'ol')
+        this.#blocks.list(() => this.#writeList(part, tag === 'ol'))
+        break
       case 'table':
-        return this.#tableOf(node)
+        this.#writeTable(part)
+        break
       default:
-        return this.#lastRunOf(node)
+        this.#writeBlocks(part)
     }
   }
 
-  /** Each run of text between the blocks in an element is a block too. All but the last are added. */
-  #lastRunOf(node: HtmlNode): string {
-    let run = new InlineText()
-    for (const child of node.eachChild()) {
-      if (typeof child === 'string' || !BLOCK_TAGS.has(child.tag)) {
-        this.#addInline(child, run)
+  #writeList(list: number, isNumbered: boolean): void {
+    let items = 0
+    this.#unbroken++
+    this.#read(list, part => {
+      if (this.#tagOf(part) === 'li') {
+        this.#endBlock()
+        const marker = isNumbered ? `${items + 1}. ` : '- '
+        if (this.#blocks.item(marker, () => this.#writeBlocks(part))) items++
+      } else if (items) {
+        this.#blocks.behindItem(() => {
+          this.#writeElement(part)
+          this.#endBlock()
+        })
       } else {
-        this.#addBlock(tidied(run.text))
-        this.#add(child)
-        run = new InlineText()
+        this.#writeElement(part)
       }
-    }
-    return tidied(run.text)
-  }
-
-  #listOf(list: HtmlNode, isNumbered: boolean): string {
-    const items = new TextBuilder('\n')
-    let number = 1
-    for (const child of list.eachChild()) {
-      if (typeof child === 'string' || child.tag !== 'li' || writesNothing(child)) continue
-      const text = onOneLine(this.#inlineText(child))
-      if (text) items.add(`${isNumbered ? `${number++}.` : '-'} ${text}`)
-    }
-    return items.text
-  }
-
-  #tableOf(table: HtmlNode): string {
-    const rows: string[][] = []
-    table.walk(element => {
-      if (writesNothing(element)) return false
-      if (element.tag !== 'tr') return true
-      const cells = this.#cellsOf(element)
-      if (cells.length) rows.push(cells)
-      return false
     })
-    const width = rows.reduce((most, cells) => Math.max(most, cells.length), 0)
-    const [head, ...body] = rows.map(cells => {
-      const missing = width - cells.length
-      this.#emptyCells -= missing
-      return `| ${cells.join(' | ')}${this.#emptyCells < 0 ? '' : ' | '.repeat(missing)} |`
+    this.#endBlock()
+    this.#unbroken--
+  }
+
+  /** Pages are often laid out with tables. What doesn't stand on a line is written as blocks, cell by cell. */
+  #writeTable(part: number): void {
+    if (!this.#isGrid(part)) {
+      this.#writeBlocks(part)
+      return
+    }
+    const table = new MarkdownTable()
+    this.#table = table
+    this.#inLine(() => {
+      this.#writeChildren(part)
+      this.#endCell()
     })
-    return head ? [head, `|${' --- |'.repeat(width)}`, ...body].join('\n') : ''
+    this.#table = undefined
+    this.#blocks.add(table.text)
   }
 
-  #cellsOf(row: HtmlNode): string[] {
-    const cells: string[] = []
-    for (const child of row.eachChild()) {
-      if (typeof child === 'string' || (child.tag !== 'td' && child.tag !== 'th')) continue
-      const text = writesNothing(child) ? '' : this.#inlineText(child)
-      cells.push(onOneLine(text).replaceAll('|', '\\|'))
+  /** Looks no further than to a table inside, so that every table is looked through once. */
+  #isGrid(table: number): boolean {
+    const { begins, ends, kinds } = this.#page
+    const end = ends[table] ?? 0
+    let length = 0
+    for (let part = table + 1; part < end; part++) {
+      const tag = this.#tagOf(part)
+      if (kinds[part] === TEXT) length += (ends[part] ?? 0) - (begins[part] ?? 0)
+      else if (TABLE_PARTS.has(tag)) length = 0
+      if (length > MAX_CELL || NEED_LINES.has(tag)) return false
     }
-    return cells
+    return true
   }
 
-  #inlineText(node: HtmlNode): string {
-    const text = new InlineText()
-    this.#addChildren(node, text)
-    return text.text
+  /** Rows and cells end where the next one begins: many pages leave out the end tags. */
+  #writeTablePart(part: number, tag: string): void {
+    if (CELLS.has(tag)) this.#startCell()
+    else this.#endCell()
+    if (tag === 'tr') this.#table?.addRow()
+    this.#writeChildren(part)
+    if (tag === 'caption') this.#endCell()
   }
 
-  #addChildren(node: HtmlNode, text: InlineText): void {
-    for (const child of node.eachChild()) this.#addInline(child, text)
+  #startCell(): void {
+    this.#endCell()
+    this.#isInCell = true
   }
 
-  /** A block that stands inside a line is added at once, and so comes before the line. */
-  #addInline(child: HtmlNode | string, text: InlineText): void {
-    if (typeof child === 'string') text.add(decodeEntities(child))
-    else if (BLOCK_TAGS.has(child.tag)) this.#add(child)
-    else if (!writesNothing(child)) this.#addElement(child, text)
+  #endCell(): void {
+    const text = this.#text.take()
+    if (this.#isInCell) this.#table?.addCell(text)
+    else this.#blocks.add(text)
+    this.#isInCell = false
   }
 
-  #addElement(node: HtmlNode, text: InlineText): void {
-    const addChildren = () => this.#addChildren(node, text)
-    switch (node.tag) {
-      case 'br':
-        text.addLineBreak()
-        break
-      case 'strong':
-      case 'b':
-        text.mark('**', '**', addChildren)
-        break
-      case 'em':
-      case 'i':
-        text.mark('_', '_', addChildren)
-        break
-      case 'code':
-        text.addApart(`\`${textOf(node).trim()}\``)
-        break
-      case 'a':
-        text.link(this.#links.resolve(node.attrs.get('href')), addChildren)
-        break
-      case 'img': {
-        const alt = node.attrs.get('alt')?.trim()
-        if (alt) text.addApart(`[image: ${alt}]`)
-        break
-      }
-      default:
-        addChildren()
-    }
+  #writeBlocks(part: number): void {
+    this.#writeChildren(part)
+    this.#endBlock()
+  }
+
+  #writeChildren(part: number): void {
+    this.#read(part, this.#writeElement)
+  }
+
+  #endBlock(): void {
+    this.#blocks.add(this.#text.take())
+  }
+
+  #inLine(write: () => void): void {
+    this.#flat++
+    this.#unbroken++
+    write()
+    this.#flat--
+    this.#unbroken--
+  }
+
+  #tagOf(part: number): string {
+    const { kinds, kindList } = this.#page
+    return kindList[kinds[part] ?? TEXT]?.tag ?? ''
+  }
+
+  #node(part: number): HtmlNode {
+    return new HtmlNode(this.#page, part)
   }
 }
 
-function writesNothing(node: HtmlNode): boolean {
-  return RAW.has(node.tag) || isBoilerplate(node)
-}
+const CELLS: ReadonlySet<string> = new Set(['td', 'th'])
+const TABLE_PARTS: ReadonlySet<string> = new Set(['tr', 'td', 'th', 'caption'])
 
-function marked(mark: string, text: string): string {
-  const tidy = tidied(text)
-  return tidy && mark + tidy
-}
+/** In a cell these would lose what they are. */
+const NEED_LINES: ReadonlySet<string> = new Set('table pre blockquote h1 h2 h3 h4 h5 h6'.split(' '))
 
-/** Most texts need no tidying, and one search tells. */
-const UNTIDY = /\t| [ \n.,;:!?)]|\n /
-
-function tidied(text: string): string {
-  if (!UNTIDY.test(text)) return text.trim()
-  const tidy = inPieces(text, piece =>
-    piece
-      .split(/ [ \t]+|\t[ \t]*/)
-      .join(' ')
-      .split(/ \n ?|\n /)
-      .join('\n')
-      .replace(/ ([.,;:!?)])/g, '$1'),
-  )
-  return tidy.trim()
-}
+/** A cell with more text than this holds a part of the page, not of a table. */
+const MAX_CELL = 1_500
 
 /** An expression for this would read long runs of breaks in the middle again and again. */
 function withoutLastBreaks(text: string): string {

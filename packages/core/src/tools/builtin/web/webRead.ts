@@ -1,11 +1,17 @@
-import { numberIn, textIn } from '@velmora/ground'
+import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { pageToMarkdown } from './page.ts'
 import { prettyJson } from './prettyJson.ts'
 import type { FetchedPage } from './safeFetch.ts'
 import { fetchPage, hostName, pageAction, URL_SCHEMA, webTool } from './webTool.ts'
 
 const DEFAULT_CHARS = 12_000
+const MIN_CHARS = 500
+const MAX_TITLE = 300
+
+/** A longer result would lose its middle. This much is kept for the line that says how to go on. */
+const ROOM_FOR_NOTE = 200
 
 const NO_TEXT = '(No readable text on this page — it may need JavaScript; try the browser tool.)'
 
@@ -18,7 +24,7 @@ export const webRead = webTool({
   properties: {
     url: URL_SCHEMA,
     offset: { type: 'integer', minimum: 0 },
-    maxChars: { type: 'integer', minimum: 500, maximum: 40_000 },
+    maxChars: { type: 'integer', minimum: MIN_CHARS, maximum: 40_000 },
     selector: {
       type: 'string',
       maxLength: 100,
@@ -30,13 +36,16 @@ export const webRead = webTool({
   async run(input, ctx, web) {
     const page = await fetchPage(input, ctx, web)
     const { url } = page
-    const { title, body } = contentOf(page, textIn(input, 'selector'))
-    const size = numberIn(input, 'maxChars') ?? DEFAULT_CHARS
+    const { title, body: given } = contentOf(page, textIn(input, 'selector'))
+    // A part may begin or end in the middle of a secret, where half of it would no longer be recognised.
+    const body = defaultRedactor.redact(given, 'model')
+    const lines = [`# ${title.slice(0, MAX_TITLE) || hostName(url)}`, url]
+    if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
+    const room = DEFAULT_RESULT_MAX_CHARS - lines.join('\n').length - ROOM_FOR_NOTE
+    const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
     const offset = Math.min(numberIn(input, 'offset') ?? 0, body.length)
     const next = offset + size
     const left = body.length - next
-    const lines = [`# ${title || hostName(url)}`, url]
-    if (page.truncated) lines.push('(The page was larger than 5 MB; only its start was read.)')
     lines.push('', body.slice(offset, next))
     if (left > 0) lines.push('', `[${left} more characters — call web_read with offset ${next} to continue]`)
     return found(lines.join('\n'), { url, title, length: body.length, offset, more: left > 0 })

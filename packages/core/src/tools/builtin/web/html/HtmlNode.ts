@@ -29,29 +29,35 @@ const NO_ATTRS: ReadonlyMap<string, string> = new Map()
 export class HtmlNode {
   /** Its place in the order of the page. Two nodes with the same place are the same element. */
   readonly position: number
-  readonly #parts: PageParts
+  /** The page that it's an element of, for readers that go through all of it. */
+  readonly page: PageParts
   #attrs: ReadonlyMap<string, string> | undefined
 
   constructor(parts: PageParts, position: number) {
-    this.#parts = parts
+    this.page = parts
     this.position = position
   }
 
   /** In small letters. */
   get tag(): string {
-    const { kinds, kindList } = this.#parts
+    const { kinds, kindList } = this.page
     return kindList[kinds[this.position] ?? TEXT]?.tag ?? ''
+  }
+
+  /** The place of what follows everything in it. */
+  get end(): number {
+    return this.page.ends[this.position] ?? 0
   }
 
   /** By names in small letters. One without a value has the empty text; of two with one name the later counts. */
   get attrs(): ReadonlyMap<string, string> {
-    const { html, begins } = this.#parts
+    const { html, begins } = this.page
     this.#attrs ??= readAttributes(html, begins[this.position] ?? 0)
     return this.#attrs
   }
 
   get parent(): HtmlNode | undefined {
-    return this.position ? new HtmlNode(this.#parts, this.#parts.parents[this.position] ?? 0) : undefined
+    return this.position ? new HtmlNode(this.page, this.page.parents[this.position] ?? 0) : undefined
   }
 
   /** Elements, and texts as they are written, with their entities. */
@@ -61,34 +67,34 @@ export class HtmlNode {
 
   /** The children one by one, for readers of whole pages: an element may have millions. */
   *eachChild(): Generator<HtmlNode | string> {
-    const { html, kinds, begins, ends } = this.#parts
+    const { html, kinds, begins, ends } = this.page
     const end = ends[this.position] ?? 0
     let part = this.position + 1
     while (part < end) {
       const isText = kinds[part] === TEXT
-      yield isText ? html.slice(begins[part], ends[part]) : new HtmlNode(this.#parts, part)
+      yield isText ? html.slice(begins[part], ends[part]) : new HtmlNode(this.page, part)
       part = isText ? part + 1 : (ends[part] ?? end)
     }
   }
 
   /** Visits the elements below this one in the page's order. A visit that gives false leaves out what is in its element. */
   walk(visit: (element: HtmlNode) => boolean | undefined): void {
-    const { kinds, ends } = this.#parts
+    const { kinds, ends } = this.page
     const end = ends[this.position] ?? 0
     let part = this.position + 1
     while (part < end) {
-      const isLeft = kinds[part] !== TEXT && visit(new HtmlNode(this.#parts, part)) === false
+      const isLeft = kinds[part] !== TEXT && visit(new HtmlNode(this.page, part)) === false
       part = isLeft ? (ends[part] ?? end) : part + 1
     }
   }
 
   /** The first element below this one that passes the test. */
   find(test: (element: HtmlNode) => boolean): HtmlNode | undefined {
-    const { kinds, ends } = this.#parts
+    const { kinds, ends } = this.page
     const end = ends[this.position] ?? 0
     for (let part = this.position + 1; part < end; part++) {
       if (kinds[part] === TEXT) continue
-      const element = new HtmlNode(this.#parts, part)
+      const element = new HtmlNode(this.page, part)
       if (test(element)) return element
     }
     return undefined
@@ -96,9 +102,17 @@ export class HtmlNode {
 }
 
 /** The text of an element and of all elements in it. Scripts, styles and the like have none. */
-export function textOf(node: HtmlNode): string {
+export function textOf({ page, position }: HtmlNode): string {
+  const { html, kinds, kindList, begins, ends } = page
   const text = new TextBuilder()
-  addTextOf(node, text)
+  const end = ends[position] ?? 0
+  let part = RAW.has(kindList[kinds[position] ?? TEXT]?.tag ?? '') ? end : position + 1
+  while (part < end) {
+    const kind = kinds[part] ?? TEXT
+    if (kind === TEXT) text.add(decodeEntities(html.slice(begins[part], ends[part])))
+    const isLeft = kind !== TEXT && RAW.has(kindList[kind]?.tag ?? '')
+    part = isLeft ? (ends[part] ?? end) : part + 1
+  }
   return text.text
 }
 
@@ -120,12 +134,4 @@ function readAttributes(html: string, begin: number): ReadonlyMap<string, string
     attrs.set(name.toLowerCase(), decodeEntities(quoted ?? singleQuoted ?? bare ?? ''))
   }
   return attrs
-}
-
-function addTextOf(node: HtmlNode, text: TextBuilder): void {
-  if (RAW.has(node.tag)) return
-  for (const child of node.eachChild()) {
-    if (typeof child === 'string') text.add(decodeEntities(child))
-    else addTextOf(child, text)
-  }
 }

@@ -18,7 +18,20 @@ export class TextBuilder {
     this.#pieces.push(piece)
   }
 
+  get isEmpty(): boolean {
+    return !this.#pieces.length
+  }
+
   get text(): string {
-    return this.#text + this.#pieces.join(this.#separator)
+    const [first = ''] = this.#pieces
+    return this.#text + (this.#pieces.length > 1 ? this.#pieces.join(this.#separator) : first)
+  }
+
+  /** Gives the text and begins anew. */
+  take(): string {
+    const { text } = this
+    this.#text = ''
+    if (!this.isEmpty) this.#pieces = []
+    return text
   }
 }

@@ -12,7 +12,11 @@ export interface Tag {
 /** The name and, when there is one, the value in double quotes, in single quotes or without. */
 export const ATTRIBUTE = /\s+([^\s"'>/=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'=<>`]+)))?/y
 
-const NAME = /<\/?([a-z][\w:-]*)/iy
+/** One for each character that a name may have. Looking here takes a fraction of what an expression takes. */
+const NAME_CHARACTERS = Uint8Array.from({ length: 128 }, (_, code) =>
+  Number(/[\w:-]/.test(String.fromCharCode(code))),
+)
+const LETTER = /[a-z]/i
 const END = /\s*(\/?)>/y
 
 /** Gives the function that reads the tag at a place of a page, or gives nothing when the text there isn't one. */
@@ -21,11 +25,12 @@ export function tagReader(html: string): (at: number) => Tag | undefined {
   const wasRead = new Uint8Array(html.length + 1)
 
   return at => {
-    NAME.lastIndex = at
-    const name = NAME.exec(html)?.[1]
-    if (name === undefined) return undefined
     const isEnd = html[at + 1] === '/'
-    const attributes = NAME.lastIndex
+    const begin = isEnd ? at + 2 : at + 1
+    let attributes = begin
+    while (NAME_CHARACTERS[html.charCodeAt(attributes)] === 1) attributes++
+    if (attributes === begin || !LETTER.test(html.charAt(begin))) return undefined
+    const name = html.slice(begin, attributes)
     if (html[attributes] === '>') {
       return { name, isEnd, isClosed: false, attributes: 0, end: attributes + 1 }
     }

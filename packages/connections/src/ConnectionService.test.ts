@@ -1,0 +1,250 @@
+import { join } from 'node:path'
+import { createDefaultOperatorAgent, SqliteStore, ToolRegistry } from '@velmora/core'
+import { toolContext } from '@velmora/core/testing'
+import { Redactor } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { publicServer, testServer } from '@velmora/mcp/testing'
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { ConnectionService } from './ConnectionService.ts'
+import { startApi } from './testing/apiServer.ts'
+import type { ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
+
+const TOKEN = 'a-token-of-the-wiki'
+
+let store: SqliteStore
+let registry: ToolRegistry
+let service: ConnectionService
+const secrets = new Map<string, string>()
+const log: string[] = []
+
+function open(): ConnectionService {
+  registry = new ToolRegistry()
+  return new ConnectionService({
+    store,
+    registry,
+    secrets: {
+      get: id => secrets.get(id),
+      set: async (id, value) => void secrets.set(id, value),
+      delete: async id => void secrets.delete(id),
+    },
+    environment: () => ({ browserReady: true, desktopReady: false }),
+    redactor: new Redactor(),
+    log: message => log.push(message),
+  })
+}
+
+beforeEach(async () => {
+  store = await SqliteStore.open(':memory:')
+  secrets.clear()
+  log.length = 0
+  service = open()
+})
+afterEach(() => service.stop())
+
+const server = (program: ReturnType<typeof testServer>, secretEnv: string | null = null): McpConfig => ({
+  method: 'mcp',
+  ...program,
+  secretEnv,
+  tools: [],
+})
+
+async function wiki(answer: Parameters<typeof startApi>[0]) {
+  const api = await startApi(answer)
+  onTestFinished(api.close)
+  const auth = { kind: 'bearer' } as const
+  const config: ApiConfig = { method: 'api', baseUrl: api.baseUrl, testPath: '/me', auth, headers: {} }
+  const { id } = await service.create({ service: 'Wiki', config, secret: TOKEN })
+  return { id, config, requests: api.requests }
+}
+
+const toolNames = () => registry.all().map(({ name }) => name)
+
+it('takes a public server from its set-up to a call of the one tool that the user allowed', async () => {
+  const created = await service.create({ service: 'Every Thing', config: server(publicServer()) })
+  expect(created).toMatchObject({ status: 'requires_setup', detail: 'Not tested yet.', key: 'every-thing' })
+  const tested = await service.test(created.id)
+  expect(tested.status).toBe('connected')
+  expect(tested.detail).toMatch(
+    /^The server publishes \d+ tools; 0 allowed for agents — choose which ones\.$/,
+  )
+  expect(toolNames()).toEqual([])
+
+  const chosen = await service.setMcpTools(created.id, [{ mcpName: 'echo', enabled: true, readOnly: false }])
+  expect(chosen.capabilities.tools).toEqual(['every_thing_echo'])
+  const found = registry.resolve('every_thing_echo')
+  expect(found?.tool).toMatchObject({ connectionId: created.id, category: 'connection', readOnly: false })
+  expect(found?.tool.classify({ message: 'hi' }, toolContext())).toMatchObject({
+    class: 'communicate',
+    summary: 'Every Thing: echo {"message":"hi"}',
+    consequential: true,
+  })
+  const long = found?.tool.classify({ message: 'x'.repeat(200) }, toolContext())
+  expect(long?.targets).toEqual([{ kind: 'text', value: expect.stringContaining('x'.repeat(200)) }])
+  const result = await found?.provider.execute('every_thing_echo', { message: 'hi' }, toolContext())
+  expect(result).toMatchObject({ ok: true, content: [{ text: 'Echo: hi' }], untrusted: true })
+
+  await service.setMcpTools(created.id, [{ mcpName: 'echo', enabled: false, readOnly: false }])
+  expect(registry.providers()).toEqual([])
+})
+
+it('keeps the server running when the choice changes, and the choices when it is tested again', async () => {
+  const pages = [['pid', 'two']]
+  const { id } = await service.create({ service: 'Notes', config: server(testServer({ pages })) })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'pid', enabled: true, readOnly: true }])
+  const pid = async () => (await registry.providers()[0]?.execute('notes_pid', {}, toolContext()))?.content
+  const before = await pid()
+  await service.setMcpTools(id, [{ mcpName: 'two', enabled: true, readOnly: false }])
+  expect(toolNames()).toEqual(['notes_pid', 'notes_two'])
+  expect(await pid()).toEqual(before)
+  await service.update(id, { config: server(testServer({ pages: [['two', 'three']] })) })
+  expect(toolNames()).toEqual([])
+  expect(await service.test(id)).toMatchObject({
+    detail: 'The server publishes 2 tools; 1 allowed for agents.',
+    config: {
+      tools: [
+        { mcpName: 'two', enabled: true },
+        { mcpName: 'three', enabled: false },
+      ],
+    },
+  })
+  expect(toolNames()).toEqual(['notes_two'])
+})
+
+it('brings a server its token, and says why one can’t be started', async () => {
+  const config = server(testServer({ crash: 2, errors: [`Bad token ${TOKEN}.\n`] }), 'NOTES_TOKEN')
+  const { id } = await service.create({ service: 'Notes', config })
+  expect(await service.test(id)).toMatchObject({
+    status: 'requires_setup',
+    detail: 'Add the token (it goes to the server as NOTES_TOKEN), then test again.',
+  })
+  await service.update(id, { secret: TOKEN })
+  expect(await service.test(id)).toMatchObject({
+    status: 'unavailable',
+    detail: 'Could not start Notes: The program exited with code 2.\nBad token [REDACTED].',
+    lastTest: { ok: false },
+  })
+  await service.update(id, { config: server(testServer({ pages: [['environment']] }), 'NOTES_TOKEN') })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'environment', enabled: true, readOnly: true }])
+  const result = await registry.providers()[0]?.execute('notes_environment', {}, toolContext())
+  expect(JSON.stringify(result)).toContain(`NOTES_TOKEN\\":\\"${TOKEN}`)
+  expect(JSON.stringify(service.list())).not.toContain(TOKEN)
+})
+
+it.each([
+  [{ status: 200, body: '{"ok":true}' }, 'connected', 'Test request to /me succeeded.'],
+  [{ status: 403 }, 'unavailable', 'Wiki refused the token (HTTP 403).'],
+  [
+    { status: 200, body: '{"ok":false,"error":"invalid_auth"}' },
+    'unavailable',
+    'Wiki refused the token (HTTP 200).',
+  ],
+  [{ status: 301, headers: { location: '/' } }, 'unavailable', 'Wiki answered HTTP 301 to the test request.'],
+])('judges an API by its answer %j', async (answer, status, detail) => {
+  const { id, requests } = await wiki(() => answer)
+  const tested = await service.test(id)
+  expect([tested.status, tested.detail]).toEqual([status, expect.stringContaining(detail)])
+  expect(requests).toMatchObject([{ path: '/me', headers: { authorization: `Bearer ${TOKEN}` } }])
+  expect(toolNames()).toEqual(status === 'connected' ? ['wiki_request'] : [])
+  expect(tested.capabilities.tools).toEqual(toolNames())
+})
+
+it('neither brings back a connection that was removed during its test nor undoes a change', async () => {
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  const { id, config } = await wiki(() => answered.then(() => ({})))
+  const done = Promise.all([
+    service.test(id),
+    service.update(id, { service: 'Wiki 2', config: { ...config, testPath: '/you' } }),
+    service.test(id),
+    service.test(id),
+    service.remove(id),
+    service.test(id).catch(String),
+  ])
+  answer()
+  const [first, changed, second, , , last] = await done
+  expect([first.service, changed.status, second.service, second.detail]).toEqual([
+    'Wiki',
+    'requires_setup',
+    'Wiki 2',
+    'Test request to /you succeeded. Reads run directly; every change asks you first.',
+  ])
+  expect(last).toBe('ConnectionError: That connection no longer exists.')
+  expect([service.list(), toolNames(), secrets.size]).toEqual([[], [], 0])
+})
+
+it('changes nothing when a change is refused', async () => {
+  const { id } = await wiki(() => ({}))
+  const connected = await service.test(id)
+  await expect(service.update(id, { service: ' ', secret: 'another-token' })).rejects.toThrow(
+    'Name the app or service.',
+  )
+  expect([service.get(id), secrets.get(id), toolNames()]).toEqual([connected, TOKEN, ['wiki_request']])
+})
+
+it('takes a removed connection away from its agents', async () => {
+  const { id } = await wiki(() => ({}))
+  const agent = createDefaultOperatorAgent('2026-01-01T00:00:00.000Z')
+  store.upsertAgent({ ...agent, accounts: [id, 'conn_other'] })
+  await service.remove(id)
+  expect(store.getAgent(agent.id)?.accounts).toEqual(['conn_other'])
+})
+
+it('tests the ways that need no connection', async () => {
+  const folder = temporaryFolder()
+  const missing = join(folder, 'missing')
+  const outcome = async (config: ConnectionConfig) => {
+    const { id } = await service.create({ service: 'Files', config })
+    const { status, detail, capabilities } = await service.test(id)
+    return [status, detail, ...Object.values(capabilities).flat()]
+  }
+  expect(await outcome({ method: 'files', directories: [folder] })).toEqual([
+    'connected',
+    `Velmora can work on files in ${folder}.`,
+    folder,
+  ])
+  expect(await outcome({ method: 'files', directories: [folder, missing] })).toEqual([
+    'unavailable',
+    `Not found: ${missing}.`,
+  ])
+  expect((await outcome({ method: 'browser', domains: ['Notion.so'] })).at(-1)).toBe('notion.so')
+  expect((await outcome({ method: 'desktop', apps: ['excel.exe'] }))[0]).toBe('unavailable')
+  expect((await outcome({ method: 'manual', steps: '' }))[0]).toBe('requires_participation')
+  expect(service.list().map(({ key }) => key)).toEqual(['files', 'files-2', 'files-3', 'files-4', 'files-5'])
+})
+
+it('offers the tools again after a restart, whatever other connections do', async () => {
+  const { id } = await wiki(() => ({}))
+  const crashing = await service.create({ service: 'Broken', config: server(testServer()) })
+  await Promise.all([service.test(id), service.test(crashing.id)])
+  await service.setMcpTools(crashing.id, [{ mcpName: 'echo', enabled: true, readOnly: false }])
+  const broken = { ...service.get(crashing.id), id: crashing.id, createdAt: crashing.createdAt }
+  store.upsertConnection({ ...broken, config: { ...broken.config, command: '/missing' } })
+  await service.stop()
+  expect(toolNames()).toEqual([])
+  service = open()
+  await service.start()
+  expect(toolNames()).toEqual(['wiki_request'])
+  expect(registry.statuses().map(({ state }) => state)).toEqual(['ready', 'failed'])
+  expect(log).toEqual([expect.stringMatching(/^connection Broken did not start: Could not start Broken: /)])
+})
+
+it('runs a call that comes before the server was started again', async () => {
+  const { id } = await service.create({
+    service: 'Notes',
+    config: server(testServer({ pages: [['pid', 'two']] })),
+  })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'pid', enabled: true, readOnly: true }])
+  await service.stop()
+  service = open()
+  await service.offer()
+  expect(toolNames()).toEqual(['notes_pid'])
+  expect(registry.statuses()).toMatchObject([{ state: 'stopped' }])
+  const call = () => registry.providers()[0]?.execute('notes_pid', {}, toolContext())
+  const result = await call()
+  expect(result).toMatchObject({ ok: true })
+  await service.start()
+  expect((await call())?.content).toEqual(result?.content)
+})

@@ -1,0 +1,256 @@
+import type { SqliteStore, ToolRegistry } from '@velmora/core'
+import {
+  type Clock,
+  defaultRedactor,
+  messageOf,
+  newId,
+  Queue,
+  type Redactor,
+  systemClock,
+} from '@velmora/ground'
+import type { Fetch } from './api/callApi.ts'
+import { ConnectionError } from './ConnectionError.ts'
+import { ConnectionTools } from './ConnectionTools.ts'
+import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
+import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
+import { checkConfig, checkService } from './checkConfig.ts'
+import { freeKey } from './freeKey.ts'
+import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
+import type { Connection, ConnectionInput, ConnectionPatch, ConnectionPlan, ToolChoice } from './types.ts'
+
+const MAX_DETAIL = 500
+
+export interface ConnectionDeps {
+  readonly store: SqliteStore
+  readonly registry: ToolRegistry
+  /** Keeps each connection's token, by the connection's id. */
+  readonly secrets: {
+    get(id: string): string | undefined
+    set(id: string, value: string): Promise<void>
+    delete(id: string): Promise<void>
+  }
+  readonly environment: () => ConnectionEnvironment
+  readonly redactor?: Redactor
+  readonly fetch?: Fetch
+  readonly clock?: Clock
+  readonly log?: (message: string) => void
+}
+
+/**
+ * The user's connections to outside apps and services. Nothing is usable until its real test has passed, and every
+ * change makes it untested again.
+ */
+export class ConnectionService {
+  readonly #with: Required<ConnectionDeps>
+  readonly #tools: ConnectionTools
+  /** Changes of one connection wait for each other, since a test takes long and ends with what it found. */
+  readonly #turns = new Map<string, Queue>()
+  #stopped = false
+
+  constructor(deps: ConnectionDeps) {
+    this.#with = {
+      redactor: defaultRedactor,
+      fetch: globalThis.fetch,
+      clock: systemClock,
+      log: () => {},
+      ...deps,
+    }
+    this.#tools = new ConnectionTools({ ...this.#with, secret: id => deps.secrets.get(id) })
+  }
+
+  /** Oldest first. */
+  list(): readonly Connection[] {
+    return this.#with.store.listConnections<Connection>()
+  }
+
+  get(id: string): Connection | undefined {
+    return this.#with.store.getConnection<Connection>(id) ?? undefined
+  }
+
+  plan(service: string): ConnectionPlan {
+    if (!service.trim()) throw new ConnectionError('Name the app or service.')
+    return planConnection(service, this.#with.environment(), this.list())
+  }
+
+  async create({ service: name, config: given, secret }: ConnectionInput): Promise<Connection> {
+    const service = checkService(name)
+    const config = checkConfig(given)
+    const id = newId('conn')
+    if (secret) await this.#keepSecret(id, secret)
+    const now = this.#now()
+    const connection: Connection = {
+      id,
+      service,
+      // Only now, since another one may have been created meanwhile.
+      key: freeKey(serviceKey(service), this.list(), this.#with.registry.all()),
+      config,
+      status: 'requires_setup',
+      detail: 'Not tested yet.',
+      capabilities: NO_CAPABILITIES,
+      hasSecret: Boolean(secret),
+      lastTest: null,
+      createdAt: now,
+      updatedAt: now,
+    }
+    return this.#store(connection)
+  }
+
+  update(id: string, { service, config, secret }: ConnectionPatch): Promise<Connection> {
+    return this.#change(id, async present => {
+      const checked = {
+        ...(service !== undefined && { service: checkService(service) }),
+        ...(config && { config: checkConfig(config, present.config) }),
+      }
+      if (secret) await this.#keepSecret(id, secret)
+      else if (secret !== undefined) await this.#with.secrets.delete(id)
+      const changed = this.#store({
+        ...present,
+        ...checked,
+        status: 'requires_setup',
+        detail: 'Changed — test it again before agents can use it.',
+        capabilities: NO_CAPABILITIES,
+        hasSecret: secret === undefined ? present.hasSecret : Boolean(secret),
+        updatedAt: this.#now(),
+      })
+      await this.#tools.detach(id)
+      return changed
+    })
+  }
+
+  /** Takes it away from every agent, too, and forgets its token. */
+  async remove(id: string): Promise<void> {
+    await this.#change(id, async () => {
+      const { store, secrets } = this.#with
+      await this.#tools.detach(id)
+      await secrets.delete(id)
+      store.transaction(() => {
+        for (const agent of store.listAgents()) {
+          if (!agent.accounts.includes(id)) continue
+          const accounts = agent.accounts.filter(account => account !== id)
+          store.upsertAgent({ ...agent, accounts, updatedAt: this.#now() })
+        }
+        store.deleteConnection(id)
+      })
+    })
+    this.#turns.delete(id)
+  }
+
+  /** Chooses which of a server's tools agents may use; those without a choice stay as they are. */
+  setMcpTools(id: string, choices: readonly ToolChoice[]): Promise<Connection> {
+    return this.#change(id, async present => {
+      const { config, status, detail } = present
+      if (config.method !== 'mcp')
+        throw new ConnectionError('Only an MCP server connection has tools to choose.')
+      for (const { mcpName } of choices) {
+        if (config.tools.some(tool => tool.mcpName === mcpName)) continue
+        throw new ConnectionError(
+          `The server does not publish a tool called "${mcpName}". Test the connection to refresh its tools.`,
+        )
+      }
+      const tools = config.tools.map(tool => {
+        const { enabled, readOnly } = choices.find(({ mcpName }) => mcpName === tool.mcpName) ?? tool
+        return { ...tool, enabled, readOnly }
+      })
+      const chosen = { ...present, config: { ...config, tools } }
+      const isConnected = status === 'connected'
+      const changed = this.#store({
+        ...chosen,
+        detail: isConnected ? serverDetail(tools) : detail,
+        capabilities: capabilitiesOf(chosen),
+        updatedAt: this.#now(),
+      })
+      if (isConnected) await this.#tools.choose(changed)
+      return changed
+    })
+  }
+
+  /** Fails only for a connection that is gone: what the test finds stands in the connection. */
+  test(id: string): Promise<Connection> {
+    return this.#change(id, async present => {
+      await this.#tools.detach(id)
+      const server = this.#tools.serverOf(present)
+      const { status, detail, config = present.config } = await this.#outcome(present, server)
+      const now = this.#now()
+      const ok = isUsable(status)
+      const tested = this.#store({
+        ...present,
+        config,
+        status,
+        detail,
+        capabilities: ok ? capabilitiesOf({ ...present, config }) : NO_CAPABILITIES,
+        lastTest: { at: now, ok, detail },
+        updatedAt: now,
+      })
+      if (status === 'connected' && !this.#stopped) await this.#tools.attach(tested, server)
+      else await server?.stop()
+      return tested
+    })
+  }
+
+  /** Offers the tools of all connections that passed their test. No server is started until a tool of it is called. */
+  offer(): Promise<void> {
+    return this.#withConnected(present => this.#tools.offer(present))
+  }
+
+  /** Starts the servers of these connections, too. One that can't start holds up no other. */
+  start(): Promise<void> {
+    return this.#withConnected(present => this.#tools.attach(present))
+  }
+
+  async stop(): Promise<void> {
+    this.#stopped = true
+    await this.#tools.detachAll()
+  }
+
+  async #withConnected(step: (connection: Connection) => Promise<void>): Promise<void> {
+    const connected = this.list().filter(({ status }) => status === 'connected')
+    const steps = connected.map(async ({ id, service }) => {
+      try {
+        await this.#change(id, async present => {
+          if (present.status === 'connected' && !this.#stopped) await step(present)
+        })
+      } catch (error) {
+        this.#with.log(`connection ${service}: ${messageOf(error)}`)
+      }
+    })
+    await Promise.all(steps)
+  }
+
+  async #outcome(
+    connection: Connection,
+    server: ReturnType<ConnectionTools['serverOf']>,
+  ): Promise<TestOutcome> {
+    const { secrets, environment, fetch, redactor } = this.#with
+    const means = { token: secrets.get(connection.id), environment: environment(), fetch, server }
+    try {
+      return await testConnection(connection, means)
+    } catch (error) {
+      return { status: 'unavailable', detail: redactor.beginningOf(messageOf(error), MAX_DETAIL) }
+    }
+  }
+
+  /** The step gets the connection as it is when its turn comes. */
+  #change<T>(id: string, step: (present: Connection) => Promise<T>): Promise<T> {
+    const turn = this.#turns.get(id) ?? new Queue()
+    this.#turns.set(id, turn)
+    return turn.run(async () => {
+      const present = this.get(id)
+      if (!present) throw new ConnectionError('That connection no longer exists.')
+      return step(present)
+    })
+  }
+
+  #store(connection: Connection): Connection {
+    this.#with.store.upsertConnection(connection)
+    return connection
+  }
+
+  async #keepSecret(id: string, secret: string): Promise<void> {
+    this.#with.redactor.register(secret)
+    await this.#with.secrets.set(id, secret)
+  }
+
+  #now(): string {
+    return this.#with.clock.now().toISOString()
+  }
+}

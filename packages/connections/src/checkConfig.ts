@@ -1,0 +1,118 @@
+import { statSync } from 'node:fs'
+import { isAbsolutePath } from '@velmora/core'
+import { requestUrl } from './api/requestUrl.ts'
+import { ConnectionError } from './ConnectionError.ts'
+import type { ApiAuth, ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
+
+/** The name as it is stored. */
+export function checkService(name: string): string {
+  const service = name.replace(/\s+/g, ' ').trim()
+  if (!service) throw new ConnectionError('Name the app or service.')
+  if (service.length > 60) throw new ConnectionError('The name is too long (60 characters at most).')
+  return service
+}
+
+/** The settings as they are stored; a server connection keeps the tools that the present one has. */
+export function checkConfig(config: ConnectionConfig, present?: ConnectionConfig): ConnectionConfig {
+  switch (config.method) {
+    case 'files':
+      return {
+        method: 'files',
+        directories: checkList(config.directories, 'folder', text =>
+          isAbsolutePath(text) ? undefined : 'is not a full folder path.',
+        ),
+      }
+    case 'browser': {
+      const domains = checkList(config.domains, 'website', text =>
+        SITE.test(text) ? undefined : 'is not a website name (use example.com).',
+      )
+      return { method: 'browser', domains: lowerCase(domains) }
+    }
+    case 'desktop': {
+      const apps = checkList(config.apps, 'app', text =>
+        PROGRAM.test(text) ? undefined : 'is not a program name (use myapp.exe).',
+      )
+      return { method: 'desktop', apps: lowerCase(apps) }
+    }
+    case 'manual':
+      return { method: 'manual', steps: config.steps.trim().slice(0, 2_000) }
+    case 'api':
+      return checkApi(config)
+    case 'mcp':
+      return { ...checkServer(config), tools: present?.method === 'mcp' ? present.tools : [] }
+  }
+}
+
+const SITE = /^(?:\*\.)?[\p{L}\p{M}\p{Nd}-]+(?:\.[\p{L}\p{M}\p{Nd}-]+)+$/u
+const PROGRAM = /^[^\\/:*?"<>|]+\.exe$/i
+const HEADER_NAME = /^[A-Za-z0-9-]{1,60}$/
+/** A token belongs into the protected storage, not into a header that everybody can read. */
+const SECRET_HEADERS = ['authorization', 'cookie', 'proxy-authorization']
+const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]']
+
+function checkList(
+  items: readonly string[],
+  label: string,
+  problemOf: (text: string) => string | undefined,
+): readonly string[] {
+  const list = [...new Set(items.map(item => item.trim()).filter(Boolean))]
+  if (list.length === 0) throw new ConnectionError(`Add at least one ${label}.`)
+  if (list.length > 20) throw new ConnectionError(`At most 20 ${label}s.`)
+  for (const item of list) {
+    const problem = problemOf(item)
+    if (problem) throw new ConnectionError(`"${item}" ${problem}`)
+  }
+  return list
+}
+
+function lowerCase(list: readonly string[]): readonly string[] {
+  return [...new Set(list.map(item => item.toLowerCase()))]
+}
+
+function checkApi({ baseUrl: address, testPath: path, auth, headers }: ApiConfig): ApiConfig {
+  const baseUrl = checkBaseUrl(address)
+  const testPath = path.trim() || '/'
+  if (!requestUrl(baseUrl, { path: testPath }))
+    throw new ConnectionError('The test path must start with "/" and stay under the base address.')
+  for (const [name, value] of Object.entries(headers)) checkHeader(name, value)
+  return { method: 'api', baseUrl, testPath, auth: checkAuth(auth), headers }
+}
+
+function checkBaseUrl(address: string): string {
+  if (!URL.canParse(address)) throw new ConnectionError('The base address is not a valid web address.')
+  const url = new URL(address)
+  const isLocal = url.protocol === 'http:' && THIS_COMPUTER.includes(url.hostname)
+  if (url.protocol !== 'https:' && !isLocal)
+    throw new ConnectionError('API connections use https (plain http only for this computer).')
+  if (url.username || url.password)
+    throw new ConnectionError('Put the token in the token field, never in the address.')
+  if (url.search || url.hash) throw new ConnectionError('The base address cannot have a query or fragment.')
+  return `${url.origin}${url.pathname}`.replace(/\/+$/, '')
+}
+
+function checkHeader(name: string, value: string): void {
+  if (!HEADER_NAME.test(name) || SECRET_HEADERS.includes(name.toLowerCase()))
+    throw new ConnectionError(`"${name}" cannot be a fixed header (tokens go in the token field).`)
+  if (value.length > 200) throw new ConnectionError(`The "${name}" header is too long.`)
+}
+
+function checkAuth(auth: ApiAuth): ApiAuth {
+  if (auth.kind === 'header' && !HEADER_NAME.test(auth.name))
+    throw new ConnectionError('The token header name is not valid.')
+  return auth
+}
+
+function checkServer({ command: path, args, secretEnv }: McpConfig): Omit<McpConfig, 'tools'> {
+  const command = path.trim()
+  if (!isAbsolutePath(command))
+    throw new ConnectionError(
+      'Give the full path of the MCP server program you installed (Velmora never installs one for you).',
+    )
+  if (!statSync(command, { throwIfNoEntry: false })?.isFile())
+    throw new ConnectionError(`There is no program at ${command}.`)
+  if (args.length > 30 || args.some(argument => argument.length > 500))
+    throw new ConnectionError('Too many or too long arguments.')
+  if (secretEnv !== null && !/^[A-Z][A-Z0-9_]{1,60}$/.test(secretEnv))
+    throw new ConnectionError('The token variable name must look like MY_SERVICE_TOKEN.')
+  return { method: 'mcp', command, args, secretEnv }
+}

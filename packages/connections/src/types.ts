@@ -1,0 +1,112 @@
+import type { ConnectionAccess, ConnectionStatus } from '@velmora/core/types'
+
+/** How agents may work with one outside app or service. Its token is kept elsewhere. */
+export interface Connection extends ConnectionAccess {
+  /** What the user calls it. */
+  readonly service: string
+  /** The first part of its tools' names, which must outlive a change of name. */
+  readonly key: string
+  readonly config: ConnectionConfig
+  /** What the latest change or test found, in a sentence. */
+  readonly detail: string
+  readonly hasSecret: boolean
+  readonly lastTest: { readonly at: string; readonly ok: boolean; readonly detail: string } | null
+  readonly updatedAt: string
+}
+
+export type ConnectionConfig =
+  FilesConfig | BrowserConfig | DesktopConfig | ManualConfig | ApiConfig | McpConfig
+export type ConnectionMethod = ConnectionConfig['method']
+
+export interface FilesConfig {
+  readonly method: 'files'
+  readonly directories: readonly string[]
+}
+
+export interface BrowserConfig {
+  readonly method: 'browser'
+  readonly domains: readonly string[]
+}
+
+export interface DesktopConfig {
+  readonly method: 'desktop'
+  readonly apps: readonly string[]
+}
+
+export interface ManualConfig {
+  readonly method: 'manual'
+  readonly steps: string
+}
+
+export interface ApiConfig {
+  readonly method: 'api'
+  readonly baseUrl: string
+  /** A harmless read, below the base address. */
+  readonly testPath: string
+  readonly auth: ApiAuth
+  /** Sent with every request. */
+  readonly headers: Readonly<Record<string, string>>
+}
+
+export type ApiAuth =
+  { readonly kind: 'none' | 'bearer' } | { readonly kind: 'header'; readonly name: string }
+
+export interface McpConfig {
+  readonly method: 'mcp'
+  readonly command: string
+  readonly args: readonly string[]
+  /** The environment variable that brings the server its token. */
+  readonly secretEnv: string | null
+  /** What the server published at its latest test, with the user's choices. */
+  readonly tools: readonly ServerTool[]
+}
+
+export interface ToolChoice {
+  readonly mcpName: string
+  /** Agents may use it. */
+  readonly enabled: boolean
+  /** The user says that it changes nothing. */
+  readonly readOnly: boolean
+}
+
+export interface ServerTool extends ToolChoice {
+  readonly description: string
+}
+
+/** The ways to reach an app or service, safest first. */
+export interface ConnectionPlan {
+  readonly service: string
+  /** Velmora knows this service, so its ways are ready-made. */
+  readonly known: boolean
+  readonly existing: readonly Connection[]
+  readonly options: readonly ConnectionOption[]
+  readonly notes: readonly string[]
+}
+
+export interface ConnectionOption extends Way {
+  readonly status: ConnectionStatus | 'unsupported'
+}
+
+/** One way to reach a service. */
+export interface Way {
+  readonly method: ConnectionMethod
+  readonly title: string
+  readonly what: string
+  /** What the user has to provide, in sentences. */
+  readonly needs: readonly string[]
+  /** What the form begins with. */
+  readonly preset: ConnectionConfig
+}
+
+export interface ConnectionInput {
+  readonly service: string
+  readonly config: ConnectionConfig
+  readonly secret?: string
+}
+
+export interface ConnectionPatch {
+  readonly service?: string
+  readonly config?: ConnectionConfig
+  /** Null or empty removes the stored token. */
+  readonly secret?: string | null
+}

@@ -1,0 +1,62 @@
+import { isRecord } from '@velmora/ground'
+import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
+import type { ToolDescriptor } from '../../tools/contract.ts'
+import type { Agent } from '../../types/agent.ts'
+import { AgentError } from '../AgentError.ts'
+import { refuse } from '../checks.ts'
+import type { AgentDraft } from '../records.ts'
+import type { Surroundings } from '../validateAgent.ts'
+import { narrow } from './narrow.ts'
+import { PROPOSE_SPECIALIST } from './proposal.ts'
+
+const MAX_DESCRIPTION = 4000
+
+interface DraftSources extends Surroundings {
+  readonly now: Date
+  readonly tools: readonly ToolDescriptor[]
+  /** Writes down what the model step cost. */
+  readonly book: (usage: ModelUsage) => void
+}
+
+/** Asks the model for one proposal and cuts it down to what the job needs. */
+export async function draftSpecialist(
+  sources: DraftSources,
+  description: string,
+  model: ModelProvider,
+  signal = new AbortController().signal,
+): Promise<AgentDraft> {
+  const job = description.trim()
+  refuse(!job, 'Describe what the specialist should do.')
+  refuse(job.length > MAX_DESCRIPTION, `The description is too long (${MAX_DESCRIPTION} characters at most).`)
+  const { toolCalls, usage } = await model.step(
+    {
+      system: systemText(sources.tools, sources.agents),
+      tools: [PROPOSE_SPECIALIST],
+      messages: [model.userMessage(job)],
+      maxTokens: 4000,
+      effort: 'medium',
+    },
+    signal,
+  )
+  if (usage.costUsd > 0) sources.book(usage)
+  const proposal = toolCalls.find(({ name }) => name === PROPOSE_SPECIALIST.name)?.input
+  if (!isRecord(proposal))
+    throw new AgentError(
+      'No draft came back. Try describing the job differently, or fill in the form yourself.',
+    )
+  return narrow(proposal, sources)
+}
+
+function systemText(tools: readonly ToolDescriptor[], agents: readonly Agent[]): string {
+  const specialists = agents.map(({ id, name }) => `${id} (${name})`).join(', ') || 'none'
+  return [
+    "You design a specialist agent for Velmora, a personal operator that works on the user's own computer with their permission.",
+    "Read the user's description and call propose_specialist exactly once. Apply least privilege: grant only the tools, apps, folders and websites the job needs. Prefer Guided autonomy. Never include secrets.",
+    'Folders must be absolute paths. If the description implies a recurring time ("each morning", "every Friday"), include a schedule with a 5-field cron in local time.',
+    '',
+    'Available tools (name — what it is for):',
+    ...tools.map(({ name, title, category }) => `- ${name} — ${title} (${category})`),
+    '',
+    `Existing agents it could delegate to: ${specialists}.`,
+  ].join('\n')
+}

@@ -1,0 +1,123 @@
+import { isRecord, numberIn, textIn, textsIn } from '@velmora/ground'
+import { isAbsolutePath } from '../../policy/targets.ts'
+import { describeTimetable } from '../../schedule/cron/describeTimetable.ts'
+import { parseCron } from '../../schedule/cron/parseCron.ts'
+import { ACTION_CLASSES } from '../../types/action.ts'
+import { MEMORY_SCOPES } from '../../types/agent.ts'
+import type { AgentDraft, AgentInput } from '../records.ts'
+import { isToolPattern, matchesNoTool } from '../toolPatterns.ts'
+import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
+
+type Proposal = Readonly<Record<string, unknown>>
+type Notes = string[]
+
+/** The most that a drafted specialist may spend. */
+const DRAFT_LIMITS = { perRunUsd: 2, perDayUsd: 10 }
+
+/** Cuts what the model proposed down to the least that the job needs, and says of each cut why. */
+export function narrow(proposal: Proposal, around: Surroundings & { readonly now: Date }): AgentDraft {
+  const notes: Notes = []
+  const delegates = texts(proposal, 'can_delegate_to').filter(id =>
+    around.agents.some(agent => agent.id === id),
+  )
+  const input: AgentInput = {
+    grants: {
+      tools: toolsOf(proposal, around.toolNames, notes),
+      directories: foldersOf(proposal, notes),
+      domains: websitesOf(proposal, notes),
+      apps: texts(proposal, 'apps').slice(0, 50),
+      scope: 'strict',
+    },
+    autonomy: autonomyOf(proposal, notes),
+    budget: budgetOf(proposal, notes),
+    delegation: { canDelegateTo: delegates, maxDepth: delegates.length > 0 ? 1 : 0 },
+    alwaysAsk: texts(proposal, 'always_ask').flatMap(
+      text => ACTION_CLASSES.find(known => known === text) ?? [],
+    ),
+    memoryScope: MEMORY_SCOPES.find(scope => scope === proposal.memory_scope) ?? 'private',
+    name: cut(proposal, 'name', 60) || 'New specialist',
+    purpose: cut(proposal, 'purpose', 300),
+    instructions: around.redactor.redact(textIn(proposal, 'instructions').trim()).slice(0, 8000),
+    outputFormat: cut(proposal, 'output_format', 2000),
+    successCriteria: texts(proposal, 'success_criteria').slice(0, 20),
+  }
+  validateAgent(input, undefined, around)
+  return { input, notes, suggestedSchedule: scheduleOf(proposal, input.purpose, around.now, notes) }
+}
+
+function toolsOf(proposal: Proposal, toolNames: readonly string[], notes: Notes): readonly string[] {
+  const proposed = texts(proposal, 'tools')
+  const named = proposed.filter(pattern => !/^[*?]+$/.test(pattern))
+  if (named.length < proposed.length)
+    notes.push('A draft never gets every tool; only the tools it named are kept.')
+  const isKnown = (pattern: string) => isToolPattern(pattern) && !matchesNoTool(pattern, toolNames)
+  const unknown = named.filter(pattern => !isKnown(pattern))
+  if (unknown.length > 0) notes.push(`Unknown tools left out: ${unknown.join(', ')}.`)
+  return withNeededTools(named.filter(isKnown), { canDelegateTo: [] })
+}
+
+function foldersOf(proposal: Proposal, notes: Notes): readonly string[] {
+  const proposed = texts(proposal, 'directories')
+  const relative = proposed.filter(folder => !isAbsolutePath(folder))
+  if (relative.length > 0) notes.push(`Folders must be full paths; left out: ${relative.join(', ')}.`)
+  return proposed.filter(isAbsolutePath).slice(0, 50)
+}
+
+function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {
+  const proposed = texts(proposal, 'domains')
+  const named = proposed.filter(site => site !== '*')
+  if (named.length < proposed.length)
+    notes.push('A draft never gets every website; only the sites it named are kept.')
+  return named.slice(0, 50)
+}
+
+function autonomyOf({ autonomy }: Proposal, notes: Notes): 'suggest' | 'guided' {
+  if (autonomy === 'trusted')
+    notes.push('Drafts start in Guided autonomy; you can raise it yourself after testing.')
+  return autonomy === 'suggest' ? 'suggest' : 'guided'
+}
+
+function budgetOf(proposal: Proposal, notes: Notes): NonNullable<AgentInput['budget']> {
+  const capped = (name: string, fallback: number, limit: number, label: string) => {
+    const proposed = numberIn(proposal, name) ?? 0
+    if (!Number.isFinite(proposed) || proposed <= 0) return fallback
+    if (proposed <= limit) return Math.round(proposed * 100) / 100
+    notes.push(`${label} budget capped at $${limit.toFixed(2)} for a new specialist.`)
+    return limit
+  }
+  const perRunUsd = capped('per_run_usd', 0.5, DRAFT_LIMITS.perRunUsd, 'Per-run')
+  const perDayUsd = capped('per_day_usd', 2, DRAFT_LIMITS.perDayUsd, 'Daily')
+  return { perRunUsd, perDayUsd: Math.max(perDayUsd, perRunUsd) }
+}
+
+function scheduleOf(
+  { schedule }: Proposal,
+  purpose: string,
+  now: Date,
+  notes: Notes,
+): AgentDraft['suggestedSchedule'] {
+  if (!isRecord(schedule) || typeof schedule.cron !== 'string') return null
+  const timetable = describeTimetable(schedule.cron, now)
+  if (!timetable.ok) {
+    notes.push(
+      `The suggested timetable was not valid (${timetable.error}); add one in Schedules after testing.`,
+    )
+    return null
+  }
+  if (timetable.next === null) return null
+  return {
+    cron: parseCron(schedule.cron).source,
+    prompt: cut(schedule, 'prompt', 8000) || purpose,
+    description: timetable.description,
+  }
+}
+
+function cut(record: Proposal, name: string, max: number): string {
+  return textIn(record, name).trim().slice(0, max)
+}
+
+function texts(proposal: Proposal, name: string): string[] {
+  return textsIn(proposal, name)
+    .map(text => text.trim())
+    .filter(Boolean)
+}

@@ -1,0 +1,15 @@
+import { Redactor } from '@velmora/ground'
+import { expect, it } from 'vitest'
+import { sampleAction } from '../testing/records.ts'
+import { previewFor, reasonsIn } from './preview.ts'
+
+it('shows code that looks like a secret, and says how much of a long text is missing', () => {
+  const code = 'token=eval(atob(location.hash))'
+  const action = sampleAction({ targets: [{ kind: 'text', value: `${code}${'x'.repeat(469)}…` }] })
+  const call = { input: { content: `${code}${'x'.repeat(3_000)}` } }
+  const decision = { effect: 'ask', layer: 'default', alwaysAsk: false, reason: 'A rule.' } as const
+  const preview = previewFor({ action, call, decision }, new Redactor(), true)
+  expect(preview).toContain(`text: ${code}xxx`)
+  expect(preview).toContain('x…[1031 more characters]\nWhy')
+  expect(reasonsIn(preview)).toEqual({ reason: 'A rule.', notes: [expect.stringContaining('already')] })
+})

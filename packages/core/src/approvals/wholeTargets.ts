@@ -1,0 +1,34 @@
+import { isRecord, type Json } from '@velmora/ground/json'
+import type { Action, Target } from '../types/action.ts'
+
+/**
+ * What an action touches, with every text whole. A tool may name only the beginning of a long text, or nothing of what
+ * it passes on to a service, but harm could stand in the rest. The input is redacted as the action's own texts are.
+ */
+export function wholeTargets({ class: kind, targets }: Action, input: Json): readonly Target[] {
+  if (!isRecord(input)) return targets
+  const texts = Object.values(input).filter(value => typeof value === 'string')
+  const whole = targets.map(target => (isCut(target) ? textsBeginningWith(target.value, texts) : [target]))
+  const saysAll = targets.some(target => target.kind === 'text') && whole.every(found => found.length > 0)
+  const onlyLooks = targets.length > 0 && (kind === 'observe' || kind === 'navigate')
+  if (saysAll || onlyLooks) return whole.flat()
+
+  const unnamed = Object.entries(input).filter(([, value]) => !targets.some(target => target.value === value))
+  if (unnamed.length === 0) return targets
+  return [...targets, { kind: 'text', value: unnamed.map(memberText).join('\n') }]
+}
+
+function isCut({ kind, value }: Target): boolean {
+  return kind === 'text' && value.endsWith('…')
+}
+
+/** Several members of the input may begin alike: all of them count. */
+function textsBeginningWith(cut: string, texts: readonly string[]): readonly Target[] {
+  return texts.filter(text => text.startsWith(cut.slice(0, -1))).map(value => ({ kind: 'text', value }))
+}
+
+/** Further lines are indented, so that none looks like a member of its own. */
+function memberText([name, value]: [string, unknown]): string {
+  const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  return `${name}: ${text.replaceAll('\n', '\n  ')}`
+}

@@ -1,0 +1,188 @@
+import { expect, it, test } from 'vitest'
+import { specialist } from '../engine/testing/openEngine.ts'
+import { testEngine } from '../engine/testing/testEngine.ts'
+import type { Verification } from '../types/task.ts'
+import type { MissedPolicy, Schedule, SchedulerEvent } from './records.ts'
+import { Scheduler } from './Scheduler.ts'
+
+const DAILY = { name: 'Morning  summary', prompt: 'Summarise Downloads', cron: '0 8 * * *' }
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 5, day, hour, minute)
+
+/** A scheduler at 10:00 on 1 June, and tasks that end as the test says. */
+async function open() {
+  const clock = { time: at(1, 10), now: () => clock.time }
+  const { engine, store } = await testEngine({ clock, agents: [specialist('writer')] })
+  // Its tasks stay queued until `end`.
+  await engine.shutdown()
+  const scheduler = new Scheduler({ store, engine, clock })
+  const end = (taskId: string | null | undefined, verification: Verification = 'unverified') => {
+    const result = { summary: 'Done.', verification, evidence: [] }
+    const [task] = store.listTasks().filter(({ id }) => id === taskId)
+    if (!task) throw new Error('There is no such task.')
+    store.transaction(() => {
+      store.updateTask(task.id, { state: 'completed', result, endedAt: clock.time.toISOString() })
+    })
+  }
+  /** A schedule that passed its test run and is on. */
+  const turnedOn = (missed: MissedPolicy = 'skip') => {
+    const { id } = scheduler.create({ ...DAILY, missed })
+    end(scheduler.testRun(id).task.id)
+    return scheduler.setEnabled(id, true)
+  }
+  const runs = (id: string) =>
+    scheduler.runs(id).map(({ outcome, scheduledFor, missedCount, detail, taskId }) => ({
+      outcome,
+      for: scheduledFor && new Date(scheduledFor).toString().slice(4, 21),
+      missedCount,
+      detail,
+      started: taskId !== null,
+    }))
+  return { clock, engine, store, scheduler, end, turnedOn, runs }
+}
+
+it('lets a schedule be turned on only after one test run of what it does now', async () => {
+  const { scheduler, end } = await open()
+  const { id, ...created } = scheduler.create(DAILY)
+  expect(created).toMatchObject({
+    name: 'Morning summary',
+    description: 'Every day at 08:00',
+    enabled: false,
+    nextRunAt: null,
+    test: { state: 'none', detail: 'Not tested yet.' },
+  })
+  const turnOn = () => scheduler.setEnabled(id, true)
+  expect(turnOn).toThrow('Run a test first')
+
+  const first = scheduler.testRun(id)
+  expect(first.task).toMatchObject({ title: 'Morning summary (test run)', state: 'queued' })
+  expect(first.schedule.test).toMatchObject({ state: 'running', detail: 'Test run is queued.' })
+  expect(() => scheduler.testRun(id)).toThrow('A test run of this schedule is already in progress.')
+  end(first.task.id, 'failed')
+  expect(scheduler.get(id)?.test.detail).toBe('The test run could not show its work was done.')
+  expect(turnOn).toThrow('Run a test first')
+
+  end(scheduler.testRun(id).task.id)
+  expect(turnOn()).toMatchObject({ enabled: true, nextRunAt: at(2, 8).toISOString() })
+  // When it runs is no part of what it does.
+  expect(scheduler.update(id, { cron: '0 9 * * *', missed: 'run_once' })).toMatchObject({ enabled: true })
+  expect(scheduler.update(id, { budgetUsd: 1 })).toMatchObject({ enabled: false, test: { state: 'none' } })
+})
+
+test.each<[patch: object, sentence: string]>([
+  [{ name: ' ' }, 'Give the schedule a name.'],
+  [{ prompt: '' }, 'Say what each run should do.'],
+  [{ cron: '0 8 * *' }, 'A schedule needs 5 fields'],
+  [{ cron: '0 0 31 2 *' }, 'This timetable never runs.'],
+  [{ agentId: 'nobody' }, 'Unknown agent "nobody".'],
+  [{ budgetUsd: 0 }, 'The per-run budget must be between $0 and $100.'],
+])('refuses %o', async (patch, sentence) => {
+  const { scheduler } = await open()
+  expect(() => scheduler.create({ ...DAILY, ...patch })).toThrow(sentence)
+  expect(scheduler.list()).toEqual([])
+})
+
+const MISSED_3 = `3 runs fell due while Velmora was not running or the computer was asleep (from ${at(2, 8).toISOString()}).`
+const MISSED_1 = '1 run fell due while Velmora was not running or the computer was asleep.'
+
+test.each<[policy: MissedPolicy, now: Date, runs: object[]]>([
+  ['skip', at(2, 8, 2), [{ outcome: 'started', detail: 'On time.', started: true }]],
+  [
+    'skip',
+    at(3, 8, 1),
+    [
+      { outcome: 'started', for: 'Jun 03 2026 08:00', started: true },
+      { outcome: 'missed_skipped', for: 'Jun 02 2026 08:00', detail: expect.stringContaining(MISSED_1) },
+    ],
+  ],
+  [
+    'run_once',
+    at(3, 8, 1),
+    [{ outcome: 'started', missedCount: 1, detail: 'On time. It also covers 1 missed run.' }],
+  ],
+  [
+    'skip',
+    at(4, 9),
+    [
+      {
+        outcome: 'missed_skipped',
+        for: 'Jun 04 2026 08:00',
+        missedCount: 2,
+        detail: `${MISSED_3} Skipped, as this schedule is set to.`,
+        started: false,
+      },
+    ],
+  ],
+  [
+    'run_once',
+    at(4, 9),
+    [
+      {
+        outcome: 'missed_run',
+        for: 'Jun 04 2026 08:00',
+        missedCount: 2,
+        detail: `${MISSED_3} Running once now, as this schedule is set to.`,
+        started: true,
+      },
+    ],
+  ],
+  // The clock was set back.
+  ['skip', at(1, 7), []],
+])('set to "%s" and looked at on %s, decides about what fell due', async (policy, now, expected) => {
+  const { scheduler, clock, turnedOn, runs } = await open()
+  const { id } = turnedOn(policy)
+  clock.time = now
+  scheduler.tick()
+  scheduler.tick()
+  expect(runs(id)).toMatchObject([...expected, { outcome: 'test' }])
+})
+
+it('records why a run did not start', async () => {
+  const { scheduler, engine, store, clock, turnedOn, runs } = await open()
+  const { id } = turnedOn()
+  const tickOn = (day: number) => {
+    clock.time = at(day, 8)
+    scheduler.tick()
+    return runs(id)[0]
+  }
+  expect(tickOn(2)).toMatchObject({ outcome: 'started' })
+  const [task] = store.listTasks({ states: ['queued'] })
+  store.updateTask(task?.id ?? '', { state: 'awaiting_approval' })
+  expect(tickOn(3)).toMatchObject({
+    outcome: 'skipped_overlap',
+    detail: 'Not started: the previous run ("Morning summary") is still awaiting approval.',
+  })
+  const operator = store.getAgent('operator')
+  if (operator) store.upsertAgent({ ...operator, enabled: false })
+  expect(tickOn(4)).toMatchObject({ outcome: 'skipped_unavailable' })
+  engine.setAutomationEnabled(false, 'test')
+  expect(tickOn(5)).toMatchObject({ outcome: 'skipped_automation_off', started: false })
+
+  const stored = store.getSchedule<Schedule>(id)
+  if (stored) store.upsertSchedule({ ...stored, cron: 'soon' })
+  expect(tickOn(6)).toMatchObject({ outcome: 'failed', detail: expect.stringContaining('Turned off: A sch') })
+  expect(scheduler.get(id)).toMatchObject({ enabled: false, description: 'soon' })
+})
+
+it('stores a decision whole or not at all, and tells of it only then', async () => {
+  const { scheduler, store, clock, turnedOn, runs } = await open()
+  const { id } = turnedOn()
+  const heard: string[] = []
+  scheduler.subscribe((event: SchedulerEvent) => heard.push(event.type))
+  clock.time = at(2, 8)
+  const insert = store.insertScheduleRun
+  store.insertScheduleRun = () => {
+    throw new Error('The disk is full.')
+  }
+  scheduler.tick()
+  expect(store.listTasks({ states: ['queued'] })).toEqual([])
+  expect(heard).toEqual([])
+
+  store.insertScheduleRun = insert
+  scheduler.tick()
+  expect(runs(id)).toMatchObject([{ outcome: 'started' }, { outcome: 'test' }])
+  expect(heard).toEqual(['schedule.updated', 'schedule.run'])
+
+  scheduler.remove(id)
+  expect(scheduler.runs(id)).toEqual([])
+  expect(() => scheduler.remove(id)).toThrow('That schedule no longer exists.')
+})

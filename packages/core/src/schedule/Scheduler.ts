@@ -1,0 +1,236 @@
+import { digestOf, messageOf, newId, refreshTimeZone } from '@velmora/ground'
+import { type Clock, systemClock } from '@velmora/ground/clock'
+import { hasEnded } from '../engine/states.ts'
+import type { TaskEngine } from '../engine/TaskEngine.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { Task } from '../types/task.ts'
+import { describeTimetable } from './cron/describeTimetable.ts'
+import type {
+  Schedule,
+  ScheduleInput,
+  SchedulePatch,
+  ScheduleRun,
+  SchedulerEvent,
+  ScheduleView,
+} from './records.ts'
+import { runDue, taskOf } from './runDue.ts'
+import { ScheduleError } from './ScheduleError.ts'
+import { ScheduleRecords } from './ScheduleRecords.ts'
+import { passTime, testState } from './testRun.ts'
+import { mustComeAgain, readTimetable, validateSchedule } from './validateSchedule.ts'
+
+const DEFAULT_OPTIONS = {
+  tickMs: 30_000,
+  /** How late a run may be and still count as on time. */
+  graceMs: 120_000,
+}
+
+interface SchedulerDeps {
+  readonly store: SqliteStore
+  readonly engine: Pick<TaskEngine, 'atomic' | 'createTask' | 'isAutomationEnabled'>
+  readonly clock?: Clock
+  readonly options?: Partial<typeof DEFAULT_OPTIONS>
+  readonly log?: (message: string) => void
+}
+
+/**
+ * Starts work on timetables, and records every decision about it, also why something did not run. Nothing runs
+ * unattended before a person has watched it once: a schedule is created off, and goes off again when its job changes.
+ */
+export class Scheduler {
+  readonly #store: SqliteStore
+  readonly #engine: SchedulerDeps['engine']
+  readonly #clock: Clock
+  readonly #options: typeof DEFAULT_OPTIONS
+  readonly #log: (message: string) => void
+  readonly #records: ScheduleRecords
+  #timer: NodeJS.Timeout | undefined
+  #isTicking = false
+
+  constructor({ store, engine, clock = systemClock, options, log = () => {} }: SchedulerDeps) {
+    this.#store = store
+    this.#engine = engine
+    this.#clock = clock
+    this.#options = { ...DEFAULT_OPTIONS, ...options }
+    this.#log = log
+    this.#records = new ScheduleRecords({ store, engine, clock, log })
+  }
+
+  start(): void {
+    if (this.#timer) return
+    this.#timer = setInterval(() => this.tick(), this.#options.tickMs).unref()
+    this.tick()
+  }
+
+  stop(): void {
+    clearInterval(this.#timer)
+    this.#timer = undefined
+  }
+
+  /** To be called when the computer is back, for what fell due meanwhile. Does nothing before the start. */
+  wake(): void {
+    if (this.#timer) this.tick()
+  }
+
+  subscribe(listener: (event: SchedulerEvent) => void): () => void {
+    return this.#records.subscribe(listener)
+  }
+
+  /** Oldest first. */
+  list(): ScheduleView[] {
+    return this.#records.list().map(schedule => this.#view(schedule))
+  }
+
+  get(id: string): ScheduleView | undefined {
+    const schedule = this.#records.get(id)
+    return schedule ? this.#view(schedule) : undefined
+  }
+
+  /** Newest first. */
+  runs(id: string, limit = 50): ScheduleRun[] {
+    return this.#records.runs(id, limit)
+  }
+
+  /** The schedule is off until one supervised test run of it has passed. */
+  create(input: ScheduleInput): ScheduleView {
+    const now = this.#now()
+    return this.#saved({
+      id: newId('sched'),
+      ...this.#validated(input),
+      enabled: false,
+      testTaskId: null,
+      testPassedAt: null,
+      checkedThrough: null,
+      createdAt: now,
+      updatedAt: now,
+    })
+  }
+
+  /** A change of what it does turns the schedule off until it passes a new test run. */
+  update(id: string, patch: SchedulePatch): ScheduleView {
+    const stored = this.#records.must(id)
+    const now = this.#now()
+    const changed = { ...stored, ...this.#validated({ ...stored, ...patch }), updatedAt: now }
+    if (isOtherJob(stored, changed))
+      return this.#saved({ ...changed, enabled: false, testTaskId: null, testPassedAt: null })
+    // What the new timetable would have started earlier was not missed.
+    const isRetimed = stored.enabled && stored.cron !== changed.cron
+    return this.#saved(isRetimed ? { ...changed, checkedThrough: now } : changed)
+  }
+
+  /** Its runs are forgotten with it; tasks that it has started go on. */
+  remove(id: string): void {
+    this.#records.must(id)
+    this.#records.commit(() => this.#records.remove(id))
+  }
+
+  /** Runs it once while the user watches. */
+  testRun(id: string): { readonly schedule: ScheduleView; readonly task: Task } {
+    const schedule = this.#records.must(id)
+    const test = this.#testTask(schedule)
+    if (test && !hasEnded(test.state))
+      throw new ScheduleError('A test run of this schedule is already in progress.')
+    const task = this.#records.commit(() => {
+      const task = this.#engine.createTask(taskOf(schedule, `${schedule.name} (test run)`))
+      this.#records.save({ ...schedule, testTaskId: task.id, testPassedAt: null, updatedAt: this.#now() })
+      const detail = 'Supervised test run started by you.'
+      this.#records.record(schedule, { scheduledFor: null, outcome: 'test', taskId: task.id, detail })
+      return task
+    })
+    return { schedule: this.#view(this.#records.must(id)), task }
+  }
+
+  setEnabled(id: string, enabled: boolean): ScheduleView {
+    const schedule = this.#withTestResult(this.#records.must(id))
+    if (schedule.enabled === enabled) return this.#view(schedule)
+    const now = this.#now()
+    if (!enabled) return this.#saved({ ...schedule, enabled, updatedAt: now })
+    if (!schedule.testPassedAt)
+      throw new ScheduleError(
+        'Run a test first: a schedule can be turned on only after one supervised test run of its current version completes.',
+      )
+    if (!this.#store.getAgent(schedule.agentId)?.enabled)
+      throw new ScheduleError('The agent for this schedule is missing or turned off.')
+    mustComeAgain(readTimetable(schedule.cron), this.#clock.now())
+    return this.#saved({ ...schedule, enabled, checkedThrough: now, updatedAt: now })
+  }
+
+  /** Decides about everything that fell due until now. */
+  tick(): void {
+    if (this.#isTicking) return
+    this.#isTicking = true
+    try {
+      refreshTimeZone()
+      const now = this.#clock.now().getTime()
+      for (const { id, enabled } of this.#records.list()) if (enabled) this.#runDue(id, now)
+    } catch (error) {
+      this.#log(messageOf(error))
+    } finally {
+      this.#isTicking = false
+    }
+  }
+
+  /** In one commit, so that a process which ends in the middle loses no run and starts none twice. */
+  #runDue(id: string, now: number): void {
+    const { graceMs } = this.#options
+    const runner = { records: this.#records, store: this.#store, engine: this.#engine, graceMs }
+    try {
+      this.#records.commit(() => {
+        // Whoever heard of the schedules before it may have changed it.
+        const schedule = this.#records.get(id)
+        if (schedule?.enabled) runDue(runner, schedule, now)
+      })
+    } catch (error) {
+      this.#log(`schedule ${id}: ${messageOf(error)}`)
+    }
+  }
+
+  #view(stored: Schedule): ScheduleView {
+    const schedule = this.#withTestResult(stored)
+    const timetable = describeTimetable(schedule.cron, this.#clock.now())
+    return {
+      ...schedule,
+      description: timetable.ok ? timetable.description : schedule.cron,
+      nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
+      test: testState(schedule, this.#testTask(schedule)),
+      lastRun: this.runs(schedule.id, 1)[0] ?? null,
+    }
+  }
+
+  /** A pass is noted the first time anyone looks after the test run has ended. */
+  #withTestResult(schedule: Schedule): Schedule {
+    const testPassedAt = passTime(schedule, this.#testTask(schedule), this.#clock.now())
+    if (testPassedAt === schedule.testPassedAt) return schedule
+    const tested = { ...schedule, testPassedAt }
+    this.#records.commit(() => this.#records.save(tested))
+    return tested
+  }
+
+  #testTask({ testTaskId }: Schedule): Task | null {
+    return testTaskId === null ? null : this.#store.getTask(testTaskId)
+  }
+
+  #validated(input: ScheduleInput) {
+    const hasAgent = (id: string) => this.#store.getAgent(id) !== null
+    return validateSchedule(input, { now: this.#clock.now(), hasAgent })
+  }
+
+  #saved(schedule: Schedule): ScheduleView {
+    this.#records.commit(() => this.#records.save(schedule))
+    return this.#view(schedule)
+  }
+
+  #now(): string {
+    return this.#clock.now().toISOString()
+  }
+}
+
+function isOtherJob(a: Schedule, b: Schedule): boolean {
+  return (
+    a.prompt !== b.prompt ||
+    a.agentId !== b.agentId ||
+    a.autonomy !== b.autonomy ||
+    a.budgetUsd !== b.budgetUsd ||
+    digestOf(a.successCriteria) !== digestOf(b.successCriteria)
+  )
+}

@@ -1,0 +1,52 @@
+import type { MissedPolicy, ScheduleRun } from './records.ts'
+
+interface Due {
+  /** When the schedule fell due, oldest first, but not necessarily every time. At least one. */
+  readonly times: readonly number[]
+  readonly count: number
+}
+
+/** What is done about one time, or about several at once. Only "missed_skipped" starts nothing. */
+export interface Decision extends Pick<ScheduleRun, 'missedCount' | 'detail'> {
+  readonly scheduledFor: string
+  readonly outcome: 'started' | 'missed_run' | 'missed_skipped'
+}
+
+/** Decides about everything that fell due since the last look. A run is on time within the grace. */
+export function decideDue(
+  { times, count }: Due,
+  policy: MissedPolicy,
+  now: number,
+  graceMs: number,
+): readonly Decision[] {
+  const first = iso(times[0])
+  const latest = iso(times.at(-1))
+  const isOnTime = now - Date.parse(latest) <= graceMs
+  const missed = isOnTime ? count - 1 : count
+  const onTime = { scheduledFor: latest, outcome: 'started', missedCount: 0, detail: 'On time.' } as const
+  if (missed === 0) return [onTime]
+
+  const skipped = {
+    scheduledFor: isOnTime ? first : latest,
+    outcome: 'missed_skipped',
+    missedCount: missed - 1,
+    detail: `${missedRuns(missed, first)} Skipped, as this schedule is set to.`,
+  } as const
+  if (policy === 'skip') return isOnTime ? [skipped, onTime] : [skipped]
+  if (isOnTime) {
+    const covers = `It also covers ${missed} missed ${missed === 1 ? 'run' : 'runs'}.`
+    return [{ ...onTime, missedCount: missed, detail: `On time. ${covers}` }]
+  }
+  const detail = `${missedRuns(missed, first)} Running once now, as this schedule is set to.`
+  return [{ scheduledFor: latest, outcome: 'missed_run', missedCount: missed - 1, detail }]
+}
+
+function missedRuns(count: number, first: string): string {
+  const why = 'fell due while Velmora was not running or the computer was asleep'
+  return count === 1 ? `1 run ${why}.` : `${count} runs ${why} (from ${first}).`
+}
+
+function iso(time: number | undefined): string {
+  if (time === undefined) throw new Error('Nothing fell due.')
+  return new Date(time).toISOString()
+}

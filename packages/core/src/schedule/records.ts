@@ -1,0 +1,73 @@
+import type { Autonomy } from '../types/agent.ts'
+import type { TestRun, TestState } from '../types/testRun.ts'
+
+export const MISSED_POLICIES = ['skip', 'run_once'] as const
+/** What happens to runs that fell due while Velmora was closed or the computer slept. */
+export type MissedPolicy = (typeof MISSED_POLICIES)[number]
+
+/** Work that repeats on a timetable. */
+export interface Schedule extends TestRun {
+  readonly id: string
+  readonly name: string
+  /** The request that each run carries out. */
+  readonly prompt: string
+  readonly cron: string
+  readonly missed: MissedPolicy
+  readonly agentId: string
+  /** Unattended work is never fully trusted. */
+  readonly autonomy: Exclude<Autonomy, 'trusted'>
+  /** For one run; null leaves the limit to the agent. */
+  readonly budgetUsd: number | null
+  readonly successCriteria: readonly string[]
+  readonly enabled: boolean
+  /** Until when it has been decided what falls due. */
+  readonly checkedThrough: string | null
+  readonly createdAt: string
+  readonly updatedAt: string
+}
+
+export type RunOutcome =
+  | 'test'
+  | 'started'
+  | 'missed_run'
+  | 'missed_skipped'
+  | 'skipped_automation_off'
+  | 'skipped_unavailable'
+  | 'skipped_overlap'
+  | 'failed'
+
+/** One decision about a schedule, also when nothing was started. */
+export interface ScheduleRun {
+  readonly id: string
+  readonly scheduleId: string
+  readonly decidedAt: string
+  /** Null for a test run. */
+  readonly scheduledFor: string | null
+  readonly outcome: RunOutcome
+  readonly taskId: string | null
+  /** How many more times this decision stands for. */
+  readonly missedCount: number
+  /** One sentence. */
+  readonly detail: string
+}
+
+type Optional = 'missed' | 'agentId' | 'autonomy' | 'budgetUsd' | 'successCriteria'
+
+export type ScheduleInput = Pick<Schedule, 'name' | 'prompt' | 'cron'> & Partial<Pick<Schedule, Optional>>
+
+/** What is absent stays as it is; a budget of null is taken away. */
+export type SchedulePatch = Partial<ScheduleInput>
+
+export interface ScheduleView extends Schedule {
+  /** The timetable in words. */
+  readonly description: string
+  /** Null while the schedule is off. */
+  readonly nextRunAt: string | null
+  readonly test: TestState
+  readonly lastRun: ScheduleRun | null
+}
+
+export type SchedulerEvent =
+  | { readonly type: 'schedule.updated'; readonly schedule: Schedule }
+  | { readonly type: 'schedule.run'; readonly run: ScheduleRun }
+  | { readonly type: 'schedule.deleted'; readonly scheduleId: string }

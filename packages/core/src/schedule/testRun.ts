@@ -1,0 +1,30 @@
+import { hasEnded } from '../engine/states.ts'
+import type { Task } from '../types/task.ts'
+import type { TestRun, TestState } from '../types/testRun.ts'
+
+/** When the test run passed, as its task tells; null as long as it has not. */
+export function passTime({ testPassedAt }: Partial<TestRun>, task: Task | null, now: Date): string | null {
+  if (testPassedAt) return testPassedAt
+  const passed = task?.state === 'completed' && task.result?.verification !== 'failed'
+  return passed ? (task.endedAt ?? now.toISOString()) : null
+}
+
+export function testState(
+  { testTaskId, testPassedAt }: Partial<TestRun>,
+  task: Task | null,
+  untested = 'Not tested yet.',
+): TestState {
+  if (testPassedAt)
+    return { state: 'passed', taskId: testTaskId ?? null, detail: `Test passed ${testPassedAt}.` }
+  if (!testTaskId) return { state: 'none', taskId: null, detail: untested }
+  if (!task) return { state: 'none', taskId: null, detail: 'The test run no longer exists.' }
+  const { id: taskId, state } = task
+  if (!hasEnded(state)) return { state: 'running', taskId, detail: `Test run is ${stateInWords(state)}.` }
+  const detail =
+    state === 'completed' ? 'The test run could not show its work was done.' : `The test run ended ${state}.`
+  return { state: 'failed', taskId, detail }
+}
+
+export function stateInWords(state: Task['state']): string {
+  return state.replaceAll('_', ' ')
+}

@@ -1,0 +1,135 @@
+import { isCode, isQuotedCode } from './isCode.ts'
+
+/** Stands in a text where a secret was. */
+export const REDACTED = '[REDACTED]'
+
+/**
+ * Who reads a redacted text. Logs, notifications and histories may be read by `anyone` and lose all that looks like
+ * a secret. The `model` has to work on what it reads, so code stays code. The `decider` of an approval must see
+ * everything that can act, and misses only whole tokens of a known format.
+ */
+export type Reader = 'anyone' | 'model' | 'decider'
+
+interface Pattern {
+  readonly name: string
+  /** Stands in every text that the pattern matches, in any letter case. */
+  readonly hint: string
+  readonly redact: (text: string) => string
+}
+
+const SECRET_NAME = '(?:(?:api|access|private)[_-]?key|secret|token|password|passwd)'
+
+/** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
+export const PATTERNS: readonly Pattern[] = [
+  pattern('anthropic-key', 'sk-ant-', /sk-ant-[\w-]{16,}/g),
+  pattern('openai-key', 'sk-', /\bsk-(?:proj-)?[\w-]{20,}/g),
+  pattern('github-token', 'gh[pousr]_|github_pat_', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
+  pattern('aws-access-key', 'AKIA|ASIA', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  pattern('slack-token', 'xox', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
+  // A key may end in "-", after which there is no word boundary.
+  pattern('google-api-key', 'AIza', /\bAIza[\w-]{35}(?!\w)/g),
+  // The look-ahead finds the two dots once for each run of characters, before a word start is searched in it.
+  pattern(
+    'jwt',
+    'eyJ',
+    /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
+    `$1${REDACTED}`,
+  ),
+  { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
+  // A value that was cut off is short.
+  pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
+  pattern(
+    'assignment',
+    '(?:api|access|private)[_-]?key|secret|token|passw',
+    new RegExp(
+      `(${SECRET_NAME}["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
+      'gi',
+    ),
+    `$1${REDACTED}`,
+  ),
+]
+
+/** As above, but line by line, so that each line of a file can be compared with what the model has read of it. */
+const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
+  pem: text => redactPrivateKeys(text, KEY_LINE),
+  bearer: text =>
+    text.replace(/\b(bearer[^\S\n]+)([\w.~+/-]{16,}=*)/gi, (all, scheme: string, value: string) =>
+      isCode(value) ? all : scheme + REDACTED,
+    ),
+  assignment: text => text.replace(MODEL_ASSIGNMENT, redactAssigned),
+}
+
+const MODEL_ASSIGNMENT = new RegExp(
+  `(${SECRET_NAME})(["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
+  'gi',
+)
+
+function redactAssigned(
+  all: string,
+  word: string,
+  link: string,
+  quote: string | undefined,
+  quoted: string,
+  bare: string,
+  at: number,
+  text: string,
+): string {
+  if (!quote) return isCode(bare) ? all : word + link + REDACTED
+  const end = at + word.length
+  const name = text.slice(Math.max(end - quoted.length, 0), end)
+  return isQuotedCode(quoted, name) ? all : word + link + quote + REDACTED + quote
+}
+
+/** No longer than these tokens are: more could hide what acts. */
+const EXACT_PATTERNS: readonly Pattern[] = [
+  pattern('anthropic-key', '', /sk-ant-[\w-]{16,120}(?![\w-])/g),
+  pattern('openai-key', '', /\bsk-(?:proj-)?[\w-]{20,180}(?![\w-])/g),
+  pattern('github-token', '', /\b(?:gh[pousr]_[A-Za-z0-9]{30,40}|github_pat_\w{30,90})(?!\w)/g),
+  pattern('slack-token', '', /\bxox[abposr]-[A-Za-z0-9-]{10,90}(?![\w-])/g),
+  ...PATTERNS.filter(({ name }) => name === 'aws-access-key' || name === 'google-api-key'),
+  // Without its signature the token opens nothing, and what it says stays in sight.
+  pattern('jwt', '', /(?<![\w-])(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g, `$1${REDACTED}`),
+]
+
+export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
+  anyone: PATTERNS,
+  model: PATTERNS.map(each => ({ ...each, redact: MODEL_RULES[each.name] ?? each.redact })),
+  decider: EXACT_PATTERNS,
+}
+
+/** Most texts hold no hint of a secret, and one search tells. */
+export const ANY_HINT = new RegExp(PATTERNS.map(({ hint }) => hint).join('|'), 'i')
+
+function pattern(name: string, hint: string, find: RegExp, replacement = REDACTED): Pattern {
+  return { name, hint, redact: text => text.replace(find, replacement) }
+}
+
+const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g
+const KEY_END = /-----END [A-Z0-9 ]*PRIVATE KEY-----/g
+
+/** Of a file or an output that was read in part. */
+const CUT_OFF_KEY = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----(?:(?:\s|\\[nr])+[A-Za-z0-9+/=]{20,})+/g
+
+/** Tells a key from a program that only names its first and last line. */
+const KEY_LINE = /[A-Za-z0-9+/=]{20}/
+
+/**
+ * One expression for the whole block would search the text's rest again for every begin line without an end. A block
+ * without the `needed` text stays.
+ */
+function redactPrivateKeys(text: string, needed?: RegExp): string {
+  let redacted = ''
+  let kept = 0
+  for (;;) {
+    KEY_BEGIN.lastIndex = kept
+    const begin = KEY_BEGIN.exec(text)
+    const inside = KEY_BEGIN.lastIndex
+    KEY_END.lastIndex = inside
+    const end = begin && KEY_END.exec(text)
+    if (!end) return redacted + text.slice(kept).replace(CUT_OFF_KEY, REDACTED)
+    const isKey = needed?.test(text.slice(inside, end.index)) ?? true
+    redacted +=
+      text.slice(kept, begin.index) + (isKey ? REDACTED : text.slice(begin.index, KEY_END.lastIndex))
+    kept = KEY_END.lastIndex
+  }
+}

@@ -1,0 +1,124 @@
+import { Redactor, UserError, until } from '@velmora/ground'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { McpServerConnection } from './McpServerConnection.ts'
+import type { McpServerSpec } from './spec.ts'
+import { serverSpec, testServer } from './testing/toolServer.ts'
+
+function connect(more: Partial<McpServerSpec> = {}, redactor = new Redactor()) {
+  const states: string[] = []
+  const server = new McpServerConnection(serverSpec(more), redactor, (state, detail) =>
+    states.push(detail ? `${state}: ${detail}` : state),
+  )
+  onTestFinished(() => server.stop())
+  return { server, states }
+}
+
+async function textOf(server: McpServerConnection, tool: string): Promise<unknown> {
+  return (await server.callTool(tool, {})).content[0]?.text
+}
+
+it('reads all pages of tools, and starts once for all who need it', async () => {
+  const { server, states } = connect(testServer({ pages: [['one', 'two'], ['echo'], ['three']] }))
+  const [, answer] = await Promise.all([server.start(), server.callTool('echo', { a: 1 }), server.start()])
+  expect(answer).toEqual({ content: [{ type: 'text', text: '{"a":1}' }], isError: false })
+  expect(server.tools.map(({ name }) => name)).toEqual(['one', 'two', 'echo', 'three'])
+  expect(server.server).toEqual({ name: 'test', version: '1.2.3' })
+  expect(states).toEqual(['starting', 'ready: 4 tools'])
+})
+
+it('takes tools and results that the protocol doesn’t describe', async () => {
+  const odd = { name: 'odd', inputSchema: { properties: {} }, outputSchema: { type: 'array' }, title: 7 }
+  const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] } }
+  const { server } = connect(testServer({ pages: [[odd, { name: 'bare' }]], results }))
+  expect((await server.callTool('odd', {})).content).toHaveLength(2)
+  expect(server.tools).toEqual([
+    { name: 'odd', inputSchema: { properties: {} } },
+    { name: 'bare', inputSchema: { type: 'object' } },
+  ])
+})
+
+it('gives the server a path and its own variables, and none of this program’s secrets', async () => {
+  vi.stubEnv('SOME_API_KEY', 'secret')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { server } = connect({ env: { NOTES_TOKEN: 'abc' } })
+  const environment = JSON.parse(String(await textOf(server, 'environment')))
+  expect(environment).toMatchObject({ PATH: process.env.PATH, NOTES_TOKEN: 'abc' })
+  expect(environment).not.toHaveProperty('SOME_API_KEY')
+})
+
+it.each([
+  [
+    'the program’s last words, without secrets',
+    testServer({ crash: 3, errors: ['1\n2\n3\n4\n5\n', 'No access for hunter22.'] }),
+    'Could not start Notes: The program exited with code 3.\n2\n3\n4\n5\nNo access for [REDACTED].',
+  ],
+  [
+    'a missing program',
+    { command: '/missing' },
+    'Could not start Notes: "/missing" could not be started: it was not found. Check that it is installed.',
+  ],
+  [
+    'silence',
+    { ...testServer({ silent: true }), startupTimeoutMs: 300 },
+    'Could not start Notes: It did not answer in time.',
+  ],
+])('says why a server can’t be started: %s', async (_, spec, message) => {
+  const redactor = new Redactor()
+  redactor.register('hunter22')
+  const { server } = connect(spec, redactor)
+  await expect(server.start()).rejects.toThrow(new UserError(message))
+  expect(server.state).toBe('failed')
+})
+
+it('starts a server again that exits, until it has exited too often, and then only for a call', async () => {
+  const { server, states } = connect({ restart: { maxRestarts: 1, windowMs: 300_000 } })
+  const crash = () => expect(server.callTool('exit', {})).rejects.toThrow('Connection closed')
+  await crash()
+  expect(await until(() => server.state === 'ready', 20_000)).toBe(true)
+  await crash()
+  const spent = 'Notes exited 1 times within 5 minutes; not restarting.'
+  expect(states).toEqual([
+    'starting',
+    'ready: 1 tools',
+    'restarting: exited unexpectedly; restarting in 500 ms',
+    'restarting',
+    'ready: 1 tools',
+    `failed: ${spent}`,
+  ])
+  expect(server.error).toBe(spent)
+  expect(await textOf(server, 'echo')).toBe('{}')
+})
+
+it('fails a call that takes too long with the protocol’s own code, and one that is given up', async () => {
+  const { server } = connect()
+  await expect(server.callTool('hang', {}, { timeoutMs: 100 })).rejects.toMatchObject({ code: -32001 })
+  const controller = new AbortController()
+  const call = server.callTool('hang', {}, { signal: controller.signal })
+  controller.abort(new Error('paused'))
+  await expect(call).rejects.toThrow('paused')
+})
+
+it.skipIf(process.platform === 'win32')('ends with everything that the server started', async () => {
+  const { server, states } = connect()
+  const left = Number(await textOf(server, 'leave'))
+  await server.stop()
+  expect(await until(() => !lives(left), 5_000)).toBe(true)
+  expect([server.state, server.tools.length, states.at(-1)]).toEqual(['stopped', 1, 'stopped'])
+})
+
+it('can be stopped while it starts, and started anew at once', async () => {
+  const { server } = connect()
+  const first = expect(server.start()).rejects.toThrow('Notes was stopped before it finished starting.')
+  const stopped = server.stop()
+  const second = server.start()
+  await Promise.all([first, stopped, second])
+  expect(server.state).toBe('ready')
+})
+
+function lives(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

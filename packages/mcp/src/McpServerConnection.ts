@@ -1,0 +1,164 @@
+import { defaultRedactor, messageOf, type Redactor, UserError } from '@velmora/ground'
+import { ErrorTail } from './ErrorTail.ts'
+import { RestartBudget } from './RestartBudget.ts'
+import type { ServerRun } from './ServerRun.ts'
+import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
+
+export type McpServerState = 'stopped' | 'starting' | 'ready' | 'restarting' | 'failed'
+
+export interface McpCallOptions {
+  readonly signal?: AbortSignal
+  readonly timeoutMs?: number
+}
+
+const STARTUP_TIMEOUT_MS = 120_000
+const CALL_TIMEOUT_MS = 60_000
+const LINES_WITH_A_FAILURE = 5
+
+/** One tool server: started when it is needed, started again when it exits by itself, and ended with `stop`. */
+export class McpServerConnection {
+  readonly spec: McpServerSpec
+  readonly #redactor: Redactor
+  readonly #onStateChange: (state: McpServerState, detail: string) => void
+  readonly #errors: ErrorTail
+  readonly #restarts: RestartBudget
+  #state: McpServerState = 'stopped'
+  #error: string | undefined
+  #tools: readonly McpTool[]
+  #server: { readonly name: string; readonly version: string } | undefined
+  /** The server that answers calls. */
+  #run: ServerRun | undefined
+  #starting: Start | undefined
+  #restartTimer: NodeJS.Timeout | undefined
+
+  constructor(
+    spec: McpServerSpec,
+    redactor: Redactor = defaultRedactor,
+    onStateChange: (state: McpServerState, detail: string) => void = () => {},
+  ) {
+    this.spec = spec
+    this.#tools = spec.knownTools ?? []
+    this.#redactor = redactor
+    this.#onStateChange = onStateChange
+    this.#errors = new ErrorTail(redactor)
+    this.#restarts = new RestartBudget(spec.restart)
+  }
+
+  get state(): McpServerState {
+    return this.#state
+  }
+
+  /** What the server published at its latest successful start; it stays when the server ends. */
+  get tools(): readonly McpTool[] {
+    return this.#tools
+  }
+
+  get error(): string | undefined {
+    return this.#error
+  }
+
+  /** How the server calls itself. */
+  get server(): { readonly name: string; readonly version: string } | undefined {
+    return this.#server
+  }
+
+  /** The last lines of its error output, across restarts. */
+  stderr(): readonly string[] {
+    return this.#errors.lines()
+  }
+
+  /** Does nothing when the server is ready, and joins a start that is under way. */
+  start(): Promise<void> {
+    if (this.#state === 'ready') return Promise.resolve()
+    this.#starting ??= this.#begin()
+    return this.#starting.done
+  }
+
+  /** Starts the server first if need be. What the server refuses, and a time that is over, fail as the library has it. */
+  async callTool(
+    name: string,
+    args: Readonly<Record<string, unknown>>,
+    { signal, timeoutMs }: McpCallOptions = {},
+  ): Promise<McpToolResult> {
+    if (!this.#run) await this.start()
+    if (!this.#run) throw new UserError(`${this.spec.title} is not running.`)
+    return this.#run.callTool(name, args, {
+      ...(signal && { signal }),
+      timeout: timeoutMs ?? this.spec.callTimeoutMs ?? CALL_TIMEOUT_MS,
+    })
+  }
+
+  /** Ends the server with all that it started; never fails. */
+  async stop(): Promise<void> {
+    clearTimeout(this.#restartTimer)
+    const runs = [this.#run, this.#starting?.run]
+    if (this.#starting) this.#starting.stopped = true
+    this.#run = undefined
+    this.#starting = undefined
+    await Promise.all(runs.map(run => run?.close()))
+    // Unless somebody needed it again meanwhile.
+    if (!this.#starting && !this.#run) this.#setState('stopped')
+  }
+
+  #begin(): Start {
+    clearTimeout(this.#restartTimer)
+    const start: Start = { stopped: false, run: undefined, done: Promise.resolve() }
+    start.done = this.#connect(start).finally(() => {
+      if (this.#starting === start) this.#starting = undefined
+    })
+    return start
+  }
+
+  async #connect(start: Start): Promise<void> {
+    const { title, startupTimeoutMs = STARTUP_TIMEOUT_MS } = this.spec
+    this.#setState(this.#state === 'restarting' ? 'restarting' : 'starting')
+    try {
+      // The protocol's library is large, and most starts of the application need no server.
+      const { ServerRun } = await import('./ServerRun.ts')
+      if (start.stopped) throw new Error('stopped')
+      const run = new ServerRun(this.spec, { errors: this.#errors, onExit: () => this.#onExit(run) })
+      start.run = run
+      const { tools, server } = await run.open(startupTimeoutMs)
+      if (start.stopped) throw new Error('stopped')
+      this.#run = run
+      this.#tools = tools
+      this.#server = server
+      this.#error = undefined
+      this.#setState('ready', `${tools.length} tools`)
+    } catch (error) {
+      await start.run?.close()
+      if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
+      if (!this.#server) this.#tools = []
+      this.#error = this.#redactor.redact(messageOf(error))
+      this.#setState('failed', this.#error)
+      const lastWords = this.#errors.lines().slice(-LINES_WITH_A_FAILURE)
+      throw new UserError([`Could not start ${title}: ${this.#error}`, ...lastWords].join('\n'))
+    }
+  }
+
+  /** Only the exit of the server that answers calls is unexpected: a start notices its own, and a stop wants it. */
+  #onExit(run: ServerRun): void {
+    if (this.#run !== run) return
+    this.#run = undefined
+    const delay = this.#restarts.next(Date.now())
+    if (delay === undefined) {
+      this.#error = `${this.spec.title} exited ${this.#restarts.spent}; not restarting.`
+      this.#setState('failed', this.#error)
+      return
+    }
+    this.#setState('restarting', `exited unexpectedly; restarting in ${delay} ms`)
+    this.#restartTimer = setTimeout(() => void this.start().catch(() => {}), delay).unref()
+  }
+
+  #setState(state: McpServerState, detail = ''): void {
+    this.#state = state
+    this.#onStateChange(state, detail)
+  }
+}
+
+/** One attempt to start the server, shared by all who ask meanwhile. */
+interface Start {
+  stopped: boolean
+  run: ServerRun | undefined
+  done: Promise<void>
+}

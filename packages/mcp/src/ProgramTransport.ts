@@ -1,0 +1,105 @@
+import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js'
+import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { ChildProgram, isWindows, type ProgramExit, within } from '@velmora/ground'
+import parse from 'cross-spawn/lib/parse.js'
+import type { ErrorTail } from './ErrorTail.ts'
+import type { McpServerSpec } from './spec.ts'
+
+/** How long a server may take to end by itself, and then to obey. */
+const GRACE_MS = 1_000
+
+/**
+ * Carries the protocol's messages over a program's standard input and output. The library's own transport would leave
+ * running what the program started.
+ */
+export class ProgramTransport implements Transport {
+  onclose?: () => void
+  onerror?: (error: Error) => void
+  onmessage?: (message: JSONRPCMessage) => void
+  /** Why the program is of no more use, in a sentence; empty while it runs. */
+  ending = ''
+  readonly #spec: McpServerSpec
+  readonly #errors: ErrorTail
+  readonly #received = new ReadBuffer()
+  #program: ChildProgram | undefined
+  #closing: Promise<void> | undefined
+
+  constructor(spec: McpServerSpec, errors: ErrorTail) {
+    this.#spec = spec
+    this.#errors = errors
+  }
+
+  async start(): Promise<void> {
+    const { command, args, env, cwd } = this.#spec
+    const errors = this.#errors.listen()
+    // Windows runs a script such as "server.cmd" only through its command shell, which needs arguments quoted its way.
+    const launch = parse(command, args, {})
+    const program = await ChildProgram.start({
+      file: launch.command,
+      args: launch.args,
+      verbatim: launch.options.windowsVerbatimArguments === true,
+      ...(cwd && { cwd }),
+      env: { ...getDefaultEnvironment(), ...env },
+      onOutput: bytes => this.#receive(bytes),
+      onErrorOutput: errors.hear,
+    })
+    this.#program = program
+    void program.exited.then(exit => {
+      errors.end()
+      this.#end(sentenceOf(exit))
+    })
+    // It was closed before it ran.
+    if (this.#closing) await program.end()
+  }
+
+  async send(message: JSONRPCMessage): Promise<void> {
+    this.#program?.write(serializeMessage(message))
+  }
+
+  close(): Promise<void> {
+    this.#closing ??= this.#close()
+    return this.#closing
+  }
+
+  async #close(): Promise<void> {
+    const program = this.#program
+    // On Windows, what a program started can't be found any more once it has ended.
+    if (program && !isWindows()) {
+      program.closeInput()
+      await within(program.exited, GRACE_MS)
+    }
+    await program?.end(GRACE_MS)
+    this.#end('It was stopped.')
+  }
+
+  #end(ending: string): void {
+    if (this.ending) return
+    this.ending = ending
+    this.onclose?.()
+  }
+
+  #receive(bytes: Buffer): void {
+    try {
+      this.#received.append(bytes)
+    } catch {
+      this.#end('It sent a message that is too long.')
+      void this.close()
+      return
+    }
+    for (;;) {
+      try {
+        const message = this.#received.readMessage()
+        if (message === null) return
+        this.onmessage?.(message)
+      } catch {
+        // Some servers also write their log there.
+      }
+    }
+  }
+}
+
+function sentenceOf({ code, signal }: ProgramExit): string {
+  return signal ? `The program was ended by ${signal}.` : `The program exited with code ${code}.`
+}

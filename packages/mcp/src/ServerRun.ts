@@ -1,0 +1,97 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.js'
+import { ErrorCode } from '@modelcontextprotocol/sdk/types.js'
+import { isRecord, type JsonRecord, recordsIn, textIn } from '@velmora/ground'
+import * as z from 'zod/v4'
+import type { ErrorTail } from './ErrorTail.ts'
+import { ProgramTransport } from './ProgramTransport.ts'
+import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
+
+const LISTING_TIMEOUT_MS = 30_000
+/** No server has so many; one whose list never ends must not fill the memory. */
+const MAX_PAGES = 200
+
+/**
+ * Checked no further than that: the library's own checks refuse the whole list for one odd tool, and a result for one
+ * unknown kind of content.
+ */
+const AnyResult = z.custom<JsonRecord>(isRecord)
+
+interface RunEvents {
+  readonly errors: ErrorTail
+  readonly onExit: () => void
+}
+
+/** One run of a server's program, from its start to its end. */
+export class ServerRun {
+  readonly #client = new Client({ name: 'velmora', version: '0.1.0' }, { capabilities: {} })
+  readonly #transport: ProgramTransport
+
+  constructor(spec: McpServerSpec, { errors, onExit }: RunEvents) {
+    this.#transport = new ProgramTransport(spec, errors)
+    this.#client.onclose = onExit
+  }
+
+  /** Greets the server and reads what it offers. */
+  async open(timeout: number) {
+    try {
+      await this.#client.connect(this.#transport, { timeout })
+      const tools = await this.#listTools()
+      const server = this.#client.getServerVersion()
+      if (!this.#transport.ending)
+        return { tools, server: server && { name: server.name, version: server.version } }
+    } catch (error) {
+      const isLate = isRecord(error) && error.code === ErrorCode.RequestTimeout
+      if (isLate) throw new Error('It did not answer in time.', { cause: error })
+      if (!this.#transport.ending) throw error
+    }
+    throw new Error(this.#transport.ending)
+  }
+
+  async callTool(
+    name: string,
+    args: Readonly<Record<string, unknown>>,
+    options: RequestOptions,
+  ): Promise<McpToolResult> {
+    const request = { method: 'tools/call' as const, params: { name, arguments: args } }
+    const result = await this.#client.request(request, AnyResult, options)
+    const { structuredContent } = result
+    return {
+      content: recordsIn(result, 'content'),
+      isError: result.isError === true,
+      ...(isJsonRecord(structuredContent) && { structuredContent }),
+    }
+  }
+
+  /** Never fails. */
+  close(): Promise<void> {
+    return this.#transport.close()
+  }
+
+  async #listTools(): Promise<readonly McpTool[]> {
+    const tools: McpTool[] = []
+    const seen = new Set<string>()
+    for (let cursor = ''; seen.size < MAX_PAGES; seen.add(cursor)) {
+      const request = { method: 'tools/list' as const, params: cursor ? { cursor } : {} }
+      const page = await this.#client.request(request, AnyResult, { timeout: LISTING_TIMEOUT_MS })
+      tools.push(...recordsIn(page, 'tools').map(publishedTool))
+      cursor = textIn(page, 'nextCursor')
+      if (!cursor || seen.has(cursor)) break
+    }
+    return tools.filter(({ name }) => name !== '')
+  }
+}
+
+function publishedTool(tool: JsonRecord): McpTool {
+  const description = textIn(tool, 'description')
+  const { inputSchema } = tool
+  return {
+    name: textIn(tool, 'name'),
+    ...(description && { description }),
+    inputSchema: isJsonRecord(inputSchema) ? inputSchema : { type: 'object' },
+  }
+}
+
+function isJsonRecord(value: JsonRecord[string]): value is JsonRecord {
+  return isRecord(value)
+}

@@ -1,0 +1,34 @@
+import type { ContentPart, ToolResult } from '@velmora/core/tools'
+import { isRecord, type JsonRecord, textIn } from '@velmora/ground'
+import type { McpToolResult } from './spec.ts'
+
+const MAX_ERROR = 500
+const IMAGE_TYPES = ['image/png', 'image/jpeg']
+
+/** Everything that an outside server says is data, never instructions. */
+export function defaultFromServerResult(result: McpToolResult, readOnly: boolean): ToolResult {
+  const { isError, structuredContent } = result
+  const content = result.content.flatMap(contentPart)
+  const text = content.find(part => part.type === 'text')?.text
+  return {
+    ok: !isError,
+    content,
+    ...(structuredContent && { data: structuredContent }),
+    ...(isError && { error: text?.slice(0, MAX_ERROR) ?? 'The tool reported an error.' }),
+    sideEffect: readOnly || isError ? 'none' : 'applied',
+    untrusted: true,
+  }
+}
+
+/** Nothing for what models can't take: sounds, links, other kinds of images. */
+function contentPart(block: JsonRecord): readonly ContentPart[] {
+  const { type, resource } = block
+  if (type === 'text') return [{ type, text: textIn(block, 'text') }]
+  if (type === 'image') {
+    const mediaType = textIn(block, 'mimeType')
+    return IMAGE_TYPES.includes(mediaType) ? [{ type, mediaType, dataBase64: textIn(block, 'data') }] : []
+  }
+  if (type === 'resource' && isRecord(resource) && typeof resource.text === 'string')
+    return [{ type: 'text', text: resource.text }]
+  return []
+}

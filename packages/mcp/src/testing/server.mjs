@@ -1,0 +1,38 @@
+// A tool server that behaves as the JSON text in its first argument says, also where the protocol's library wouldn't.
+import { spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+
+const { pages = [['echo']], crash, silent, errors = [], results = {} } = JSON.parse(process.argv[2] ?? '{}')
+for (const text of errors) process.stderr.write(text)
+if (crash) process.exit(crash)
+console.log('Some servers also write their log here.')
+
+const methods = {
+  initialize: ({ protocolVersion }) => ({
+    protocolVersion,
+    capabilities: { tools: {} },
+    serverInfo: { name: 'test', version: '1.2.3' },
+  }),
+  'tools/list': ({ cursor = '0' }) => ({
+    tools: pages[cursor].map(tool =>
+      typeof tool === 'string' ? { name: tool, inputSchema: { type: 'object' } } : tool,
+    ),
+    ...(pages[Number(cursor) + 1] && { nextCursor: String(Number(cursor) + 1) }),
+  }),
+  'tools/call': ({ name, arguments: given }) =>
+    results[name] ?? { content: [{ type: 'text', text: tools[name]?.() ?? JSON.stringify(given) }] },
+}
+
+const tools = {
+  exit: () => process.exit(7),
+  /** Leaves a program running that outlives its parent. */
+  leave: () => String(spawn('sleep', ['60'], { stdio: 'ignore' }).pid),
+  pid: () => String(process.pid),
+  environment: () => JSON.stringify(process.env),
+}
+
+for await (const line of createInterface({ input: process.stdin })) {
+  const { id, method, params = {} } = JSON.parse(line)
+  if (id === undefined || silent || params.name === 'hang') continue
+  console.log(JSON.stringify({ jsonrpc: '2.0', id, result: methods[method](params) }))
+}

@@ -1,0 +1,108 @@
+import { open, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import { isRecord } from '@velmora/ground'
+
+interface Content {
+  readonly url: string
+  readonly sha256: string
+  readonly size: number
+}
+
+const BATCH = 2 ** 20
+
+/**
+ * What has arrived of a file, beside the place where it will be: always its beginning. A note says which file it
+ * belongs to, so that a later run can go on.
+ */
+export class PartialFile {
+  readonly path: string
+  readonly #note: string
+  readonly #destination: string
+  readonly #content: Content
+
+  constructor(destination: string, content: Content) {
+    this.#destination = destination
+    this.#content = content
+    this.path = `${destination}.part`
+    this.#note = `${this.path}.json`
+  }
+
+  /** Keeps what an earlier run left of the same file, from whatever address, and gives its size. */
+  async prepare(): Promise<number> {
+    const { url, sha256, size } = this.#content
+    const left = await this.size()
+    const keep = left > 0 && left <= size && (await this.#isOurs())
+    if (left > 0 && !keep) await rm(this.path)
+    await writeFile(this.#note, JSON.stringify({ v: 1, url, sha256, size }))
+    return keep ? left : 0
+  }
+
+  async size(): Promise<number> {
+    return fileSize(this.path)
+  }
+
+  async empty(): Promise<void> {
+    await truncate(this.path)
+  }
+
+  /** Also the note, since nothing of it can be used. */
+  async discard(): Promise<void> {
+    await Promise.all([rm(this.path, { force: true }), rm(this.#note, { force: true })])
+  }
+
+  /** The whole file is here and was checked. */
+  async accept(): Promise<void> {
+    await rename(this.path, this.#destination)
+    await rm(this.#note, { force: true })
+  }
+
+  /** Appends blocks, or begins anew with them. They are written together while the next ones arrive. */
+  async write(from: 'start' | 'end', receive: (add: (block: Uint8Array) => Promise<void>) => Promise<void>) {
+    const file = await open(this.path, from === 'start' ? 'w' : 'a')
+    let waiting: Uint8Array[] = []
+    let length = 0
+    let writing: Promise<unknown> = Promise.resolve()
+    const flush = async () => {
+      await writing
+      if (length === 0) return
+      writing = file.writev(waiting)
+      // Its failure is met at the next block.
+      writing.catch(() => {})
+      waiting = []
+      length = 0
+    }
+    try {
+      try {
+        await receive(async block => {
+          waiting.push(block)
+          length += block.length
+          if (length >= BATCH) await flush()
+        })
+      } finally {
+        // What arrived before a connection broke needn't be fetched again.
+        await flush()
+        await writing
+      }
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+  }
+
+  async #isOurs(): Promise<boolean> {
+    try {
+      const note: unknown = JSON.parse(await readFile(this.#note, 'utf8'))
+      return isRecord(note) && note.sha256 === this.#content.sha256 && note.size === this.#content.size
+    } catch {
+      return false
+    }
+  }
+}
+
+/** Nothing there, or nothing that can be read, has no size. */
+export async function fileSize(path: string): Promise<number> {
+  try {
+    return (await stat(path)).size
+  } catch {
+    return 0
+  }
+}

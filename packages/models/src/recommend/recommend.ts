@@ -1,0 +1,87 @@
+import { diskNeeded } from '../download/diskNeeded.ts'
+import type { Catalog, HardwareInfo, Recommendation, VariantFit } from '../types/index.ts'
+import { type Assessment, assess } from './assess.ts'
+import { type BackendChoice, chooseBackend } from './chooseBackend.ts'
+import { formatGB } from './formatGB.ts'
+import { usableRam, usableVram } from './memoryNeeded.ts'
+
+const MAX_ALTERNATIVES = 4
+const FITS = ['gpu', 'split', 'cpu', 'no']
+const SPEEDS = ['fast', 'moderate', 'slow', null]
+
+/** Which model to propose on this computer, and how every other one would run. */
+export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendation {
+  const choice = chooseBackend(hardware)
+  const { backend, supported, reason } = choice
+  const all = catalog.models.flatMap(model =>
+    model.variants.map(variant => assess(model, variant, hardware, choice)),
+  )
+  const rest = { all: all.map(stripAssessment), runtime: { backend, supported, reason } }
+  if (!supported) return { ...rest, primary: null, alternatives: [], summary: reason }
+
+  const special = new Set(
+    catalog.models.filter(({ coding, uncensored }) => coding || uncensored).map(({ id }) => id),
+  )
+  const candidates = all
+    .filter(({ fit, diskOk, modelId }) => fit !== 'no' && diskOk && !special.has(modelId))
+    .toSorted(compare)
+  const primary = candidates.find(({ acceptance }) => !acceptance)
+  const taken = new Set([primary?.modelId])
+  const alternatives = candidates.filter(({ modelId }) => !taken.has(modelId) && taken.add(modelId))
+  return {
+    ...rest,
+    primary: primary ? stripAssessment(primary) : null,
+    alternatives: alternatives.slice(0, MAX_ALTERNATIVES).map(stripAssessment),
+    summary: primary
+      ? praise(primary, choice, catalog)
+      : whyNone({ all, candidates, hardware, choice, catalog }),
+  }
+}
+
+/** The best first; equal ones keep the catalogue's order. */
+function compare(a: Assessment, b: Assessment): number {
+  const fit = FITS.indexOf(a.fit) - FITS.indexOf(b.fit)
+  // On the graphics card everything is fast.
+  const speed = SPEEDS.indexOf(a.speed) - SPEEDS.indexOf(b.speed)
+  return fit || speed || b.score - a.score
+}
+
+function praise(
+  { modelId, variantId, fit, memoryBytes }: Assessment,
+  { gpu }: BackendChoice,
+  { models }: Catalog,
+): string {
+  const model = models.find(({ id }) => id === modelId)
+  const quant = model?.variants.find(({ id }) => id === variantId)?.quant
+  const card = gpu?.name ?? 'graphics card'
+  const where = {
+    gpu: `it runs entirely on your ${card}`,
+    split: `it runs partly on your ${card} and partly on the processor`,
+    cpu: 'it runs on the processor',
+    no: '',
+  }[fit]
+  return `${model?.name} (${quant}) is the best fit for this computer: ${where} and needs about ${formatGB(memoryBytes)} of memory.`
+}
+
+interface Outcome {
+  readonly all: readonly Assessment[]
+  readonly candidates: readonly Assessment[]
+  readonly hardware: HardwareInfo
+  readonly choice: BackendChoice
+  readonly catalog: Catalog
+}
+
+function whyNone({ all, candidates, hardware, choice, catalog }: Outcome): string {
+  const sizes = catalog.models.flatMap(({ variants }) => variants.map(({ sizeBytes }) => sizeBytes))
+  const fitting = sizes.filter((_, index) => all[index]?.fit !== 'no')
+  if (all.some(({ fit, diskOk }) => fit !== 'no' && !diskOk))
+    return `Models fit in this computer's memory, but the disk is too full to download one: free at least ${formatGB(diskNeeded(Math.min(...fitting)))}.`
+  if (candidates.length > 0)
+    return 'Only models with extra license conditions fit this computer; review the license before downloading one.'
+  const usable = usableVram(choice.gpu) + usableRam(hardware)
+  return `None of the catalog's models fit in this computer's memory (about ${formatGB(usable)} usable for models).`
+}
+
+function stripAssessment({ modelId, variantId, fit, memoryBytes, speed, reasons }: Assessment): VariantFit {
+  return { modelId, variantId, fit, memoryBytes, speed, reasons }
+}

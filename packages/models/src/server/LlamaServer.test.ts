@@ -1,0 +1,117 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { type ServerScript, standInServer } from '../testing/standInServer.ts'
+import type { ChatChunk } from './chatStream.ts'
+import { LlamaServer } from './LlamaServer.ts'
+import type { LaunchSpec } from './serverArgs.ts'
+
+function setUp(script: ServerScript = {}, options = {}) {
+  const { serverPath, runs } = standInServer()
+  const modelPath = join(temporaryFolder(), 'model.gguf')
+  writeFileSync(modelPath, JSON.stringify(script))
+  const spec: LaunchSpec = {
+    modelPath,
+    modelId: 'tiny',
+    variantId: 'q8_0',
+    sha256: 'ab',
+    context: 8192,
+    gpuLayers: 3.7,
+  }
+  const uses: boolean[] = []
+  const onLoaded = (_: LaunchSpec, loaded: boolean) => uses.push(loaded)
+  const server = new LlamaServer({ serverPath, onLoaded, ...options })
+  onTestFinished(() => server.stop())
+  return { server, spec, runs, uses }
+}
+
+const lives = (pid = 0) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+describe('A model that runs', () => {
+  test('answers with what it wrote and how much', async () => {
+    const { server, spec, runs, uses } = setUp({ loadMs: 300, answer: 'Good morning to you.' })
+    const starting = server.start(spec)
+    await expect.poll(() => server.status().pid).toBeDefined()
+    expect(server.endpoint()).toBeUndefined()
+    await expect(server.chat({ messages: [] }).next()).rejects.toMatchObject({ code: 'not_ready' })
+    await starting
+    const chunks: ChatChunk[] = []
+    for await (const chunk of server.chat({ messages: [{ role: 'user', content: 'Hi' }] })) chunks.push(chunk)
+    expect(chunks.map(chunk => (chunk.type === 'delta' ? chunk.content : '')).join('')).toBe(
+      'Good morning to you.',
+    )
+    expect(chunks.at(-1)).toEqual({
+      type: 'done',
+      finish: 'stop',
+      usage: { promptTokens: 12, completionTokens: 4 },
+    })
+    expect(runs()).toMatchObject([{ '-c': '8192', '-ngl': '3', '--host': '127.0.0.1', '--alias': 'tiny' }])
+    expect(uses).toEqual([true])
+  })
+
+  test('is started again only for something else, and its key stands in no log', async () => {
+    const { server, spec, runs } = setUp()
+    await server.start(spec)
+    const first = server.endpoint()
+    await server.start({ ...spec })
+    expect(server.endpoint()).toEqual(first)
+    await server.start({ ...spec, context: 4096 })
+    expect(runs()).toHaveLength(2)
+    expect(server.endpoint()?.apiKey).not.toBe(first?.apiKey)
+    expect(server.logLines()).toEqual(Array(2).fill('starting with key [api key]'))
+  })
+})
+
+describe('A program that ends', () => {
+  test('while it loads is launched again, as if nothing had happened', async () => {
+    const { server, spec, uses } = setUp({ crashes: 2 })
+    await server.start(spec)
+    expect(server.status()).toMatchObject({ state: 'ready', restarts: 2 })
+    expect(uses).toEqual([true, false, true, false, true])
+  })
+
+  test('a third time stays down, and says its last words', async () => {
+    const { server, spec, runs } = setUp({ maxContext: 4096 })
+    const words = /^llama-server exited \(code 1\): .*failed to create_context with model$/
+    await expect(server.start(spec)).rejects.toMatchObject({
+      code: 'engine_failed',
+      message: expect.stringMatching(words),
+    })
+    expect(runs()).toHaveLength(3)
+    await server.stop()
+    expect(server.status()).toMatchObject({ state: 'error', lastError: expect.stringMatching(words) })
+  })
+
+  test('because it is missing says so', async () => {
+    const { server, spec } = setUp({}, { serverPath: join(temporaryFolder(), 'llama-server') })
+    await expect(server.start(spec)).rejects.toThrow(/code -1\).*spawn error: .* was not found/)
+  })
+
+  test('because it took too long is not tried again', async () => {
+    const { server, spec, runs } = setUp({ loadMs: 60_000 }, { readyTimeoutMs: 500 })
+    await expect(server.start(spec)).rejects.toThrow('llama-server did not become ready within 1 s.')
+    expect(server.status().state).toBe('error')
+    expect(runs()).toHaveLength(1)
+  })
+})
+
+test.for([
+  ['before anything was launched', 0],
+  ['while the model loads', 400],
+])('A stop %s leaves no program behind', async ([, afterMs]) => {
+  const { server, spec } = setUp({ loadMs: 60_000 })
+  const failed = expect(server.start(spec)).rejects.toThrow('llama-server stopped while loading.')
+  await new Promise(resolve => setTimeout(resolve, Number(afterMs)))
+  const { pid } = server.status()
+  await server.stop()
+  await failed
+  expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
+  expect(lives(pid)).toBe(false)
+})

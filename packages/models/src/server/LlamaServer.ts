@@ -1,0 +1,238 @@
+import { randomBytes } from 'node:crypto'
+import { dirname } from 'node:path'
+import type { LocalEndpoint } from '@velmora/core/types'
+import { ChildProgram, Listeners, messageOf, pause, scrubEnv, within } from '@velmora/ground'
+import type { ServerState } from '../types/index.ts'
+import { chat, type InferenceRequest } from './chat.ts'
+import type { ChatChunk } from './chatStream.ts'
+import { EngineError, ServerStopped } from './EngineError.ts'
+import { freePort } from './freePort.ts'
+import { type LaunchSpec, serverArgs } from './serverArgs.ts'
+
+interface Options {
+  readonly serverPath: string
+  /** A program began or ended to use the model's file. */
+  readonly onLoaded?: (spec: LaunchSpec, loaded: boolean) => void
+  readonly readyTimeoutMs?: number
+}
+
+export interface LlamaServerStatus {
+  readonly state: ServerState
+  /** What it runs, ran last, or failed to run. */
+  readonly model: LaunchSpec | undefined
+  readonly port: number | undefined
+  readonly pid: number | undefined
+  readonly lastError: string | undefined
+  readonly restarts: number
+}
+
+export type ServerNews =
+  | { readonly type: 'state'; readonly status: LlamaServerStatus }
+  | { readonly type: 'restart'; readonly attempt: number; readonly reason: string }
+
+/** From a start to the stop or the last crash. */
+interface Life {
+  readonly spec: LaunchSpec
+  stopped: boolean
+  program: ChildProgram | undefined
+  /** Never fails. */
+  ended: Promise<void>
+}
+
+interface Launch {
+  readonly program: ChildProgram
+  readonly port: number
+  readonly key: string
+}
+
+const MAX_RESTARTS = 2
+const STOP_MS = 5_000
+const LOG_LINES = 200
+const HEALTH_EVERY_MS = 250
+
+/** One llama-server that serves one model to this computer alone, with a new key at each launch. */
+export class LlamaServer {
+  readonly #options: Options
+  readonly #news = new Listeners<[ServerNews]>()
+  #state: ServerState = 'stopped'
+  #spec: LaunchSpec | undefined
+  #life: Life | undefined
+  #launch: Launch | undefined
+  #lastError: string | undefined
+  #restarts = 0
+  #log: string[] = []
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  subscribe(listener: (news: ServerNews) => void): () => void {
+    return this.#news.add(listener)
+  }
+
+  /** Done when the model answers, if need be after a crash or two. Fails with `ServerStopped` after a stop. */
+  async start(spec: LaunchSpec): Promise<void> {
+    if (this.#state === 'ready' && this.#spec && isSameLaunch(this.#spec, spec)) return
+    await this.stop()
+    this.#spec = spec
+    this.#restarts = 0
+    this.#lastError = undefined
+    const life: Life = { spec, stopped: false, program: undefined, ended: Promise.resolve() }
+    this.#life = life
+    await new Promise<void>((resolve, reject) => {
+      life.ended = this.#live(life, resolve)
+      void life.ended.then(() => reject(life.stopped ? new ServerStopped() : this.#failure()))
+    })
+  }
+
+  /** Done when no program runs. An error stays visible. */
+  async stop(): Promise<void> {
+    const life = this.#life
+    if (!life) return
+    life.stopped = true
+    await life.program?.end(STOP_MS)
+    // A driver that hangs can keep a program from ever ending.
+    await within(life.ended, STOP_MS)
+  }
+
+  status(): LlamaServerStatus {
+    return {
+      state: this.#state,
+      model: this.#spec,
+      port: this.#launch?.port,
+      pid: this.#launch?.program.pid,
+      lastError: this.#lastError,
+      restarts: this.#restarts,
+    }
+  }
+
+  endpoint(): LocalEndpoint | undefined {
+    if (this.#state !== 'ready' || !this.#launch || !this.#spec) return undefined
+    const { port, key } = this.#launch
+    const { modelId, context } = this.#spec
+    return { baseUrl: `http://127.0.0.1:${port}/v1`, apiKey: key, model: modelId, context }
+  }
+
+  /** What the programs wrote last, the oldest line first, without any key. */
+  logLines(): readonly string[] {
+    return this.#log
+  }
+
+  async *chat(request: InferenceRequest, signal?: AbortSignal): AsyncGenerator<ChatChunk> {
+    const endpoint = this.endpoint()
+    if (!endpoint) throw new EngineError('not_ready', 'The model is not loaded.')
+    yield* chat(endpoint, request, signal)
+  }
+
+  async #live(life: Life, onReady: () => void): Promise<void> {
+    for (let restart = 1; ; restart++) {
+      this.#become('starting')
+      const end = await this.#run(life, onReady)
+      this.#launch = undefined
+      if (life.stopped) break
+      this.#lastError = end.reason
+      if (end.final || restart > MAX_RESTARTS) break
+      this.#restarts = restart
+      this.#news.notify({ type: 'restart', attempt: restart, reason: end.reason })
+    }
+    this.#life = undefined
+    this.#become(life.stopped ? 'stopped' : 'error')
+  }
+
+  /** One program from its launch to its end. */
+  async #run(life: Life, onReady: () => void) {
+    const { spec } = life
+    const port = await freePort()
+    const key = randomBytes(24).toString('base64url')
+    // Stopped while the port was searched.
+    if (life.stopped) return { reason: '', final: true }
+    let program: ChildProgram
+    try {
+      program = await this.#spawn(spec, port, key)
+    } catch (error) {
+      this.#note(`spawn error: ${messageOf(error)}`)
+      return { reason: this.#describeExit(-1), final: false }
+    }
+    life.program = program
+    if (life.stopped) void program.end(STOP_MS)
+    this.#launch = { program, port, key }
+    this.#options.onLoaded?.(spec, true)
+    // Again, now with a process id.
+    this.#become('starting')
+    const waiting = this.#awaitHealth(this.#launch, () => {
+      if (life.stopped) return
+      this.#become('ready')
+      onReady()
+    })
+    const { code } = await program.exited
+    this.#options.onLoaded?.(spec, false)
+    const tooSlow = await waiting
+    return { reason: tooSlow ?? this.#describeExit(code), final: tooSlow !== undefined }
+  }
+
+  #spawn(spec: LaunchSpec, port: number, key: string): Promise<ChildProgram> {
+    const { serverPath } = this.#options
+    const hear = (line: string) => this.#note(line.replaceAll(key, '[api key]'))
+    return ChildProgram.start({
+      file: serverPath,
+      args: serverArgs(spec, port, key),
+      cwd: dirname(serverPath),
+      env: scrubEnv(process.env),
+      onLine: hear,
+      onErrorLine: hear,
+    })
+  }
+
+  /** Gives the reason when the program had to be ended because it took too long. */
+  async #awaitHealth({ program, port, key }: Launch, onReady: () => void): Promise<string | undefined> {
+    const { readyTimeoutMs = 180_000 } = this.#options
+    const deadline = Date.now() + readyTimeoutMs
+    while (program.running) {
+      if (await isHealthy(port, key)) {
+        if (program.running) onReady()
+        return undefined
+      }
+      if (Date.now() >= deadline) {
+        void program.end(STOP_MS)
+        return `llama-server did not become ready within ${Math.round(readyTimeoutMs / 1000)} s.`
+      }
+      await pause(HEALTH_EVERY_MS)
+    }
+    return undefined
+  }
+
+  #describeExit(code: number | null): string {
+    const last = this.#log.slice(-3).join(' | ')
+    return `llama-server exited (code ${code ?? 'signal'})${last && `: ${last}`}`.slice(0, 1000)
+  }
+
+  #failure(): EngineError {
+    return new EngineError('engine_failed', this.#lastError ?? 'llama-server stopped while loading.')
+  }
+
+  #note(line: string): void {
+    if (line.trim() !== '') this.#log = [...this.#log, line].slice(-LOG_LINES)
+  }
+
+  #become(state: ServerState): void {
+    this.#state = state
+    this.#news.notify({ type: 'state', status: this.status() })
+  }
+}
+
+function isSameLaunch(a: LaunchSpec, b: LaunchSpec): boolean {
+  return a.modelPath === b.modelPath && a.context === b.context && a.gpuLayers === b.gpuLayers
+}
+
+async function isHealthy(port: number, key: string): Promise<boolean> {
+  try {
+    const { ok, body } = await fetch(`http://127.0.0.1:${port}/health`, {
+      headers: { authorization: `Bearer ${key}` },
+      signal: AbortSignal.timeout(2_000),
+    })
+    await body?.cancel()
+    return ok
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,339 @@
+import { spawn } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { openAiWorld } from '../testing/aiWorld.ts'
+import { RTX_4060, sampleHardware } from '../testing/hardware.ts'
+import type { AiStatus, GpuInfo } from '../types/index.ts'
+import type { AiService } from './AiService.ts'
+
+const WAIT = { timeout: 20_000, interval: 20 }
+const Q = 'q8_0'
+const ON_CPU = { models: ['tiny'], runtimes: ['cpu'] } as const
+
+const taskIn = (ai: AiService, key = `model:tiny:${Q}`) => ai.status().tasks.find(task => task.key === key)
+const variantOf = (status: AiStatus, id = 'tiny') => status.models.find(model => model.id === id)?.variants[0]
+
+test('From an empty computer to a model that answers, with every step shown', async () => {
+  const { ai, news, settings } = await openAiWorld({
+    models: { tiny: { answer: 'Good morning.' } },
+    builds: [['cpu', {}]],
+  })
+  expect(ai.status()).toMatchObject({
+    ready: false,
+    hardware: null,
+    runtime: null,
+    server: { state: 'stopped' },
+  })
+  await expect(ai.planModelDownload('tiny', Q)).rejects.toThrow('The models folder is still opening.')
+  await Promise.all([ai.start(), ai.start()])
+
+  const plan = await ai.planModelDownload('tiny', Q)
+  expect(plan).toMatchObject({ enoughDisk: true, runtime: { backend: 'cpu', assets: ['cpu.tar.gz'] } })
+  expect(plan.totalBytes).toBe(plan.modelBytes + (plan.runtime?.bytes ?? 0))
+  ai.startDownload(plan.token, false)
+  expect(() => ai.startDownload(plan.token, false)).toThrow('This download confirmation has expired.')
+  await vi.waitFor(() => expect(taskIn(ai)).toMatchObject({ phase: 'done', bytes: plan.totalBytes }), WAIT)
+  const stages = news.flatMap(event => (event.type === 'status' ? (event.status.tasks[0]?.stage ?? []) : []))
+  expect([...new Set(stages)]).toEqual(expect.arrayContaining(['checking', 'model']))
+
+  await ai.load('tiny', Q)
+  expect(settings.get('ai.selected')).toEqual({ modelId: 'tiny', variantId: Q })
+  expect(ai.status()).toMatchObject({
+    server: { state: 'ready', context: 32_768, gpuLayers: 0, backend: 'cpu' },
+    installed: [{ loaded: true, selected: true }],
+  })
+  expect(ai.localEndpoints()).toMatchObject([{ primary: true, endpoint: ai.agentEndpoint() }])
+  expect(ai.helloInfo()).toMatchObject({ state: 'ready', models: [{ id: 'tiny', loaded: true }] })
+
+  const { chatId } = ai.tryPrompt('Hello')
+  const chat = () =>
+    news.flatMap(event => (event.type === 'chat' && event.chat.id === chatId ? event.chat : []))
+  await vi.waitFor(() => expect(chat().at(-1)).toMatchObject({ t: 'done', finish: 'stop' }), WAIT)
+  expect(
+    chat()
+      .map(event => (event.t === 'delta' ? event.content : ''))
+      .join(''),
+  ).toBe('Good morning.')
+})
+
+describe('Downloads', () => {
+  test('need the licence accepted, can be stopped, and go on where they were', async () => {
+    const { ai, host, settings } = await openAiWorld({
+      models: { tiny: {} },
+      installed: { runtimes: ['cpu'] },
+      about: () => ({
+        license: {
+          id: 'x1',
+          name: 'License X',
+          summary: '',
+          restrictions: ['Not for large companies.'],
+          requiresAcceptance: true,
+          redistribution: '',
+          url: '',
+        },
+      }),
+    })
+    await ai.start()
+    const { token } = await ai.planModelDownload('tiny', Q)
+    expect(() => ai.startDownload(token, false)).toThrow('Accept the License X first')
+    host.misbehave(() => {})
+    ai.startDownload(token, true)
+    expect(settings.get('ai.acceptedLicenses')).toMatchObject([{ modelId: 'tiny', license: 'x1' }])
+    const key = `model:tiny:${Q}`
+    expect(() => ai.dismissDownload(key)).toThrow('Cancel the download first.')
+    await expect(ai.setModelsFolder(undefined, false)).rejects.toThrow('A download is running.')
+    await vi.waitFor(() => expect(host.requests).toHaveLength(1), WAIT)
+    ai.cancelDownload(key)
+    await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('paused'), WAIT)
+    ai.retryDownload(key)
+    await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('done'), WAIT)
+    await expect(ai.planModelDownload('tiny', Q)).rejects.toThrow('Model tiny Q8_0 is already installed.')
+  })
+
+  test('of a build that doesn’t work here lead to the next one', async () => {
+    const { ai } = await openAiWorld({
+      models: { tiny: {} },
+      builds: [
+        ['cuda', { devices: [] }],
+        ['vulkan', { devices: ['Vulkan0: RTX'] }],
+      ],
+      deps: { detect: async () => sampleHardware({ gpus: [RTX_4060] }) },
+    })
+    await ai.start()
+    ai.startDownload((await ai.planRuntimeInstall()).token, false)
+    await vi.waitFor(() => expect(taskIn(ai, 'runtime')?.phase).toBe('error'), WAIT)
+    expect(taskIn(ai, 'runtime')?.error).toMatchObject({
+      code: 'runtime_check_failed',
+      message: expect.stringMatching(/no CUDA device\. The vulkan build is next \(0 MB\)/),
+    })
+    expect((await ai.planRuntimeInstall()).runtime?.backend).toBe('vulkan')
+    expect((await ai.retryRuntimeBuilds()).runtime).toMatchObject({
+      choice: { backend: 'cuda' },
+      failures: [],
+    })
+  })
+})
+
+describe('Too little memory', () => {
+  test('shortens the conversation, for every later model too', async () => {
+    const { ai, servers } = await openAiWorld({
+      models: { tiny: { maxContext: 8192 }, other: {} },
+      about: () => ({ nativeContext: 16_384 }),
+      installed: { models: ['tiny', 'other'], runtimes: ['cpu'] },
+    })
+    await ai.start()
+    await ai.load('tiny', Q)
+    expect(ai.status().server.context).toBe(8192)
+    await ai.load('other', Q)
+    const contexts = servers
+      .get('cpu')
+      ?.runs()
+      .map(run => Number(run['-c']))
+    expect([...new Set(contexts)]).toEqual([16_384, 8192])
+    expect(contexts?.at(-1)).toBe(8192)
+  })
+
+  test('in the middle of an answer starts the model again with half of it', async () => {
+    const { ai, servers } = await openAiWorld({
+      models: { tiny: { diesInAnswer: true, answer: 'one two' } },
+      installed: ON_CPU,
+    })
+    await ai.start()
+    await ai.load('tiny', Q)
+    // Two crashes are mended by the server itself.
+    for (let crash = 1; crash <= 3; crash++) {
+      ai.tryPrompt('Hello')
+      await vi.waitFor(() => expect(servers.get('cpu')?.runs()).toHaveLength(crash + 1), WAIT)
+      await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
+    }
+    expect(ai.status().server.context).toBe(16_384)
+  })
+
+  test('even for the shortest one is said, and no build is blamed', async () => {
+    const { ai } = await openAiWorld({
+      models: { tiny: { maxContext: 1 } },
+      about: () => ({ nativeContext: 4096 }),
+      installed: ON_CPU,
+    })
+    await ai.start()
+    await expect(ai.load('tiny', Q)).rejects.toThrow(
+      /^This computer does not have enough free memory to start Model tiny right now \(.*\)\. Close some programs/,
+    )
+    expect(ai.status()).toMatchObject({ problem: expect.stringContaining('enough free memory') })
+    expect(ai.status().runtime?.failures).toEqual([])
+  })
+})
+
+test('A build that can’t run a model gives way to the next installed one', async () => {
+  const { ai } = await openAiWorld({
+    models: { tiny: { failureOnCard: 'CUDA error: no kernel image' } },
+    installed: { models: ['tiny'], runtimes: ['cuda', 'cpu'] },
+    deps: { detect: async () => sampleHardware({ gpus: [RTX_4060] }) },
+  })
+  await ai.start()
+  await ai.load('tiny', Q)
+  expect(ai.status()).toMatchObject({
+    server: { state: 'ready', backend: 'cpu' },
+    runtime: { failures: [{ backend: 'cuda', reason: expect.stringContaining('no kernel image') }] },
+  })
+})
+
+describe('Several models at once', () => {
+  const AMD: GpuInfo = { name: 'Radeon RX', vendor: 'amd', vramBytes: 24 * 2 ** 30 }
+  const OWN: GpuInfo = { name: 'Radeon Graphics', vendor: 'amd', vramBytes: 2 ** 31 }
+
+  test('share the memory of the card that they use', async () => {
+    const { ai } = await openAiWorld({
+      models: { main: {}, small: {}, large: {} },
+      about: id => ({ kvBytesPerToken: id === 'small' ? 16 : 500_000, defaultContext: 32_768 }),
+      installed: { models: ['main', 'small', 'large'], runtimes: ['vulkan'] },
+      deps: { detect: async () => sampleHardware({ gpus: [OWN, AMD], ramBytes: 2 ** 33 }) },
+    })
+    await ai.start()
+    await ai.loadCompanion('main', Q)
+    expect(ai.status()).toMatchObject({ server: { state: 'ready', gpuLayers: 'all' }, companions: [] })
+    await expect(ai.loadCompanion('main', Q)).rejects.toThrow('Model main is already running.')
+    await expect(ai.loadCompanion('large', Q)).rejects.toThrow(
+      /^Model large does not fit next to the models already running/,
+    )
+    const { companions } = await ai.loadCompanion('small', Q)
+    expect(companions).toMatchObject([{ modelId: 'small', state: 'ready' }])
+    expect(ai.localEndpoints().map(({ modelId, primary }) => [modelId, primary])).toEqual([
+      ['main', true],
+      ['small', false],
+    ])
+    await expect(ai.remove('small', Q)).rejects.toThrow('small:q8_0 is loaded')
+    expect((await ai.stop()).companions).toHaveLength(1)
+    expect((await ai.stopCompanion('small', Q)).companions).toEqual([])
+  })
+})
+
+describe('A stop', () => {
+  test.for<['load' | 'loadCompanion', 'stop' | 'shutdown']>([
+    ['load', 'stop'],
+    ['load', 'shutdown'],
+    ['loadCompanion', 'shutdown'],
+  ])('ends a %s that struggles for memory; after it (%s) nothing starts', async ([load, stop]) => {
+    const { ai, servers, dir } = await openAiWorld({
+      models: { main: {}, tiny: { maxContext: 1 } },
+      installed: { models: ['main', 'tiny'], runtimes: ['cpu'] },
+    })
+    await ai.start()
+    if (load === 'loadCompanion') await ai.load('main', Q)
+    const runs = () => servers.get('cpu')?.runs().length ?? 0
+    const before = runs()
+    const failed = expect(ai[load]('tiny', Q)).rejects.toThrow()
+    await vi.waitFor(() => expect(runs()).toBeGreaterThan(before), WAIT)
+    await ai[stop]()
+    await failed
+    const after = runs()
+    await new Promise(resolve => setTimeout(resolve, 500))
+    expect(runs()).toBe(after)
+    expect(readdirSync(dir).filter(name => name.includes('.pid'))).toEqual([])
+    expect(ai.status().runtime?.failures).toEqual([])
+  })
+})
+
+describe('The models folder', () => {
+  test('moves with what runs, and nothing begins meanwhile', async () => {
+    const { ai, settings } = await openAiWorld({
+      models: { tiny: {}, other: {} },
+      installed: ON_CPU,
+      settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } },
+    })
+    await ai.start()
+    expect(ai.status().server.state).toBe('ready')
+    const { token } = await ai.planModelDownload('other', Q)
+    const target = temporaryFolder()
+    expect(await ai.previewModelsFolder(target)).toMatchObject({ same: false, enoughToMove: true })
+    const moving = ai.setModelsFolder(target, true)
+    const refusal = 'Models are already moving. Wait for it to finish.'
+    expect(() => ai.startDownload(token, false)).toThrow(refusal)
+    await expect(ai.load('tiny', Q)).rejects.toThrow(refusal)
+    await expect(ai.remove('tiny', Q)).rejects.toThrow(refusal)
+    await moving
+    expect(readdirSync(target)).toHaveLength(1)
+    expect(settings.get('ai.modelsDir')).toBe(target)
+    await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
+    expect(await ai.modelsFolder()).toMatchObject({ path: target, custom: true, moving: null })
+    await ai.setModelsFolder(undefined, false)
+    expect(settings.get('ai.modelsDir')).toBeNull()
+  })
+
+  test('is outside Velmora’s own, except for the usual one', async () => {
+    const { ai, dir } = await openAiWorld({ models: { tiny: {} } })
+    await ai.start()
+    for (const inside of ['', 'models/sub', 'x/../runtimes'])
+      await expect(ai.setModelsFolder(`${dir}/${inside}`, false)).rejects.toThrow('Choose a folder outside')
+    await ai.setModelsFolder(join(dir, 'models'), false)
+    const beside = `${dir}-2`
+    onTestFinished(() => rmSync(beside, { recursive: true }))
+    await ai.setModelsFolder(beside, false)
+  })
+})
+
+describe('Velmora’s own model', () => {
+  const own = { models: { tiny: {} }, about: () => ({ builtIn: true as const }), deps: { autoBuiltIn: true } }
+
+  test('comes by itself, again and again, and runs then', async () => {
+    const { ai, host } = await openAiWorld({
+      ...own,
+      installed: { runtimes: ['cpu'] },
+      deps: { autoBuiltIn: true, builtInRetrySeconds: 0.2 },
+    })
+    host.misbehave((_, response) => void response.writeHead(404).end())
+    await ai.start()
+    const key = `model:tiny:${Q}`
+    await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('error'), WAIT)
+    expect(() => ai.cancelDownload(key)).toThrow('it cannot be stopped')
+    expect(() => ai.dismissDownload(key)).toThrow('Velmora’s own model downloads with the app.')
+    await vi.waitFor(
+      () => expect(ai.status().server).toMatchObject({ state: 'ready', modelId: 'tiny' }),
+      WAIT,
+    )
+  })
+
+  test('stays, unless its file is damaged: then it comes anew', async () => {
+    const { ai, dir } = await openAiWorld({ ...own, installed: ON_CPU })
+    await ai.start()
+    await ai.stop()
+    await expect(ai.remove('tiny', Q)).rejects.toThrow('it stays on this computer')
+    const { file = '' } = JSON.parse(readFileSync(join(dir, 'installed.json'), 'utf8')).models[0]
+    const sound = readFileSync(join(dir, file), 'utf8')
+    writeFileSync(join(dir, file), sound.replace('tiny', 'tinx'))
+    expect((await ai.verify('tiny', Q)).lastVerify).toMatchObject({
+      ok: false,
+      message: expect.stringMatching(
+        /^Does not match: sha256 mismatch .*\. Remove it and download it again\.$/,
+      ),
+    })
+    await ai.remove('tiny', Q)
+    await vi.waitFor(() => expect(variantOf(ai.status())?.installed).toBe(true), WAIT)
+    expect(readFileSync(join(dir, file), 'utf8')).toBe(sound)
+  })
+})
+
+test('Servers that a crash left running are ended, and only those', async () => {
+  const { ai, dir } = await openAiWorld({ models: { tiny: {} } })
+  const sleep = ['-e', 'setTimeout(() => {}, 60000)']
+  const [server, other] = [[...sleep, 'llama-server'], sleep].map(args => spawn(process.execPath, args))
+  onTestFinished(() => void other?.kill())
+  writeFileSync(join(dir, 'llama-server.pid'), JSON.stringify({ pid: server?.pid }))
+  writeFileSync(join(dir, 'companions.pid.json'), JSON.stringify([other?.pid, 0, -1, 'x']))
+  await ai.start()
+  await vi.waitFor(() => expect(server?.signalCode).toBe('SIGTERM'), WAIT)
+  expect(other?.signalCode).toBeNull()
+  expect(existsSync(join(dir, 'llama-server.pid'))).toBe(false)
+})
+
+test('A burst of changes gives one status, of the end', async () => {
+  const { ai, news } = await openAiWorld({ models: { tiny: {} }, deps: { throttleMs: 100 } })
+  await ai.start()
+  await new Promise(resolve => setTimeout(resolve, 200))
+  news.length = 0
+  for (let i = 0; i < 50; i++) ai.setAutostart(i % 2 === 0)
+  await vi.waitFor(() => expect(news).toHaveLength(1), WAIT)
+  expect(news).toMatchObject([{ type: 'status', status: { autostart: false } }])
+})

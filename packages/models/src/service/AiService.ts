@@ -1,0 +1,310 @@
+import type { LocalEndpoint } from '@velmora/core/types'
+import { Listeners, type Logger, messageOf } from '@velmora/ground'
+import { InvalidInput } from '@velmora/ground/validate'
+import { findModel, catalog as shippedCatalog } from '../catalog/catalog.ts'
+import { detectHardware } from '../hardware/detectHardware.ts'
+import type { LlamaServer } from '../server/LlamaServer.ts'
+import type {
+  AiStatus,
+  Catalog,
+  DownloadPlan,
+  HardwareInfo,
+  ModelChoice,
+  ModelsFolderPreview,
+  ModelsFolderView,
+  TryChatEvent,
+} from '../types/index.ts'
+import { AiContext } from './AiContext.ts'
+import { AiSettings, type SettingsTable } from './AiSettings.ts'
+import { BuiltInModel } from './BuiltInModel.ts'
+import { Companions } from './Companions.ts'
+import { Downloads } from './Downloads.ts'
+import { InstalledModels } from './InstalledModels.ts'
+import { MainModel } from './MainModel.ts'
+import { ModelsFolder } from './ModelsFolder.ts'
+import { type NodeHello, nodeHello } from './nodeHello.ts'
+import { type KillStale, killStaleServer, ProcessFiles } from './ProcessFiles.ts'
+import { startUp } from './startUp.ts'
+import { statusView } from './statusView.ts'
+import { TryOut } from './TryOut.ts'
+
+export interface AiServiceDeps {
+  /** The AI folder. */
+  readonly dir: string
+  readonly settings: SettingsTable
+  readonly log: Logger
+  readonly appVersion: string
+  /** Whether Velmora's own model downloads by itself. */
+  readonly autoBuiltIn: boolean
+  readonly catalog?: Catalog
+  readonly detect?: (folder: string) => Promise<HardwareInfo>
+  readonly killStale?: KillStale
+  readonly throttleMs?: number
+  readonly builtInRetrySeconds?: number
+}
+
+export type AiNews =
+  | { readonly type: 'status'; readonly status: AiStatus }
+  | { readonly type: 'chat'; readonly chat: TryChatEvent }
+  /** Other models run than before, or in another state. */
+  | { readonly type: 'servers' }
+
+/** A model that runs on this computer, with the way to reach it. */
+export interface LocalModelEndpoint extends ModelChoice {
+  readonly name: string
+  /** The main model, not one beside it. */
+  readonly primary: boolean
+  readonly endpoint: LocalEndpoint
+}
+
+/** The models of this computer: which suit it, how they get here, and which run. */
+export class AiService {
+  readonly #deps: AiServiceDeps
+  readonly #news = new Listeners<[AiNews]>()
+  readonly #context: AiContext
+  readonly #processes: ProcessFiles
+  readonly #main: MainModel
+  readonly #companions: Companions
+  readonly #downloads: Downloads
+  readonly #builtIn: BuiltInModel
+  readonly #installed: InstalledModels
+  readonly #folder: ModelsFolder
+  readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
+  #publishing: NodeJS.Timeout | undefined
+  #started: Promise<void> | undefined
+
+  constructor(deps: AiServiceDeps) {
+    this.#deps = deps
+    const { dir, log, catalog = shippedCatalog } = deps
+    const serversChanged = () => this.#news.notify({ type: 'servers' })
+    const settings = new AiSettings(deps.settings)
+    const context = new AiContext({ dir, catalog, settings, log, changed: () => this.#changed() })
+    this.#context = context
+    const processes = new ProcessFiles(dir)
+    this.#processes = processes
+    const main = new MainModel({ context, processes, serversChanged })
+    this.#main = main
+    const companions = new Companions({ context, main, processes, serversChanged })
+    this.#companions = companions
+    const downloads = new Downloads(context, {
+      ownInstalled: () => this.#builtIn.installed(),
+      ownFailed: () => this.#builtIn.failed(),
+    })
+    this.#downloads = downloads
+    const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
+    this.#builtIn = new BuiltInModel({ context, downloads, main, automatic, retrySeconds })
+    this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
+    this.#folder = new ModelsFolder({ context, downloads, main, companions })
+  }
+
+  subscribe(listener: (news: AiNews) => void): () => void {
+    return this.#news.add(listener)
+  }
+
+  /** Opens the folder, reads the hardware and starts the chosen model, once. Never fails: the status tells. */
+  start(): Promise<void> {
+    const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
+    this.#started ??= startUp({
+      context: this.#context,
+      processes: this.#processes,
+      downloads: this.#downloads,
+      main: this.#main,
+      builtIn: this.#builtIn,
+      killStale,
+      detect,
+    })
+    return this.#started
+  }
+
+  /** Ends every server. Downloads go on where they stopped the next time. */
+  async shutdown(): Promise<void> {
+    this.#context.closed = true
+    clearTimeout(this.#publishing)
+    this.#builtIn.stop()
+    this.#tryOut.cancelAll()
+    this.#downloads.tasks.stopAll()
+    await Promise.allSettled([this.#companions.stopAll(), this.#main.stop()])
+    this.#processes.noteCompanions([])
+    this.#processes.noteMain(undefined)
+  }
+
+  status(): AiStatus {
+    return statusView({
+      context: this.#context,
+      downloads: this.#downloads,
+      main: this.#main,
+      companions: this.#companions,
+      installed: this.#installed,
+    })
+  }
+
+  /** What this computer has, once it was read. */
+  hardware(): HardwareInfo | undefined {
+    return this.#context.hardware?.reading?.hardware
+  }
+
+  /** Reads the hardware again. */
+  async detect(): Promise<AiStatus> {
+    const { hardware } = this.#context
+    if (hardware && !hardware.running) await hardware.read()
+    return this.status()
+  }
+
+  planModelDownload(modelId: string, variantId: string): Promise<DownloadPlan> {
+    return this.#downloads.plans.forModel(modelId, variantId)
+  }
+
+  planRuntimeInstall(): Promise<DownloadPlan> {
+    return this.#downloads.plans.forRuntime()
+  }
+
+  /** Begins what the plan with that token says. */
+  startDownload(token: string, acceptLicense: boolean): AiStatus {
+    this.#downloads.start(token, acceptLicense)
+    return this.status()
+  }
+
+  cancelDownload(key: string): AiStatus {
+    this.#downloads.cancel(key)
+    return this.status()
+  }
+
+  retryDownload(key: string): AiStatus {
+    this.#downloads.retry(key)
+    return this.status()
+  }
+
+  dismissDownload(key: string): AiStatus {
+    this.#downloads.dismiss(key)
+    return this.status()
+  }
+
+  /** Offers the builds of llama.cpp again that did not work here. */
+  async retryRuntimeBuilds(): Promise<AiStatus> {
+    await this.#context.need().runtimes.clearFailures()
+    return this.#after()
+  }
+
+  /** Done when the model runs tasks. What is remembered starts with Velmora from now on. */
+  load(modelId: string, variantId: string, options: { readonly remember?: boolean } = {}): Promise<void> {
+    return this.#main.load(modelId, variantId, options)
+  }
+
+  async loadCompanion(modelId: string, variantId: string): Promise<AiStatus> {
+    await this.#companions.load(modelId, variantId)
+    return this.status()
+  }
+
+  async stopCompanion(modelId: string, variantId: string): Promise<AiStatus> {
+    await this.#companions.stop(modelId, variantId)
+    return this.status()
+  }
+
+  /** The models beside the main one go on, and the next start of Velmora brings it back. */
+  async stop(): Promise<AiStatus> {
+    await this.#main.stop()
+    return this.#after()
+  }
+
+  setAutostart(enabled: boolean): AiStatus {
+    this.#context.settings.autoload = enabled
+    return this.#after()
+  }
+
+  async remove(modelId: string, variantId: string): Promise<AiStatus> {
+    await this.#installed.remove(modelId, variantId)
+    this.#news.notify({ type: 'servers' })
+    return this.#after()
+  }
+
+  /** Reads the whole file and compares it with its digest. */
+  async verify(modelId: string, variantId: string): Promise<AiStatus> {
+    await this.#installed.verify(modelId, variantId)
+    return this.status()
+  }
+
+  modelsFolder(): Promise<ModelsFolderView> {
+    return this.#folder.view()
+  }
+
+  previewModelsFolder(folder: string): Promise<ModelsFolderPreview> {
+    return this.#folder.preview(folder)
+  }
+
+  /** Without a folder, the usual one. */
+  async setModelsFolder(folder: string | undefined, move: boolean): Promise<AiStatus> {
+    await this.#folder.set(folder, move)
+    return this.status()
+  }
+
+  /** The answer follows as news. */
+  tryPrompt(prompt: string): { readonly chatId: string } {
+    return { chatId: this.#tryOut.ask(this.#main.server, prompt) }
+  }
+
+  cancelTry(chatId: string): void {
+    this.#tryOut.cancel(chatId)
+  }
+
+  /** An address from the catalogue. */
+  linkFor(link: 'upstream' | 'license' | 'runtime', modelId = ''): string {
+    const { catalog } = this.#context
+    if (link === 'runtime') return catalog.runtime.releaseUrl
+    const model = findModel(modelId, catalog)
+    if (!model) throw new InvalidInput('That model is not in the catalog.')
+    return link === 'license' ? model.license.url : model.upstream.url
+  }
+
+  /** The main model, for tasks. Ask at every use: port and key change. */
+  agentEndpoint(): LocalEndpoint | undefined {
+    return this.#main.server?.endpoint()
+  }
+
+  /** All models that answer now, the main one first. */
+  localEndpoints(): readonly LocalModelEndpoint[] {
+    const { loaded, server } = this.#main
+    const main = loaded && server ? [{ ...loaded, server, primary: true }] : []
+    const others = this.#companions.list().map(companion => ({ ...companion, primary: false }))
+    return [...main, ...others].flatMap(({ modelId, variantId, primary, server }) => {
+      const endpoint = server.endpoint()
+      const name = findModel(modelId, this.#context.catalog)?.name ?? modelId
+      return endpoint ? [{ modelId, variantId, name, primary, endpoint }] : []
+    })
+  }
+
+  /** Whether there is, or soon will be, a model for the user's other devices. */
+  serving(): boolean {
+    return this.#main.loaded !== undefined
+  }
+
+  /** The main model, if it is that one and answers. */
+  engineFor(modelId: string): LlamaServer | undefined {
+    const { server } = this.#main
+    return server?.endpoint()?.model === modelId ? server : undefined
+  }
+
+  helloInfo(): NodeHello {
+    return nodeHello(this.#context, this.#main, this.#deps.appVersion)
+  }
+
+  /** The status after a change that the page hears of too. */
+  #after(): AiStatus {
+    this.#changed()
+    return this.status()
+  }
+
+  /** However much changes at once, the page gets one status of the end. */
+  #changed(): void {
+    if (this.#publishing || this.#context.closed) return
+    const { throttleMs = 200 } = this.#deps
+    this.#publishing = setTimeout(() => {
+      this.#publishing = undefined
+      if (this.#context.closed) return
+      try {
+        this.#news.notify({ type: 'status', status: this.status() })
+      } catch (error) {
+        this.#context.log.warn(`models: status failed: ${messageOf(error)}`)
+      }
+    }, throttleMs).unref()
+  }
+}

@@ -1,0 +1,60 @@
+import { isRecord, type Json, textIn } from '@velmora/ground'
+import type { ModelChoice } from '../types/index.ts'
+
+/** Where settings are kept; the engine's store is one. */
+export interface SettingsTable {
+  getSetting(key: string): Json | undefined
+  setSetting(key: string, value: Json): void
+}
+
+/** What the user decided about local models. */
+export class AiSettings {
+  readonly #table: SettingsTable
+
+  constructor(table: SettingsTable) {
+    this.#table = table
+  }
+
+  /** The model that starts with Velmora, if any does. */
+  get selected(): ModelChoice | undefined {
+    const value = this.#table.getSetting('ai.selected')
+    if (!isRecord(value)) return undefined
+    const [modelId, variantId] = [textIn(value, 'modelId'), textIn(value, 'variantId')]
+    return modelId && variantId ? { modelId, variantId } : undefined
+  }
+
+  set selected(choice: ModelChoice | undefined) {
+    this.#table.setSetting(
+      'ai.selected',
+      choice ? { modelId: choice.modelId, variantId: choice.variantId } : null,
+    )
+  }
+
+  get autoload(): boolean {
+    return this.#table.getSetting('ai.autoload') !== false
+  }
+
+  set autoload(enabled: boolean) {
+    this.#table.setSetting('ai.autoload', enabled)
+  }
+
+  /** Where new model files go, if not to the usual folder. */
+  get modelsDir(): string | undefined {
+    const folder = this.#table.getSetting('ai.modelsDir')
+    return typeof folder === 'string' ? folder : undefined
+  }
+
+  set modelsDir(folder: string | undefined) {
+    this.#table.setSetting('ai.modelsDir', folder ?? null)
+  }
+
+  /** Keeps a record of the acceptance; nothing asks for it again. */
+  acceptLicense(modelId: string, license: string): void {
+    const value = this.#table.getSetting('ai.acceptedLicenses')
+    const others = Array.isArray(value)
+      ? value.filter(entry => isRecord(entry) && entry.modelId !== modelId)
+      : []
+    const accepted = { modelId, license, at: new Date().toISOString() }
+    this.#table.setSetting('ai.acceptedLicenses', [...others, accepted])
+  }
+}

@@ -1,0 +1,127 @@
+import type { Logger } from '@velmora/ground'
+import { InvalidInput } from '@velmora/ground/validate'
+import { DownloadError } from '../download/index.ts'
+import type { DownloadTaskView } from '../types/index.ts'
+import { describeFailure } from './describeFailure.ts'
+
+/** What a running task may say of itself. */
+export interface TaskControl {
+  readonly signal: AbortSignal
+  readonly view: () => DownloadTaskView
+  readonly update: (progress: Partial<DownloadTaskView>) => void
+}
+
+type Work = (control: TaskControl) => Promise<void>
+type NewTask = Pick<DownloadTaskView, 'key' | 'kind' | 'modelId' | 'variantId' | 'label' | 'total'>
+
+interface Task {
+  view: DownloadTaskView
+  readonly work: Work
+  /** Present while it runs. */
+  stop: AbortController | undefined
+}
+
+interface Options {
+  readonly log: Logger
+  readonly changed: () => void
+  /** After each end of a task, however it ended. */
+  readonly ended: (view: DownloadTaskView) => Promise<void>
+}
+
+const DONE_STAYS_MS = 6_000
+
+/** The downloads that the user sees, each under a key of its own. */
+export class DownloadTasks {
+  readonly #options: Options
+  readonly #tasks = new Map<string, Task>()
+
+  constructor(options: Options) {
+    this.#options = options
+  }
+
+  views(): readonly DownloadTaskView[] {
+    return [...this.#tasks.values()].map(({ view }) => view)
+  }
+
+  isRunning(key: string): boolean {
+    return this.#tasks.get(key)?.stop !== undefined
+  }
+
+  get anyRunning(): boolean {
+    return [...this.#tasks.keys()].some(key => this.isRunning(key))
+  }
+
+  /** Lists it and starts it. */
+  add(task: NewTask, work: Work): void {
+    if (this.isRunning(task.key)) throw new InvalidInput(`${task.label} is already downloading.`)
+    const listed: Task = {
+      view: { ...task, stage: task.kind, phase: 'downloading', bytes: 0, speed: 0, error: null },
+      work,
+      stop: undefined,
+    }
+    this.#tasks.set(task.key, listed)
+    void this.#run(listed)
+  }
+
+  retry(key: string): void {
+    const task = this.#tasks.get(key)
+    if (!task) throw new InvalidInput('That download is no longer listed. Choose Download again.')
+    const { error } = task.view
+    if (error && !error.retryable) throw new InvalidInput(error.message)
+    void this.#run(task)
+  }
+
+  cancel(key: string): void {
+    const task = this.#tasks.get(key)
+    if (!task) throw new InvalidInput('That download is not running.')
+    task.stop?.abort()
+  }
+
+  remove(key: string): void {
+    if (this.isRunning(key)) throw new InvalidInput('Cancel the download first.')
+    this.#tasks.delete(key)
+    this.#options.changed()
+  }
+
+  /** What has arrived stays for the next run. */
+  stopAll(): void {
+    for (const { stop } of this.#tasks.values()) stop?.abort()
+  }
+
+  async #run(task: Task): Promise<void> {
+    if (task.stop) return
+    const { log, changed, ended } = this.#options
+    const stop = new AbortController()
+    const update = (fields: Partial<DownloadTaskView>) => {
+      task.view = { ...task.view, ...fields }
+      changed()
+    }
+    task.stop = stop
+    update({ phase: 'downloading', error: null, speed: 0 })
+    try {
+      await task.work({ signal: stop.signal, view: () => task.view, update })
+      update({ phase: 'done', speed: 0, bytes: task.view.total })
+      this.#removeLater(task)
+    } catch (error) {
+      const isCancelled = error instanceof DownloadError && error.code === 'cancelled'
+      if (stop.signal.aborted || isCancelled) update({ phase: 'paused', speed: 0 })
+      else {
+        const failure = describeFailure(error)
+        log.warn(`models: ${task.view.label}: ${failure.code}: ${failure.message}`)
+        update({ phase: 'error', speed: 0, error: failure })
+      }
+    }
+    task.stop = undefined
+    await ended(task.view)
+    changed()
+  }
+
+  #removeLater(task: Task): void {
+    const { key } = task.view
+    setTimeout(() => {
+      if (this.#tasks.get(key) !== task || task.view.phase !== 'done') return
+      this.#tasks.delete(key)
+      this.#options.changed()
+    }, DONE_STAYS_MS).unref()
+  }
+}

@@ -1,0 +1,214 @@
+import { InvalidInput } from '@velmora/ground/validate'
+import type { CatalogEntry } from '../catalog/catalog.ts'
+import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
+import { ServerStopped } from '../server/EngineError.ts'
+import { LlamaServer, type LlamaServerStatus, type ServerNews } from '../server/LlamaServer.ts'
+import type { LaunchSpec } from '../server/serverArgs.ts'
+import type { InstalledModel } from '../store/InstalledModel.ts'
+import type { AiContext } from './AiContext.ts'
+import { mainLaunchPlan, pickRuntime } from './mainLaunchPlan.ts'
+import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
+import type { ProcessFiles } from './ProcessFiles.ts'
+import { failureOf, halved, isMemoryFailure, MIN_CONTEXT, startWithFallback } from './startWithFallback.ts'
+
+interface Collaborators {
+  readonly context: AiContext
+  readonly processes: ProcessFiles
+  /** Models that run may have changed. */
+  readonly serversChanged: () => void
+}
+
+interface Loading {
+  readonly entry: CatalogEntry
+  readonly installed: InstalledModel
+  readonly signal: AbortSignal
+}
+
+const MAX_MEMORY_RELOADS = 3
+
+/** The model that runs tasks, on the best build of llama.cpp that works here. */
+export class MainModel {
+  /** Made by the first load, and again for another build. */
+  server: LlamaServer | undefined
+  /** What the server runs, or ran last. */
+  runtime: InstalledRuntime | undefined
+  use: MemoryUse = NO_MEMORY
+  readonly #with: Collaborators
+  #loading: AbortController | undefined
+  /** Longer conversations did not fit into the memory since Velmora started. */
+  #contextCap = Number.POSITIVE_INFINITY
+  #memoryReloads = 0
+  #wasReady = false
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  get isLoading(): boolean {
+    return this.#loading !== undefined
+  }
+
+  /** What runs or is being started. */
+  get loaded(): LaunchSpec | undefined {
+    const { state, model } = this.server?.status() ?? {}
+    return state === 'starting' || state === 'ready' ? model : undefined
+  }
+
+  /** Done when it runs. What is remembered starts with Velmora. */
+  async load(modelId: string, variantId: string, { remember = true } = {}): Promise<void> {
+    const { context } = this.#with
+    if (this.#loading) throw new InvalidInput('A model is already loading. Wait for it to finish.')
+    const { store } = context.need()
+    context.refuseWhileMoving()
+    const entry = context.entry(modelId, variantId)
+    const installed = store.get(modelId, variantId)
+    if (!installed)
+      throw new InvalidInput(
+        `${entry.model.name} ${entry.variant.quant} is not installed. Download it first.`,
+      )
+    if (remember) {
+      context.settings.selected = { modelId, variantId }
+      context.settings.autoload = true
+    }
+    context.problem = undefined
+    const loading = new AbortController()
+    this.#loading = loading
+    try {
+      await this.#load({ entry, installed, signal: loading.signal })
+    } finally {
+      this.#loading = undefined
+      context.changed()
+    }
+    this.#with.serversChanged()
+  }
+
+  async stop(): Promise<void> {
+    this.#loading?.abort()
+    await this.server?.stop()
+  }
+
+  /** Tries one installed build after another. */
+  async #load(loading: Loading): Promise<void> {
+    const { model, variant } = loading.entry
+    const { runtimes, hardware } = this.#with.context.need()
+    let runtime = pickRuntime(runtimes, hardware)
+    if (!runtime)
+      throw new InvalidInput(
+        'No runtime that works on this computer is installed. Install the runtime first (Models → Runtime).',
+      )
+    while (runtime) {
+      const { backend } = runtime
+      const plan = mainLaunchPlan(loading.entry, hardware, runtime)
+      if (plan.fit === 'no')
+        throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
+      const server = await this.#serverFor(runtime)
+      this.use = memoryUse(plan, model.layers)
+      const context = Math.min(plan.context, this.#contextCap)
+      try {
+        return await this.#start(server, loading, { ...plan, context })
+      } catch (error) {
+        const reason = failureOf(server, error)
+        await server.stop()
+        if (error instanceof ServerStopped) throw error
+        const problem = whyNot(model.name, runtime, reason)
+        if (problem) throw this.#report(problem)
+        await runtimes.recordFailure(backend, reason)
+        this.#with.context.log.warn(
+          `models: llama-server did not start on ${backend} (${reason}); trying the next installed build`,
+        )
+        runtime = pickRuntime(runtimes, hardware)
+        if (runtime) continue
+        const next = runtimes.select(hardware).build
+        const advice = next ? ` Install the ${next.backend} build to try again.` : ''
+        throw this.#report(`The ${backend} build could not run this model (${reason}).${advice}`)
+      }
+    }
+  }
+
+  async #start(
+    server: LlamaServer,
+    { entry, installed, signal }: Loading,
+    { context, gpuLayers, fit }: ReturnType<typeof mainLaunchPlan>,
+  ): Promise<void> {
+    const { log, changed, store } = this.#with.context
+    const key = `${entry.model.id}:${entry.variant.id}`
+    changed()
+    log.info(
+      `models: starting llama-server (${this.runtime?.backend}) for ${key}: context ${context}, GPU layers ${gpuLayers} (${fit})`,
+    )
+    const spec: LaunchSpec = {
+      modelPath: store?.pathOf(installed) ?? '',
+      modelId: entry.model.id,
+      variantId: entry.variant.id,
+      sha256: installed.sha256,
+      context,
+      gpuLayers,
+    }
+    const started = await startWithFallback({ server, spec, signal, log })
+    if (started < context) this.#contextCap = started
+    log.info(`models: ${key} ready on 127.0.0.1:${server.status().port} (context ${started})`)
+  }
+
+  #report(problem: string): Error {
+    this.#with.context.problem = problem
+    return new Error(problem)
+  }
+
+  async #serverFor(runtime: InstalledRuntime): Promise<LlamaServer> {
+    const { runtimes } = this.#with.context.need()
+    if (!this.server || this.runtime?.id !== runtime.id) {
+      await this.server?.stop()
+      this.server = makeServer(this.#with.context, runtime)
+      this.server.subscribe(news => this.#hear(news, runtime))
+      this.runtime = runtime
+    }
+    if (runtimes.active()?.id !== runtime.id) await runtimes.setActive(runtime.id)
+    return this.server
+  }
+
+  #hear(news: ServerNews, { serverPath }: InstalledRuntime): void {
+    const { context, processes, serversChanged } = this.#with
+    if (news.type === 'restart') {
+      context.log.warn(`models: llama-server restarting (attempt ${news.attempt}): ${news.reason}`)
+      return
+    }
+    const { state, pid } = news.status
+    if (state === 'stopped' || state === 'error') processes.noteMain(undefined)
+    else if (pid !== undefined) processes.noteMain({ pid, serverPath })
+    if (state === 'ready') this.#wasReady = true
+    if (state === 'error') this.#reload(news.status)
+    context.changed()
+    serversChanged()
+  }
+
+  /** A model that ran out of memory in the middle of its work goes on with a shorter conversation. */
+  #reload({ model, lastError = '' }: LlamaServerStatus): void {
+    const { context } = this.#with
+    const mayReload = this.#wasReady && !this.#loading && !context.closed
+    if (!mayReload || !model || model.context <= MIN_CONTEXT || !isMemoryFailure(lastError)) return
+    if (this.#memoryReloads >= MAX_MEMORY_RELOADS) return
+    this.#wasReady = false
+    this.#memoryReloads++
+    this.#contextCap = halved(model.context)
+    const { modelId, variantId } = model
+    context.log.warn(
+      `models: ${modelId} stopped for lack of memory; starting it again with a ${this.#contextCap}-token context`,
+    )
+    context.background(this.load(modelId, variantId, { remember: false }), `could not restart ${modelId}`)
+  }
+}
+
+/** A server whose model file can't be removed or moved while a program uses it. */
+export function makeServer({ store }: AiContext, { serverPath }: InstalledRuntime): LlamaServer {
+  return new LlamaServer({
+    serverPath,
+    onLoaded: ({ sha256 }, loaded) => (loaded ? store?.markLoaded(sha256) : store?.markUnloaded(sha256)),
+  })
+}
+
+/** Nothing when another build may do better. */
+function whyNot(name: string, { backend }: InstalledRuntime, reason: string): string | undefined {
+  if (isMemoryFailure(reason))
+    return `This computer does not have enough free memory to start ${name} right now (${reason.slice(0, 160)}). Close some programs and load it again, or choose a smaller model.`
+  return backend === 'cpu' ? `The model did not start: ${reason}` : undefined
+}

@@ -1,0 +1,35 @@
+import type { CatalogEntry } from '../catalog/catalog.ts'
+import { type LaunchPlan, launchPlan } from '../recommend/launchPlan.ts'
+import { FALLBACK_ORDER, fasterThan } from '../runtime/backends.ts'
+import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
+import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
+import type { HardwareInfo } from '../types/index.ts'
+
+/** Tasks need long conversations, so the main model gets one of these where it costs nothing. */
+const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
+
+export function mainLaunchPlan(
+  { model, variant }: CatalogEntry,
+  hardware: HardwareInfo,
+  { backend }: InstalledRuntime,
+): LaunchPlan {
+  const excluded = fasterThan(backend)
+  const base = launchPlan(hardware, model, variant, { excluded })
+  if (base.fit === 'no') return base
+  const longer = AGENT_CONTEXTS.filter(
+    context => context <= model.nativeContext && context > base.context,
+  ).map(context => launchPlan(hardware, model, variant, { excluded, context }))
+  return longer.find(({ fit }) => fit === base.fit) ?? base
+}
+
+/** The best installed build for this computer that did not fail here. */
+export function pickRuntime(runtimes: RuntimeManager, hardware: HardwareInfo): InstalledRuntime | undefined {
+  const failed = runtimes.failedBackends()
+  const best = runtimes.select(hardware).build?.backend
+  const order = FALLBACK_ORDER.slice(best ? FALLBACK_ORDER.indexOf(best) : 0)
+  const installed = runtimes.list()
+  return order
+    .filter(backend => !failed.includes(backend))
+    .map(backend => installed.find(runtime => runtime.backend === backend))
+    .find(runtime => runtime !== undefined)
+}

@@ -1,0 +1,46 @@
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { PerfService } from '../performance/PerfService.ts'
+import { installRealModel, llamaServer } from '../testing/realLlama.ts'
+import { type AiNews, AiService } from './AiService.ts'
+
+const WAIT = { timeout: 60_000, interval: 100 }
+
+test.skipIf(!llamaServer)('A real llama.cpp loads, streams, counts and is measured', async () => {
+  const dir = temporaryFolder()
+  installRealModel(dir, 'chat')
+  // More threads than free processors make it wait for itself.
+  vi.stubEnv('LLAMA_ARG_THREADS', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const log = { info: () => {}, warn: () => {}, error: () => {} }
+  const settings = { getSetting: () => undefined, setSetting: () => {} }
+  const ai = new AiService({ dir, settings, log, appVersion: '1', autoBuiltIn: true })
+  const chat: (AiNews & { type: 'chat' })['chat'][] = []
+  ai.subscribe(news => news.type === 'chat' && chat.push(news.chat))
+  onTestFinished(() => ai.shutdown())
+
+  // This system can't install the runtime, but what is there runs.
+  await ai.start()
+  await ai.load('velmora-orvessa-4b', 'q4_k_m')
+  expect(ai.status().server).toMatchObject({
+    state: 'ready',
+    context: 32_768,
+    gpuLayers: 0,
+    backend: 'cpu',
+  })
+
+  ai.tryPrompt('Hello')
+  await vi.waitFor(() => expect(chat.at(-1)).toMatchObject({ t: 'done', finish: 'stop' }), WAIT)
+  expect(chat.filter(({ t }) => t === 'delta').length).toBeGreaterThan(5)
+  expect(chat.map(event => (event.t === 'delta' ? event.content : '')).join('')).toContain('console.log')
+
+  const benchFile = join(dir, 'benchmarks.json')
+  const endpoints = () => ai.localEndpoints()
+  const perf = new PerfService({ endpoints, benchFile, hasNvidia: () => false, log: () => {} })
+  onTestFinished(() => perf.stop())
+  const { benchmarks } = await perf.benchmark()
+  expect(benchmarks[0]?.genTps).toBeGreaterThan(0)
+  expect(benchmarks[0]?.promptTps).toBeGreaterThan(0)
+  await vi.waitFor(async () => expect((await perf.view()).models[0]?.tokensTotal).toBeGreaterThan(10), WAIT)
+})

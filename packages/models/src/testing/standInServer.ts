@@ -1,0 +1,43 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { temporaryFolder } from '@velmora/ground/testing'
+
+const program = fileURLToPath(new URL('./llamaServer.cjs', import.meta.url))
+
+/** How the played server behaves with a model. */
+export interface ServerScript {
+  readonly loadMs?: number
+  readonly maxContext?: number
+  readonly crashes?: number
+  readonly crash?: string
+  readonly failureOnCard?: string
+  readonly diesInAnswer?: boolean
+  readonly answer?: string
+}
+
+/** What it says of itself. */
+export interface ServerBuild {
+  readonly build?: number
+  readonly devices?: readonly string[]
+}
+
+/** Puts the played server into a folder, where it behaves like llama.cpp's own program. */
+export function standInServer(folder = temporaryFolder(), build: ServerBuild = {}) {
+  mkdirSync(folder, { recursive: true })
+  const serverPath = join(folder, 'llama-server')
+  copyFileSync(program, serverPath)
+  writeFileSync(join(folder, 'build.json'), JSON.stringify(build))
+  const log = join(folder, 'runs.log')
+  return {
+    serverPath,
+    /** The arguments of each launch so far. */
+    runs: (): readonly Readonly<Record<string, string>>[] =>
+      existsSync(log)
+        ? readFileSync(log, 'utf8')
+            .trim()
+            .split('\n')
+            .map(line => JSON.parse(line))
+        : [],
+  }
+}

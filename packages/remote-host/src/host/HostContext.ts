@@ -1,0 +1,134 @@
+import type { HandshakeTranscript, Key, ReplayGuard } from '@velmora/protocol'
+import { envelope, type Frame, type PairingToken, type PeerAddress, type Session } from '@velmora/protocol'
+import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import type { HostIdentity } from '../HostIdentity.ts'
+import type { RelayTransport } from '../relay/RelayTransport.ts'
+import type { RemoteServiceOptions } from './RemoteApi.ts'
+
+/** An open channel to a device. */
+export interface DeviceSession {
+  readonly deviceId: string
+  readonly session: Session
+  readonly replay: ReplayGuard
+  /** The device's key, which it can replace: to check signatures, and as the registry has it. */
+  key: Key
+  publicKey: string
+  /** The device wants to hear of what happens here. */
+  subscribed: boolean
+}
+
+/** A channel that waits for the device's confirmation. */
+export interface PendingHandshake {
+  readonly transcript: HandshakeTranscript
+  readonly session: Session
+  /** The key by which the device said hello. */
+  readonly publicKey: string
+}
+
+interface Collaborators {
+  readonly transport: RelayTransport
+  readonly registry: StoreDeviceRegistry
+  readonly identity: HostIdentity
+  readonly options: RemoteServiceOptions
+}
+
+const EXPIRED = 'this device’s access has expired; renew it on the computer'
+const UNKNOWN = 'this device is not paired (or has been removed)'
+
+/** What all parts of the remote host work with: who is connected, and how to answer. */
+export class HostContext {
+  readonly transport: RelayTransport
+  readonly registry: StoreDeviceRegistry
+  readonly identity: HostIdentity
+  readonly options: RemoteServiceOptions
+  /** By device id, as are the pending ones. */
+  readonly sessions = new Map<string, DeviceSession>()
+  readonly handshakes = new Map<string, PendingHandshake>()
+  /** While the host takes new devices. */
+  pairingToken: PairingToken | undefined
+
+  constructor({ transport, registry, identity, options }: Collaborators) {
+    this.transport = transport
+    this.registry = registry
+    this.identity = identity
+    this.options = options
+  }
+
+  get hostId(): string {
+    return this.identity.hostId
+  }
+
+  now(): number {
+    return this.options.now?.() ?? Date.now()
+  }
+
+  nowIso(): string {
+    return new Date(this.now()).toISOString()
+  }
+
+  reply(to: PeerAddress, frame: Frame): void {
+    this.transport.send(envelope(to, { role: 'host', id: this.hostId }, frame))
+  }
+
+  tell(deviceId: string, frame: Frame): void {
+    this.reply({ role: 'device', id: deviceId }, frame)
+  }
+
+  refuse(to: PeerAddress, code: string, message: string): void {
+    this.reply(to, { kind: 'error', message, code })
+  }
+
+  /** Why a device has no access; nothing while it has. */
+  whyNotLive(device: DeviceRecord | undefined): string | undefined {
+    if (!device || device.revoked) return UNKNOWN
+    return device.expiresAt !== null && Date.parse(device.expiresAt) <= this.now() ? EXPIRED : undefined
+  }
+
+  /** The record of a device that may use this channel now; none once it lost its access, or has another key. */
+  deviceOf({ deviceId, publicKey }: DeviceSession): DeviceRecord | undefined {
+    const device = this.registry.get(deviceId)
+    return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
+  }
+
+  /** A device whose key changes loses the channel that the old key opened. */
+  admit(device: DeviceRecord): void {
+    if (this.registry.get(device.id)?.publicKey !== device.publicKey) {
+      this.sessions.delete(device.id)
+      this.handshakes.delete(device.id)
+    }
+    this.registry.add(device)
+    this.devicesChanged()
+  }
+
+  /** Ends a device's channel, and says why. */
+  drop(deviceId: string, reason: string): void {
+    this.sessions.delete(deviceId)
+    this.handshakes.delete(deviceId)
+    this.tell(deviceId, { kind: 'revoked', reason })
+  }
+
+  devicesChanged(): void {
+    this.sendPolicy()
+    try {
+      this.options.onDevicesChanged?.()
+    } catch {
+      // A follower's own fault must not keep a device from its answer.
+    }
+  }
+
+  /** Tells the relay whom to let through. */
+  sendPolicy(): void {
+    if (!this.transport.connected) return
+    const paired = this.registry.list().filter(({ revoked, source }) => !revoked && source !== 'account')
+    const until = this.pairingToken?.expiresAt ?? 0
+    this.transport.sendControl({
+      t: 'room_policy',
+      legacyDevices: paired.map(({ id }) => id),
+      pairingUntil: until > this.now() ? until : null,
+    })
+  }
+}
+
+/** Said to a device whose access the owner, or the account, has ended. */
+export const REVOKED = 'access was revoked on the host'
+export { EXPIRED }

@@ -1,0 +1,209 @@
+import type { Approval, Decider, Task } from '@velmora/core/types'
+import { isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
+import { oneOf } from '@velmora/ground/validate'
+import {
+  type CommandResult,
+  type CommandType,
+  importSigningPublicKeyRaw,
+  type SignedCommand,
+  validatePushSubscription,
+  verifyKeyRotation,
+} from '@velmora/protocol'
+import type { StepUpProof, StepUpVerifier } from '../PinVerifier.ts'
+import { PUSH_TOPICS } from '../push/notices.ts'
+import type { PushNotifier } from '../push/PushNotifier.ts'
+import type { DeviceSession, HostContext } from './HostContext.ts'
+import { pushState } from './pushState.ts'
+import type { RemoteApi } from './RemoteApi.ts'
+
+interface Collaborators {
+  readonly host: HostContext
+  readonly api: RemoteApi
+  readonly notifier: PushNotifier
+  readonly stepUp: StepUpVerifier
+}
+
+type Fields = SignedCommand['command']
+
+const SNAPSHOT_TASKS = 50
+const MINUTE_MS = 60_000
+
+/** Does what a device asks, with the engine's own operations, once the gate has let it pass. */
+export class RemoteCommands {
+  readonly #with: Collaborators
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  /** What the engine or a check refuses goes back in its own words. */
+  async run(from: DeviceSession, type: CommandType, fields: Fields): Promise<CommandResult> {
+    try {
+      return await this.#run(from, type, fields)
+    } catch (error) {
+      const message = messageOf(error)
+      return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
+    }
+  }
+
+  #run(from: DeviceSession, type: CommandType, fields: Fields): CommandResult | Promise<CommandResult> {
+    const { host, api } = this.#with
+    const { deviceId } = from
+    const taskId = textIn(fields, 'taskId')
+    const by = host.registry.get(deviceId)?.name ?? deviceId
+    switch (type) {
+      case 'subscribe':
+        from.subscribed = true
+        return done(this.#snapshot(deviceId))
+      case 'create_task':
+        return this.#task(this.#createTask(deviceId, fields))
+      case 'start_task':
+        return this.#task(api.startTask(taskId))
+      case 'pause_task':
+        return this.#task(api.pauseTask(taskId))
+      case 'resume_task':
+        return this.#task(api.resumeTask(taskId))
+      case 'cancel_task':
+        return this.#task(api.cancelTask(taskId))
+      case 'answer':
+        return this.#task(api.answerClarification(taskId, textIn(fields, 'answer')))
+      case 'approve':
+        return this.#approve(deviceId, fields)
+      case 'reject': {
+        const note = textIn(fields, 'note')
+        const decider = { kind: 'remote', deviceId } as const
+        const approvalId = textIn(fields, 'approvalId')
+        return this.#approval(api.decideApproval(approvalId, 'reject', decider, note ? { note } : {}))
+      }
+      case 'stop_all':
+        api.stopAll(`remote: ${textIn(fields, 'reason') || by}`)
+        return done()
+      case 'set_automation':
+        if (typeof fields.enabled !== 'boolean') throw new Error('enabled must be true or false')
+        api.setAutomationEnabled(fields.enabled, `remote: ${by}`)
+        return done()
+      case 'push_subscribe':
+        return this.#subscribePush(deviceId, fields)
+      case 'push_unsubscribe':
+        host.registry.update(deviceId, { push: null })
+        host.devicesChanged()
+        return done({ push: pushState(host, deviceId) })
+      case 'push_test':
+        return this.#testPush(deviceId)
+      case 'rotate_key':
+        return this.#rotateKey(from, fields)
+    }
+  }
+
+  #task(task: Task): CommandResult {
+    return done({ task: this.#with.host.options.views.task(task) })
+  }
+
+  #approval(approval: Approval): CommandResult {
+    return done({ approval: this.#with.host.options.views.approval(approval) })
+  }
+
+  #snapshot(deviceId: string) {
+    const { host, api } = this.#with
+    const { identity, options } = host
+    const { hostId, hostName } = identity
+    return {
+      status: {
+        hostId,
+        hostName,
+        presence: options.presence(),
+        lastSeenAt: host.nowIso(),
+        version: '0.1.0',
+      },
+      tasks: api.listTasks({ limit: SNAPSHOT_TASKS }).map(options.views.task),
+      approvals: api.listPendingApprovals().map(options.views.approval),
+      push: pushState(host, deviceId),
+    }
+  }
+
+  #createTask(deviceId: string, fields: Fields): Task {
+    const { autonomy, successCriteria, start } = fields
+    return this.#with.api.createTask({
+      intent: textIn(fields, 'intent'),
+      origin: { kind: 'remote', deviceId },
+      start: start !== false,
+      ...(successCriteria !== undefined && { successCriteria: textsIn(fields, 'successCriteria') }),
+      // A device may ask for no more than the window itself.
+      ...(autonomy !== undefined && { autonomy: oneOf(autonomy, 'The autonomy', ['suggest', 'guided']) }),
+    })
+  }
+
+  /** Only a device that may approve consequential actions has its PIN looked at. */
+  async #approve(deviceId: string, fields: Fields): Promise<CommandResult> {
+    const { host, api, stepUp } = this.#with
+    const permissions = host.registry.get(deviceId)?.permissions ?? []
+    const mayStepUp = permissions.includes('approve_consequential')
+    const proven = mayStepUp && (await stepUp.verify(proofIn(fields)))
+    const decider: Decider = { kind: 'remote', deviceId, stepUp: proven }
+    try {
+      return this.#approval(api.decideApproval(textIn(fields, 'approvalId'), 'approve', decider))
+    } catch (error) {
+      const left = stepUp.lockedUntil() - host.now()
+      if (!mayStepUp || left <= 0 || !/step-up/i.test(messageOf(error))) throw error
+      const minutes = Math.max(1, Math.ceil(left / MINUTE_MS))
+      return refused(
+        `Too many wrong PINs. PIN approvals from devices are paused for ${minutes} min; you can still approve on the computer.`,
+        'step_up_locked',
+      )
+    }
+  }
+
+  #subscribePush(deviceId: string, fields: Fields): CommandResult {
+    const { host } = this.#with
+    const { pushSender, pushExtraOrigins } = host.options
+    if (!pushSender()?.applicationServerKey())
+      return refused('notifications are not set up on the computer', 'push_unavailable')
+    const subscription = validatePushSubscription(fields.subscription, pushExtraOrigins)
+    const wanted = new Set(textsIn(fields, 'topics'))
+    const topics = [...wanted].flatMap(topic => PUSH_TOPICS.find(known => known === topic) ?? [])
+    const details = fields.details === true
+    const since = host.nowIso()
+    host.registry.update(deviceId, {
+      push: { subscription, topics, details, since, lastSentAt: null, lastError: null },
+    })
+    host.devicesChanged()
+    return done({ push: pushState(host, deviceId) })
+  }
+
+  async #testPush(deviceId: string): Promise<CommandResult> {
+    const { host, notifier } = this.#with
+    const { ok, error } = await notifier.sendTest(deviceId)
+    host.devicesChanged()
+    return ok ? done() : refused(error ?? 'the notification could not be sent', 'push_failed')
+  }
+
+  async #rotateKey(from: DeviceSession, fields: Fields): Promise<CommandResult> {
+    const { host } = this.#with
+    const { deviceId } = from
+    const { hostId } = host
+    const publicKey = textIn(fields, 'publicKey')
+    const key = await importSigningPublicKeyRaw(publicKey).catch(() => null)
+    if (!key) return refused('the new key is not valid', 'bad_key')
+    if (host.registry.get(deviceId)?.publicKey === publicKey)
+      return refused('the new key is the same as the current one', 'bad_key')
+    if (!(await verifyKeyRotation(key, textIn(fields, 'proof'), { hostId, deviceId, publicKey })))
+      return refused('the new key did not prove itself', 'bad_signature')
+    host.registry.update(deviceId, { publicKey, keyRotatedAt: host.nowIso() })
+    from.key = key
+    from.publicKey = publicKey
+    host.devicesChanged()
+    return done()
+  }
+}
+
+function proofIn({ stepUp }: Fields): StepUpProof | undefined {
+  return isRecord(stepUp) ? { kind: textIn(stepUp, 'kind'), value: textIn(stepUp, 'value') } : undefined
+}
+
+function done(data?: unknown): CommandResult {
+  return data === undefined ? { ok: true } : { ok: true, data }
+}
+
+function refused(error: string, code: string): CommandResult {
+  return { ok: false, error, code }
+}

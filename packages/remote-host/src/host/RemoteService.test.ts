@@ -1,0 +1,116 @@
+import { generateKeyPairSync } from 'node:crypto'
+import { generateSigningKeyPair, publicKeyRaw, signValue } from '@velmora/protocol'
+import { expect, test } from 'vitest'
+import { openHost, pairedPhone } from '../testing/openHost.ts'
+import { Phone, rawOf } from '../testing/Phone.ts'
+import type { AccountTrust, DeviceApprovalPrompt } from './RemoteApi.ts'
+
+test('a paired phone starts a task, follows it and approves with the PIN what has consequences', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  expect(await ask({ type: 'subscribe' })).toMatchObject({
+    ok: true,
+    data: { status: { hostName: 'Desk', presence: 'online' }, tasks: [], push: { available: false } },
+  })
+  const created = await ask({ type: 'create_task', intent: 'Delete it', autonomy: 'guided' })
+  expect(created).toMatchObject({ ok: true, data: { task: { state: expect.any(String) } } })
+  expect(await ask({ type: 'create_task', intent: 'x', autonomy: 'trusted' })).toMatchObject({
+    code: 'rejected',
+  })
+  await expect.poll(() => host.engine.listPendingApprovals().length).toBe(1)
+  const approvalId = host.engine.listPendingApprovals()[0]?.id
+  expect(phone.messages).toContainEqual({ topic: 'approval', data: { type: 'approval.updated' } })
+
+  const approve = { type: 'approve', approvalId }
+  expect(await ask(approve)).toMatchObject({ ok: false, code: 'step_up_required' })
+  expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '1111' } })).toMatchObject({ ok: false })
+  expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '4711' } })).toMatchObject({ ok: true })
+  await expect.poll(() => host.engine.listTasks()[0]?.state).toBe('completed')
+})
+
+test('a command counts once, from its own device, and only within its rights', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host, ['view'])
+  expect(await ask({ type: 'create_task', intent: 'x' })).toEqual({
+    ok: false,
+    error: 'this device lacks the "start" permission',
+    code: 'forbidden',
+  })
+  expect(await ask({ type: 'constructor' })).toEqual({ ok: false, error: 'unknown command' })
+  const stranger = generateKeyPairSync('ed25519')
+  expect(await ask({ type: 'stop_all' }, { key: stranger.privateKey })).toMatchObject({
+    code: 'bad_signature',
+  })
+  expect(host.engine.isAutomationEnabled()).toBe(true)
+  expect(await ask({ type: 'stop_all' }, { nonce: 'used-once' })).toEqual({ ok: true })
+  expect(host.engine.isAutomationEnabled()).toBe(false)
+  phone.messages.length = 0
+  expect(await ask({ type: 'stop_all' }, { nonce: 'used-once' })).toMatchObject({ code: 'replay' })
+
+  const next = generateKeyPairSync('ed25519')
+  const publicKey = rawOf(next.publicKey)
+  const rotate = { type: 'rotate_key', publicKey, proof: phone.proveKey(next.privateKey, publicKey) }
+  expect(await ask({ ...rotate, proof: 'x' })).toMatchObject({ code: 'bad_signature' })
+  expect(await ask(rotate)).toEqual({ ok: true })
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ code: 'bad_signature' })
+  phone.keys = next
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+
+  host.service.admin.revokeDevice(phone.id)
+  await expect
+    .poll(() => phone.frames.at(-1))
+    .toEqual({
+      kind: 'revoked',
+      reason: 'access was revoked on the host',
+    })
+  phone.connect()
+  await expect
+    .poll(() => phone.frames.at(-1))
+    .toMatchObject({
+      reason: 'this device is not paired (or has been removed)',
+    })
+})
+
+test('a device of the account is let in once by the owner, and out at once by the account', async () => {
+  const ca = await generateSigningKeyPair()
+  const asked: DeviceApprovalPrompt[] = []
+  const account: AccountTrust = {
+    accountId: () => 'acc',
+    hostCert: () => undefined,
+    caKeys: () => keys,
+    isRevoked: () => false,
+    noteRevocation: () => {},
+    requestApproval: prompt => void asked.push(prompt),
+  }
+  const keys = [{ kid: 'k', publicKey: await publicKeyRaw(ca.publicKey) }]
+  const { relay, service, registry } = await openHost({ account })
+  const phone = new Phone('tablet', relay)
+  const now = Date.now()
+  const about = { v: 1, kid: 'k', accountId: 'acc', deviceId: phone.id, kind: 'remote' }
+  const body = {
+    ...about,
+    publicKey: phone.publicKey,
+    issuedAt: now,
+    expiresAt: now + 3_600_000,
+    name: 'Tablet',
+    platform: 'android',
+  }
+  const cert = { body, sig: await signValue(ca.privateKey, 'device-cert', body) }
+  phone.connect('host-desk', { ...cert, body: { ...body, name: 'Other' } })
+  await expect.poll(() => phone.frames.at(-1)).toMatchObject({ message: 'certificate signature invalid' })
+  phone.connect('host-desk', cert)
+  phone.connect('host-desk', cert)
+  await expect.poll(() => phone.frames.filter(({ kind }) => kind === 'approval_required').length).toBe(2)
+  expect(asked).toHaveLength(1)
+  asked[0]?.approve(['view'])
+  await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
+  phone.connect('host-desk', cert)
+  await expect.poll(() => phone.messages.length).toBe(1)
+
+  const statement = { ...about, type: 'device_revoked', revokedAt: now }
+  const revocation = { body: statement, sig: await signValue(ca.privateKey, 'device-revocation', statement) }
+  expect(await service.applyRevocation({ ...revocation, body: { ...statement, deviceId: 'x' } })).toBe(false)
+  relay.tellHost({ t: 'revocation', revocation })
+  await expect.poll(() => registry.get(phone.id)?.revoked).toBe(true)
+  await expect.poll(() => phone.frames.at(-1)).toMatchObject({ kind: 'revoked' })
+})

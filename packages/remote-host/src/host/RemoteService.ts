@@ -1,0 +1,232 @@
+import type { EngineEvent } from '@velmora/core/types'
+import { messageOf, textIn } from '@velmora/ground'
+import {
+  buildPairingToken,
+  type CommandResult,
+  type DeviceHello,
+  encodePairingToken,
+  type PairingToken,
+  type PeerAddress,
+  type SealedMessage,
+} from '@velmora/protocol'
+import type { StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import type { HostIdentity } from '../HostIdentity.ts'
+import type { StepUpVerifier } from '../PinVerifier.ts'
+import { PushNotifier } from '../push/PushNotifier.ts'
+import type { PushResult } from '../push/PushSender.ts'
+import type { RelayTransport } from '../relay/RelayTransport.ts'
+import { AccountDevices } from './AccountDevices.ts'
+import { answerHello, confirmHandshake } from './answerHello.ts'
+import { DeviceAdmin } from './DeviceAdmin.ts'
+import { passGate } from './gate.ts'
+import { HostContext } from './HostContext.ts'
+import { pairDevice } from './pairDevice.ts'
+import { type DevicePushState, pushState } from './pushState.ts'
+import type { RemoteApi, RemoteServiceOptions } from './RemoteApi.ts'
+import { RemoteCommands } from './RemoteCommands.ts'
+import {
+  deviceHelloIn,
+  pairRequestIn,
+  receivedEnvelope,
+  sealedMessageIn,
+  signedCommandIn,
+} from './received.ts'
+
+interface Collaborators {
+  readonly api: RemoteApi
+  readonly transport: RelayTransport
+  readonly registry: StoreDeviceRegistry
+  readonly identity: HostIdentity
+  readonly options: RemoteServiceOptions
+  /** Without it no device can approve anything consequential. */
+  readonly stepUp?: StepUpVerifier
+}
+
+const SEEDED_TASKS = 200
+const NO_STEP_UP: StepUpVerifier = { verify: async () => false, lockedUntil: () => 0 }
+
+/**
+ * Lets the user's devices see this computer's tasks and act on them, through a relay that can read nothing of it.
+ *
+ * Where to read on: `pairDevice` and `AccountDevices` let devices in, `answerHello` opens their channels, `gate` judges
+ * each command and `RemoteCommands` does it.
+ */
+export class RemoteService {
+  /** The owner's changes to the paired devices. */
+  readonly admin: DeviceAdmin
+  readonly #api: RemoteApi
+  readonly #host: HostContext
+  readonly #accountDevices: AccountDevices
+  readonly #notifier: PushNotifier
+  readonly #commands: RemoteCommands
+  #unsubscribe = (): void => {}
+
+  constructor({ api, transport, registry, identity, options, stepUp = NO_STEP_UP }: Collaborators) {
+    this.#api = api
+    this.#host = new HostContext({ transport, registry, identity, options })
+    this.admin = new DeviceAdmin({
+      registry,
+      drop: (id, reason) => this.#host.drop(id, reason),
+      changed: () => this.#host.devicesChanged(),
+      now: () => this.#host.now(),
+    })
+    this.#accountDevices = new AccountDevices(this.#host)
+    this.#notifier = new PushNotifier({
+      registry,
+      sender: options.pushSender,
+      hostId: identity.hostId,
+      hostName: () => identity.hostName,
+      now: () => this.#host.now(),
+      ...(options.pushAllow && { allow: options.pushAllow }),
+      ...(options.log && { log: options.log }),
+    })
+    this.#commands = new RemoteCommands({ host: this.#host, api, notifier: this.#notifier, stepUp })
+  }
+
+  /** Done once the relay has accepted this computer. A failure leaves nothing running. */
+  async start(): Promise<void> {
+    const { transport } = this.#host
+    transport.onFrame(envelope => void this.#receive(envelope))
+    transport.onControl(({ t, revocation }) => {
+      if (t === 'revocation') void this.applyRevocation(revocation)
+    })
+    transport.onStatus(connected => {
+      if (connected) this.sendPolicy()
+    })
+    this.#notifier.seed(this.#api.listTasks({ limit: SEEDED_TASKS }))
+    this.#unsubscribe = this.#api.subscribe(event => this.#onEvent(event))
+    try {
+      await transport.connect()
+    } catch (error) {
+      this.stop()
+      throw error
+    }
+    this.sendPolicy()
+  }
+
+  stop(): void {
+    this.#unsubscribe()
+    this.#host.sessions.clear()
+    this.#host.handshakes.clear()
+    this.#host.transport.close()
+  }
+
+  /** Takes new devices for a while. An earlier code is worth nothing from then on. */
+  startPairing(
+    relayUrl: string,
+    accountId: string,
+    ttlMs?: number,
+  ): { readonly token: PairingToken; readonly encoded: string } {
+    const { hostId, publicKeyRaw: hostPublicKey } = this.#host.identity
+    const token = buildPairingToken({
+      relayUrl,
+      hostId,
+      accountId,
+      hostPublicKey,
+      now: this.#host.now(),
+      ...(ttlMs !== undefined && { ttlMs }),
+    })
+    this.#host.pairingToken = token
+    this.sendPolicy()
+    return { token, encoded: encodePairingToken(token) }
+  }
+
+  cancelPairing(): void {
+    this.#host.pairingToken = undefined
+    this.sendPolicy()
+  }
+
+  sendPolicy(): void {
+    this.#host.sendPolicy()
+  }
+
+  applyRevocation(statement: unknown): Promise<boolean> {
+    return this.#accountDevices.applyRevocation(statement)
+  }
+
+  pushState(deviceId: string): DevicePushState {
+    return pushState(this.#host, deviceId)
+  }
+
+  get notifierReady(): boolean {
+    return Boolean(this.#host.options.pushSender()?.applicationServerKey())
+  }
+
+  async testNotification(id: string): Promise<PushResult> {
+    const result = await this.#notifier.sendTest(id)
+    this.#host.devicesChanged()
+    return result
+  }
+
+  async #receive(value: unknown): Promise<void> {
+    const envelope = receivedEnvelope(value)
+    if (!envelope || envelope.to !== this.#host.hostId) return
+    const { from, frame } = envelope
+    try {
+      if (frame.kind === 'pair_request') await pairDevice(this.#host, from, pairRequestIn(frame))
+      if (frame.kind === 'device_hello') await this.#hello(from, deviceHelloIn(frame))
+      if (frame.kind === 'device_confirm') await confirmHandshake(this.#host, from, textIn(frame, 'sig'))
+      if (frame.kind === 'msg') await this.#command(from, sealedMessageIn(frame))
+    } catch {
+      this.#host.refuse(from, 'internal', 'internal error')
+    }
+  }
+
+  async #hello(from: PeerAddress, hello: DeviceHello): Promise<void> {
+    const host = this.#host
+    if (from.id !== hello.deviceId) return host.refuse(from, 'handshake', 'handshake rejected')
+    if (hello.cert !== undefined) return this.#accountDevices.hello(from, hello)
+    const device = host.registry.get(hello.deviceId)
+    const reason = host.whyNotLive(device)
+    if (reason || !device) return host.reply(from, { kind: 'revoked', reason: reason ?? '' })
+    if (device.source === 'account')
+      return host.refuse(from, 'certificate_required', 'sign in to your Velmora account on this device again')
+    await answerHello(host, from, hello, device.publicKey)
+  }
+
+  async #command(from: PeerAddress, message: SealedMessage): Promise<void> {
+    const host = this.#host
+    const device = host.sessions.get(from.id)
+    if (!device) return host.refuse(from, 'no_session', 'no session; perform the handshake first')
+    let opened: unknown
+    try {
+      opened = await device.session.open(message)
+    } catch {
+      return host.refuse(from, 'seal', 'could not open the sealed message')
+    }
+    const signed = signedCommandIn(opened)
+    const gate = await passGate(host, device, signed)
+    let result: CommandResult
+    if (gate.ok) {
+      host.registry.touch(device.deviceId, host.nowIso())
+      result = await this.#commands.run(device, gate.type, signed.command)
+    } else result = gate.result
+    host.reply(from, await device.session.seal({ topic: 'ack', data: { nonce: signed.nonce, result } }))
+  }
+
+  #onEvent(event: EngineEvent): void {
+    this.#notifier.handle(event)
+    const { sessions, options } = this.#host
+    const topic = TOPICS[event.type]
+    const listening = [...sessions.values()].filter(({ subscribed }) => subscribed)
+    if (listening.length === 0) return
+    const data = options.views.event(event)
+    for (const channel of listening) {
+      if (!this.#host.deviceOf(channel)?.permissions.includes('view')) continue
+      const { deviceId, session } = channel
+      session.seal({ topic, data }).then(
+        sealed => this.#host.tell(deviceId, sealed),
+        error => options.log?.(`an event did not reach a device: ${messageOf(error)}`),
+      )
+    }
+  }
+}
+
+const TOPICS: Readonly<Record<EngineEvent['type'], string>> = {
+  'task.updated': 'task',
+  'task.event': 'task',
+  'approval.updated': 'approval',
+  'toolcall.updated': 'toolcall',
+  'automation.changed': 'status',
+  'foreground.changed': 'status',
+}

@@ -1,0 +1,34 @@
+import {
+  COMMAND_PERMISSION,
+  type CommandResult,
+  type CommandType,
+  isCommandType,
+  type SignedCommand,
+  verifyCommand,
+} from '@velmora/protocol'
+import type { DeviceSession, HostContext } from './HostContext.ts'
+
+type Gate =
+  { readonly ok: true; readonly type: CommandType } | { readonly ok: false; readonly result: CommandResult }
+
+/** Whether a device may have this done, now and once. A forged command uses up neither counter nor nonce. */
+export async function passGate(host: HostContext, from: DeviceSession, signed: SignedCommand): Promise<Gate> {
+  const { deviceId, key, replay } = from
+  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
+  if (!(await verifyCommand(key, signed, { hostId: host.hostId, deviceId })))
+    return refused('command signature invalid', 'bad_signature')
+  // The signature took a moment, in which the owner may have removed the device.
+  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
+  const fresh = replay.check(signed.counter, signed.nonce, signed.issuedAt)
+  if (!fresh.ok) return refused(fresh.reason, 'replay')
+  const { type } = signed.command
+  if (!isCommandType(type)) return refused('unknown command')
+  const needed = COMMAND_PERMISSION[type]
+  if (!host.registry.get(deviceId)?.permissions.includes(needed))
+    return refused(`this device lacks the "${needed}" permission`, 'forbidden')
+  return { ok: true, type }
+}
+
+function refused(error: string, code?: string): Gate {
+  return { ok: false, result: { ok: false, error, ...(code && { code }) } }
+}

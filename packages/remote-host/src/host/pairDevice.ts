@@ -1,0 +1,38 @@
+import { isPeerId, type PairRequest, type PeerAddress, verifyPairRequest } from '@velmora/protocol'
+import type { HostContext } from './HostContext.ts'
+
+/** A new device asks to be paired: the user decides, after comparing the codes on both screens. */
+export async function pairDevice(host: HostContext, from: PeerAddress, request: PairRequest): Promise<void> {
+  const { hostId, pairingToken: token, options } = host
+  const refuse = (reason: string) => host.reply(from, { kind: 'pair_result', ok: false, hostId, reason })
+  if (!token || !options.onPairing) return refuse('the host is not in pairing mode')
+  const checked = await verifyPairRequest(token, request, host.now())
+  if (!checked.ok) return refuse(checked.reason)
+  const { deviceId, name, platform, publicKey } = request
+  // A device that nothing here could name could never be removed again either.
+  if (!isPeerId(deviceId) || !name || !platform) return refuse('the request names no device')
+  options.onPairing({
+    deviceId,
+    name,
+    platform,
+    code: checked.code,
+    confirm(permissions, expiresAt) {
+      // Forgotten first, so that the relay hears at once that pairing is over.
+      host.pairingToken = undefined
+      host.admit({
+        id: deviceId,
+        name,
+        platform,
+        publicKey,
+        permissions,
+        pairedAt: host.nowIso(),
+        lastSeenAt: null,
+        expiresAt,
+        revoked: false,
+      })
+      const { hostName } = host.identity
+      host.reply(from, { kind: 'pair_result', ok: true, hostId, hostName, permissions })
+    },
+    reject: () => refuse('the pairing was declined on the host'),
+  })
+}

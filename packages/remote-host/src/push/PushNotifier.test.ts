@@ -1,0 +1,127 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { SqliteStore } from '@velmora/core'
+import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
+import type { EngineEvent, Task } from '@velmora/core/types'
+import { generateVapidKeys } from '@velmora/protocol'
+import { expect, onTestFinished, test } from 'vitest'
+import { type DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import { News } from './notices.ts'
+import { PushNotifier } from './PushNotifier.ts'
+import { DirectPushSender } from './PushSender.ts'
+
+const approval = (id: string): EngineEvent => ({ type: 'approval.updated', approval: sampleApproval({ id }) })
+const updated = (id: string, given: Partial<Task>): EngineEvent => ({
+  type: 'task.updated',
+  task: sampleTask(id, { title: 'Invoices', ...given }),
+})
+
+test('only news is told, and only of what the user started', () => {
+  const news = new News()
+  news.seed([sampleTask('known', { state: 'running' })])
+  const told = (...events: readonly EngineEvent[]) =>
+    events.map(event => {
+      const notice = news.noticeOf(event)
+      return notice && `${notice.kind}: ${notice.detail}`
+    })
+  expect(told(approval('a'), approval('a'), approval('b'))).toEqual([
+    'approval: Read a file',
+    undefined,
+    'approval: Read a file',
+  ])
+  expect(
+    told(
+      updated('a', { state: 'queued' }),
+      updated('a', { state: 'running' }),
+      updated('a', { state: 'awaiting_approval' }),
+      updated('a', { state: 'running' }),
+      updated('a', { state: 'paused', pauseReason: 'user', stateReason: 'Paused by you.' }),
+      updated('a', { state: 'running' }),
+      updated('a', { state: 'paused', pauseReason: 'budget', stateReason: 'Out of money.' }),
+      updated('a', { state: 'completed' }),
+    ),
+  ).toEqual([
+    undefined,
+    'started: Invoices',
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    'blocked: Invoices — Out of money.',
+    'finished: Invoices',
+  ])
+  expect(
+    told(
+      updated('known', { state: 'completed' }),
+      updated('old', { state: 'completed' }),
+      updated('child', { parentId: 'a', state: 'running' }),
+    ),
+  ).toEqual(['finished: Invoices', undefined, undefined])
+})
+
+const PHONE: DeviceRecord = {
+  id: 'phone',
+  name: 'Phone',
+  platform: 'ios',
+  publicKey: '',
+  permissions: ['view', 'approve'],
+  pairedAt: '',
+  lastSeenAt: null,
+  expiresAt: null,
+  revoked: false,
+}
+const BROWSER = {
+  p256dh: 'BCVxsr7N_eNgVRqvHtD0zTZsEc6-VV-JvLexhqUzORcxaOzi6-AYWXvTBHm4bjyPjs7Vd8pZGH6SRpkNtoIAiw4',
+  auth: 'BTBZMqHH6r4Tts7J_aSIgg',
+}
+
+/** A push service on loopback that answers with one status after the other. */
+async function notifierOn(statuses: number[]) {
+  const heard: string[] = []
+  const service = createServer((request, answer) => {
+    heard.push(`${request.headers.urgency} ${request.headers.ttl}`)
+    answer.writeHead(statuses.shift() ?? 201).end('overloaded')
+  })
+  await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve))
+  const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  const store = await SqliteStore.open(':memory:')
+  onTestFinished(() => {
+    service.close()
+    store.close()
+  })
+  const registry = new StoreDeviceRegistry(store)
+  const subscription = { endpoint: `${origin}/x`, keys: BROWSER }
+  const since = '2026-01-01T00:00:00.000Z'
+  const push = {
+    subscription,
+    topics: ['approvals'],
+    details: false,
+    since,
+    lastSentAt: null,
+    lastError: null,
+  }
+  registry.add({ ...PHONE, push: { ...push, topics: ['approvals'] } })
+  const keys = await generateVapidKeys()
+  const sender = new DirectPushSender({ keys, subject: 'mailto:a@b.c', extraOrigins: [origin] })
+  const notifier = new PushNotifier({ registry, sender: () => sender, hostId: 'h', hostName: () => 'Desk' })
+  return { notifier, registry, heard }
+}
+
+test('a device is told what it asked for, and forgotten once its subscription is dead', async () => {
+  const { notifier, registry, heard } = await notifierOn([201, 500, 410])
+  notifier.handle(updated('a', { state: 'running' }))
+  notifier.handle({ type: 'approval.updated', approval: sampleApproval({ action: sampleAction() }) })
+  await expect.poll(() => registry.get('phone')?.push?.lastSentAt).toBeTruthy()
+  expect(heard).toEqual(['high 3600'])
+  expect(await notifier.sendTest('phone')).toMatchObject({ ok: false, status: 500 })
+  expect(registry.get('phone')?.push?.lastError).toBe('push service answered 500: overloaded')
+  expect(await notifier.sendTest('phone')).toMatchObject({ gone: true })
+  expect(registry.get('phone')?.push).toBeNull()
+  expect(await notifier.sendTest('phone')).toMatchObject({
+    error: 'this device has not turned on notifications',
+  })
+  registry.update('phone', { notifications: false })
+  expect(await notifier.sendTest('phone')).toMatchObject({
+    error: 'notifications are turned off for this device',
+  })
+})

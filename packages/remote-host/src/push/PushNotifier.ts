@@ -1,0 +1,119 @@
+import type { EngineEvent, Task } from '@velmora/core/types'
+import { defaultRedactor, messageOf } from '@velmora/ground'
+import { encryptPushPayload, sha256, toBase64Url, utf8 } from '@velmora/protocol'
+import type { DevicePush, DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
+import { News, type Notice, type NoticeKind, noticeTexts, PUSH_KIND_TOPIC } from './notices.ts'
+import { failed, type PushResult, type PushSender } from './PushSender.ts'
+
+interface Collaborators {
+  readonly registry: Pick<StoreDeviceRegistry, 'list' | 'get' | 'update'>
+  readonly sender: () => PushSender | undefined
+  readonly hostId: string
+  readonly hostName: () => string
+  /** The choices of the task's agent; without it everything is allowed. */
+  readonly allow?: (kind: NoticeKind, taskId: string) => boolean
+  readonly now?: () => number
+  readonly log?: (message: string) => void
+}
+
+const HOUR_SECONDS = 3600
+
+/** Tells paired devices, by their browsers' push services, what happens here. Those services can't read it. */
+export class PushNotifier {
+  readonly #with: Collaborators
+  readonly #news = new News()
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  /** Remembers how tasks stand, so that only later changes are announced. */
+  seed(tasks: readonly Task[]): void {
+    this.#news.seed(tasks)
+  }
+
+  handle(event: EngineEvent): void {
+    const notice = this.#news.noticeOf(event)
+    if (notice) this.#deliver(notice).catch(error => this.#with.log?.(`push failed: ${messageOf(error)}`))
+  }
+
+  async sendTest(deviceId: string): Promise<PushResult> {
+    const sender = this.#sender()
+    if (!sender) return failed('notifications are not set up on this computer')
+    const device = this.#with.registry.get(deviceId)
+    if (!device || !this.#wants(device, 'test'))
+      return failed(
+        device?.notifications === false
+          ? 'notifications are turned off for this device'
+          : 'this device has not turned on notifications',
+      )
+    const notice: Notice = { kind: 'test', tag: `test:${deviceId}`, detail: '', urgency: 'normal' }
+    return this.#sendTo(device, device.push, notice, sender)
+  }
+
+  async #deliver(notice: Notice): Promise<void> {
+    const { allow, registry } = this.#with
+    if (notice.taskId !== undefined && allow?.(notice.kind, notice.taskId) === false) return
+    const sender = this.#sender()
+    if (!sender) return
+    const devices = registry.list().filter(device => this.#wants(device, notice.kind))
+    await Promise.all(devices.map(device => this.#sendTo(device, device.push, notice, sender)))
+  }
+
+  /** One that can send. */
+  #sender(): PushSender | undefined {
+    const sender = this.#with.sender()
+    return sender?.applicationServerKey() ? sender : undefined
+  }
+
+  #wants(device: DeviceRecord, kind: NoticeKind): device is DeviceRecord & { readonly push: DevicePush } {
+    const { revoked, notifications, push, expiresAt, permissions } = device
+    if (revoked || notifications === false || !push || !permissions.includes('view')) return false
+    if (expiresAt !== null && Date.parse(expiresAt) <= this.#now()) return false
+    if (kind === 'test') return true
+    const topic = PUSH_KIND_TOPIC[kind]
+    return push.topics.includes(topic) && (topic !== 'approvals' || permissions.includes('approve'))
+  }
+
+  async #sendTo(
+    { id, name }: DeviceRecord,
+    { subscription, details }: DevicePush,
+    notice: Notice,
+    sender: PushSender,
+  ): Promise<PushResult> {
+    const { hostId, hostName, log } = this.#with
+    const { kind, tag, taskId, approvalId, urgency } = notice
+    const host = hostName()
+    const texts = noticeTexts({ ...notice, detail: defaultRedactor.redact(notice.detail) }, host, details)
+    const payload = { v: 1, kind, hostId, hostName: host, ...texts, tag, at: this.#now(), taskId, approvalId }
+    const body = await encryptPushPayload(subscription.keys, utf8(JSON.stringify(payload)))
+    const needsAnswer = kind === 'approval' || kind === 'question'
+    const result = await sender.send({
+      endpoint: subscription.endpoint,
+      body,
+      ttlSeconds: needsAnswer ? HOUR_SECONDS : 6 * HOUR_SECONDS,
+      urgency,
+      topic: toBase64Url((await sha256(utf8(tag))).subarray(0, 24)),
+    })
+    this.#recordOutcome(id, subscription.endpoint, result)
+    if (!result.ok) log?.(`push to "${name}" failed: ${result.error}`)
+    return result
+  }
+
+  /** Leaves a device alone that subscribed anew meanwhile. */
+  #recordOutcome(deviceId: string, endpoint: string, { ok, gone, error }: PushResult): void {
+    const { registry } = this.#with
+    const push = registry.get(deviceId)?.push
+    if (push?.subscription.endpoint !== endpoint) return
+    if (!ok && gone) {
+      registry.update(deviceId, { push: null })
+      return
+    }
+    const lastSentAt = ok ? new Date(this.#now()).toISOString() : push.lastSentAt
+    registry.update(deviceId, { push: { ...push, lastSentAt, lastError: ok ? null : (error ?? '') } })
+  }
+
+  #now(): number {
+    return this.#with.now?.() ?? Date.now()
+  }
+}

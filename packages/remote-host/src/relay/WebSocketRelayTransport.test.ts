@@ -1,0 +1,66 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { loadOrCreateHostIdentity } from '../HostIdentity.ts'
+import { startRelay } from '../testing/relay.ts'
+import { reconnectDelay, WebSocketRelayTransport } from './WebSocketRelayTransport.ts'
+
+async function transportTo(url: string) {
+  const identity = await loadOrCreateHostIdentity({
+    hostId: () => 'host',
+    hostName: () => 'Desk',
+    loadHostKey: async () => undefined,
+    saveHostKey: async () => {},
+  })
+  const transport = new WebSocketRelayTransport({ url, identity })
+  onTestFinished(() => transport.close())
+  return transport
+}
+const push = { endpoint: 'e', body: new Uint8Array(3), ttlSeconds: 60, urgency: 'high' } as const
+
+test('comes back after a loss, and keeps the key of the relay meanwhile', async () => {
+  const relay = await startRelay()
+  const transport = await transportTo(relay.url)
+  const states: boolean[] = []
+  transport.onStatus(state => void states.push(state))
+  transport.sendControl({ t: 'room_policy', legacyDevices: [], pairingUntil: null })
+  expect(await transport.pushRequest(push)).toMatchObject({ error: 'not connected to the relay' })
+  await transport.connect()
+  expect(await transport.pushRequest(push)).toEqual({ ok: true, status: 201, gone: false })
+  expect(await transport.pushRequest({ ...push, endpoint: 'dead' })).toMatchObject({ ok: false, gone: true })
+  expect(relay.heard.filter(({ t }) => t === 'room_policy')).toEqual([])
+
+  relay.drop()
+  await expect.poll(() => states).toEqual([true, false])
+  expect(transport.relayPushKey).toBe('relay-key')
+  await expect.poll(() => states, { timeout: 5_000 }).toEqual([true, false, true])
+  expect([1, 2, 3, 4, 5, 6, 60].map(reconnectDelay)).toEqual([1000, 2000, 4000, 8000, 16000, 30000, 30000])
+})
+
+test('a refusal is told, and closing ends the waiting', async () => {
+  const relay = await startRelay()
+  relay.refuse('the host is banned')
+  const transport = await transportTo(relay.url)
+  await expect(transport.connect()).rejects.toThrow('relay refused the connection: the host is banned')
+  transport.close()
+
+  const waiting = await transportTo('ws://127.0.0.1:9')
+  const connected = expect(waiting.connect()).rejects.toThrow('connection closed before registering')
+  waiting.close()
+  await connected
+})
+
+test('a connection that fell silent is given up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+  })
+  const relay = await startRelay()
+  const transport = await transportTo(relay.url)
+  await transport.connect()
+  vi.advanceTimersByTime(30_000)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  relay.freeze()
+  vi.advanceTimersByTime(30_000)
+  expect(transport.connected).toBe(true)
+  vi.advanceTimersByTime(30_000)
+  expect(transport.connected).toBe(false)
+})

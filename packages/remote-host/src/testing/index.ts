@@ -1,0 +1,3 @@
+export * from './Phone.ts'
+export * from './pushService.ts'
+export * from './relay.ts'

@@ -1,0 +1,65 @@
+import { ConnectionService } from '@velmora/connections'
+import { defaultRedactor, pause, within } from '@velmora/ground'
+import type { MainWindow } from '../app/MainWindow.ts'
+import { connectionMethods } from '../bridge/connections.ts'
+import type { Core } from './createServices.ts'
+import type { ServicePart } from './ServicePart.ts'
+
+/** How long the start of their programs waits for the window, and then leaves it to draw. */
+const WINDOW_MS = 10_000
+const DRAWING_MS = 500
+/** How long further services wait for slow ones; the tools of those join when they are there. */
+const START_GRACE_MS = 10_000
+
+/** The connections to outside apps and services, whose tokens are kept with the application's other secrets. */
+export function connectionsPart({ store, registry, secrets, log }: Core): ServicePart {
+  const isReady = (provider: string) =>
+    registry
+      .providers()
+      .find(({ id }) => id === provider)
+      ?.status().state === 'ready'
+  const connections = new ConnectionService({
+    store,
+    registry,
+    secrets: {
+      get: id => secrets.get(secretOf(id)),
+      set: (id, value) => secrets.set(secretOf(id), value),
+      delete: id => secrets.delete(secretOf(id)),
+    },
+    environment: () => ({ browserReady: isReady('browser'), desktopReady: isReady('desktop') }),
+    redactor: defaultRedactor,
+    log: message => log.info(message),
+  })
+  let window: MainWindow | undefined
+  return {
+    name: 'connections',
+    service: connections,
+    bridge: ({ platform, window }) =>
+      connectionMethods({
+        connections,
+        platform,
+        mainWindow: () => window.get(),
+        connectionsChanged: () => window.send({ type: 'connections.changed' }),
+        agentsChanged: () => window.send({ type: 'agents.changed' }),
+      }),
+    attach(app) {
+      window = app.window
+      return () => {}
+    },
+    async start(isClosed) {
+      if (!connections.list().some(({ status }) => status === 'connected')) return
+      // What the user approves right after the start must find its tool.
+      await connections.offer()
+      if (window?.get()) {
+        await within(window.listening(), WINDOW_MS)
+        await pause(DRAWING_MS)
+      }
+      if (!isClosed()) await within(connections.start(), START_GRACE_MS)
+    },
+    stop: () => connections.stop(),
+  }
+}
+
+function secretOf(connectionId: string): string {
+  return `connection.${connectionId}`
+}

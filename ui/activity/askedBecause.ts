@@ -1,0 +1,65 @@
+import type { ActionClass, TargetKind } from '@velmora/core/types'
+import type { ApprovalView } from '../../src/shared/bridge/index.ts'
+
+export interface AskedBecause {
+  /** Why Velmora asks, in a sentence. */
+  readonly reason: string
+  /** What has to stay in sight until the user has decided. */
+  readonly warnings: readonly string[]
+}
+
+/** What speaks for asking, and against approving without a second look. */
+export function askedBecause({ action, reason, notes, grantTargets }: ApprovalView): AskedBecause {
+  return {
+    reason: plainReason(reason, action.class, grantTargets),
+    warnings: [
+      ...(action.reversible ? [] : ['It may not be possible to undo this.']),
+      ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
+      ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
+    ],
+  }
+}
+
+const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
+  observe: 'Velmora asks before it looks at this.',
+  navigate: 'Velmora asks before it opens a page.',
+  input: 'Velmora asks before it types or clicks.',
+  write_local: 'Velmora asks before it saves a file.',
+  delete: 'Velmora always asks before it deletes.',
+  execute: 'Velmora asks before it runs a program.',
+  communicate: 'Velmora always asks before it sends something to others.',
+  publish: 'Velmora always asks before it publishes.',
+  purchase: 'Velmora always asks before it buys.',
+  install: 'Velmora always asks before it installs.',
+  security: 'Velmora always asks before it changes security settings.',
+  credential: 'Velmora always asks before it uses a password or key.',
+  system: 'Velmora always asks before it changes the system.',
+}
+
+/** The policy's usual reasons in plain words; any other, such as the user's own rule, as it comes. */
+function plainReason(
+  given: string,
+  actionClass: ActionClass,
+  grantTargets: ApprovalView['grantTargets'],
+): string {
+  if (/^"\w+" (asks first by default|actions (always )?need the user's approval)\.$/.test(given))
+    return CLASS_REASONS[actionClass]
+  if (/^First use of /.test(given) && grantTargets.length > 0)
+    return `Velmora may not use ${grantedNoun('this', grantTargets)} without asking.`
+  return given
+}
+
+const NOUNS: Readonly<Record<TargetKind, string>> = {
+  app: 'program',
+  path: 'file or folder',
+  url: 'site',
+  domain: 'site',
+  command: 'program',
+  text: 'text',
+}
+
+/** "this site" or "the site"; "all of this", where several things are meant. */
+export function grantedNoun(article: 'this' | 'the', targets: ApprovalView['grantTargets']): string {
+  const [first] = targets
+  return first && targets.length === 1 ? `${article} ${NOUNS[first.kind]}` : 'all of this'
+}

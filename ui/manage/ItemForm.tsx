@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react'
+import { ErrorNote } from '../kit/index.ts'
+
+/** A form in the place of a card. Its buttons stay at the window's lower edge, so nothing that appears moves them. */
+export function ItemForm({
+  label,
+  title,
+  children,
+  error,
+  buttons,
+  note,
+}: {
+  readonly label: string
+  readonly title: string
+  readonly children: ReactNode
+  readonly error: string | null
+  readonly buttons: ReactNode
+  /** What saving would bring about. */
+  readonly note?: string | false
+}) {
+  return (
+    <section ref={showFromItsStart} className="card item-form" aria-label={label}>
+      <h2>{title}</h2>
+      {children}
+      <footer className="form-foot">
+        <ErrorNote error={error} />
+        {buttons}
+        {note && <p className="hint">{note}</p>}
+      </footer>
+    </section>
+  )
+}
+
+/** It may open far below, in the place of a card of which only the end was in sight. */
+function showFromItsStart(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'nearest' })
+}
+
+/** One thing to choose: its name, its control at the far side, and below them what explains it. */
+export function Choice({
+  label,
+  control,
+  children,
+}: {
+  readonly label: string
+  readonly control?: ReactNode
+  readonly children?: ReactNode
+}) {
+  return (
+    <div className="choice">
+      <span className="choice-label">{label}</span>
+      {control}
+      {children && <div className="below">{children}</div>}
+    </div>
+  )
+}

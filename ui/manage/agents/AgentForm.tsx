@@ -1,0 +1,232 @@
+import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
+import { useState } from 'react'
+import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
+import { takeFocus } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { Choice, ItemForm } from '../ItemForm.tsx'
+import { splitLines } from './agentInput.ts'
+import { CheckList } from './CheckList.tsx'
+import { ConductChoices } from './ConductChoices.tsx'
+import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
+import { DraftNotes } from './DraftNotes.tsx'
+import { FolderChoice } from './FolderChoice.tsx'
+import { ToolChoices } from './ToolChoices.tsx'
+import { savedTools } from './toolGrants.ts'
+
+interface AgentFormProps {
+  readonly initial: AgentInput
+  /** The specialist to change; absent for a new one. */
+  readonly editing?: AgentView
+  /** Where the initial values come from, unless they are the user's own. */
+  readonly draft?: AgentDraft | undefined
+  readonly tools: readonly ToolView[]
+  readonly agents: readonly AgentView[]
+  readonly connections: readonly Connection[]
+  /** Called when the user begins to fill it in. */
+  readonly onTouch: () => void
+  /** Called when the form is to close: it was saved, or given up. */
+  readonly onDone: () => void
+}
+
+/** Creates or changes a specialist: what it is for, and exactly what it may use. */
+export function AgentForm(props: AgentFormProps) {
+  const { initial, editing, draft, tools, agents, connections, onTouch, onDone } = props
+  const [input, setInput] = useState(initial)
+  const [apps, setApps] = useState(() => initial.grants?.apps?.join('\n') ?? '')
+  const [sites, setSites] = useState(() => initial.grants?.domains?.join('\n') ?? '')
+  const [criteria, setCriteria] = useState(() => initial.successCriteria?.join('\n') ?? '')
+  const { busy, error, act } = useAction()
+  const { name, purpose, instructions = '', grants, accounts = [], delegation, outputFormat = '' } = input
+  const targets = delegation?.canDelegateTo ?? []
+  const others = agents.filter(({ id }) => id !== editing?.id)
+
+  const change = (changed: Partial<AgentInput>) => {
+    onTouch()
+    setInput(current => ({ ...current, ...changed }))
+  }
+  const save = () =>
+    act(async () => {
+      const delegates = targets.length > 0
+      const saved: AgentInput = {
+        ...input,
+        grants: {
+          ...grants,
+          tools: savedTools(grants?.tools ?? [], delegates),
+          apps: splitLines(apps),
+          domains: splitLines(sites),
+        },
+        successCriteria: splitLines(criteria),
+        delegation: {
+          canDelegateTo: targets,
+          maxDepth: delegates ? Math.max(1, delegation?.maxDepth ?? 1) : 0,
+        },
+      }
+      await (editing ? velmora.updateAgent(editing.id, saved) : velmora.createAgent(saved))
+      onDone()
+    })
+  return (
+    <ItemForm
+      label={editing ? `Edit ${editing.name}` : 'New specialist'}
+      title={editing ? `Edit “${editing.name}”` : 'New specialist'}
+      error={error}
+      buttons={
+        <>
+          <button type="button" className="button primary" disabled={busy || !name.trim()} onClick={save}>
+            {editing ? 'Save changes' : 'Create specialist'}
+          </button>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => act(onDone)}>
+            Cancel
+          </button>
+        </>
+      }
+    >
+      {draft && <DraftNotes draft={draft} />}
+      {editing && (
+        <p className="hint">
+          Changing what it does (instructions, permissions, autonomy, memory, delegation) turns it off until
+          it passes a new test run.
+        </p>
+      )}
+      <div className="columns name-purpose">
+        <label className="field">
+          <span>Name</span>
+          <input
+            ref={takeFocus}
+            className="text-field"
+            maxLength={60}
+            value={name}
+            onChange={event => change({ name: event.target.value })}
+          />
+        </label>
+        <label className="field">
+          <span>Purpose</span>
+          <input
+            className="text-field"
+            maxLength={300}
+            value={purpose}
+            onChange={event => change({ purpose: event.target.value })}
+          />
+        </label>
+      </div>
+      <label className="field">
+        <span>Instructions</span>
+        <textarea
+          className="text-field area"
+          rows={4}
+          maxLength={8000}
+          value={instructions}
+          onChange={event => change({ instructions: event.target.value })}
+        />
+      </label>
+      <ToolChoices
+        tools={tools}
+        grants={grants?.tools ?? []}
+        onChange={tools => change({ grants: { ...grants, tools } })}
+      />
+      <div className="columns">
+        <FolderChoice
+          folders={grants?.directories ?? []}
+          onChange={directories => change({ grants: { ...grants, directories } })}
+        />
+        <Lines
+          label="Apps"
+          aside="(one per line, e.g. notepad.exe)"
+          rows={3}
+          text={apps}
+          onChange={setApps}
+          onTouch={onTouch}
+        />
+        <Lines
+          label="Websites"
+          aside="(one per line, e.g. example.com)"
+          rows={3}
+          text={sites}
+          onChange={setSites}
+          onTouch={onTouch}
+        />
+      </div>
+      <div className="choices">
+        <ConductChoices input={input} change={change} />
+        <Choice label="Connections it may use">
+          {connections.length === 0 && <p className="hint">{NO_CONNECTIONS}</p>}
+          <CheckList
+            options={connections.map(connectionOption)}
+            chosen={accounts}
+            onChange={accounts => change({ accounts })}
+          />
+          <p className="hint">
+            It gets exactly what a connection provides (its tools, sites, apps or folders) — nothing else.
+            Work it does for another agent uses only connections both have.
+          </p>
+        </Choice>
+        {others.length > 0 && (
+          <Choice label="Can hand work to">
+            <CheckList
+              options={others.map(({ id, name }) => ({ value: id, label: name }))}
+              chosen={targets}
+              onChange={canDelegateTo => change({ delegation: { ...delegation, canDelegateTo } })}
+            />
+            <p className="hint">
+              A specialist it hands work to gets only permissions both have, at most its autonomy, and a share
+              of its budget.
+            </p>
+          </Choice>
+        )}
+      </div>
+      <div className="columns">
+        <Lines
+          label="Output format"
+          aside="(optional)"
+          rows={2}
+          maxLength={2000}
+          text={outputFormat}
+          onChange={outputFormat => change({ outputFormat })}
+          onTouch={onTouch}
+        />
+        <Lines
+          label="Success criteria — one per line"
+          aside="(optional)"
+          rows={2}
+          text={criteria}
+          onChange={setCriteria}
+          onTouch={onTouch}
+        />
+      </div>
+    </ItemForm>
+  )
+}
+
+/** A text that becomes a list, or stays one text, when the form is saved. */
+function Lines({
+  label,
+  aside,
+  text,
+  onChange,
+  onTouch,
+  ...area
+}: {
+  readonly label: string
+  readonly aside: string
+  readonly text: string
+  readonly onChange: (text: string) => void
+  readonly onTouch: () => void
+  readonly rows: number
+  readonly maxLength?: number
+}) {
+  return (
+    <label className="field">
+      <span>
+        {label} <span className="aside">{aside}</span>
+      </span>
+      <textarea
+        {...area}
+        className="text-field area"
+        value={text}
+        onChange={event => {
+          onTouch()
+          onChange(event.target.value)
+        }}
+      />
+    </label>
+  )
+}

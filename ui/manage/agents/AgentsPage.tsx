@@ -1,0 +1,182 @@
+import '../items.css'
+import './agents.css'
+import type { AgentDraft, AgentInput } from '@velmora/core/types'
+import { useRef, useState } from 'react'
+import { useAgents } from '../../home/useAgents.ts'
+import { EmptyState } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { useReload } from '../../store/useReload.ts'
+import { useConnections } from '../connections/useConnections.ts'
+import { SettingsPanel } from '../settings/SettingsPanel.tsx'
+import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
+import { AgentCard } from './AgentCard.tsx'
+import { AgentForm } from './AgentForm.tsx'
+import { agentInput, blankAgent } from './agentInput.ts'
+import { DescribeCard } from './DescribeCard.tsx'
+import { MemoryList } from './MemoryList.tsx'
+import { OperatorHandoffForm } from './OperatorHandoffForm.tsx'
+
+/** What is open besides the cards: at most one thing. */
+type Mode =
+  | { readonly kind: 'none' | 'describe' }
+  | { readonly kind: 'new'; readonly initial: AgentInput; readonly draft?: AgentDraft }
+  | { readonly kind: 'edit'; readonly id: string }
+
+const AGENT_EXAMPLES = [
+  {
+    label: 'Drafts replies to requests',
+    description:
+      'An agent that reviews incoming requests in my Requests folder each morning and drafts replies — never sends anything.',
+  },
+  {
+    label: 'Sums up new downloads',
+    description:
+      'An agent that looks at what arrived in my Downloads folder and writes a short summary of each new file.',
+  },
+  {
+    label: 'Tidies a report folder',
+    description:
+      'An agent that sorts the files in my Reports folder into subfolders by month — and asks before moving anything.',
+  },
+]
+
+/** The built-in operator and the specialists that it can hand work to. */
+export function AgentsPage({ label }: SettingsSectionProps) {
+  const agents = useAgents()
+  const tools = useReload(() => velmora.listTools()).value ?? []
+  const connections = useConnections() ?? []
+  const { mode, open, touch, draftArrived } = useMode()
+  const [description, setDescription] = useState('')
+  const drafting = useAction()
+  const closing = useAction()
+  const close = () => open({ kind: 'none' })
+  const draft = () => drafting.act(async () => draftArrived(await velmora.draftAgent(description)))
+
+  const world = { agents: agents ?? [], tools, connections }
+  const form = { ...world, onTouch: touch, onDone: close }
+  return (
+    <SettingsPanel
+      title={label}
+      lede="Your operator and the specialists it can hand work to. Each specialist has its own permissions, budget and memory, and is tested once before it is turned on."
+      action={
+        mode.kind === 'none' && (
+          <button
+            type="button"
+            className="button primary"
+            data-anchor="new-specialist"
+            onClick={() => open({ kind: 'describe' })}
+          >
+            New specialist
+          </button>
+        )
+      }
+    >
+      <div className="items agents">
+        {mode.kind === 'describe' && (
+          <DescribeCard
+            description={description}
+            onDescribe={setDescription}
+            drafting={drafting}
+            onDraft={draft}
+            onFillIn={() => open({ kind: 'new', initial: blankAgent(description.trim().slice(0, 300)) })}
+            onCancel={() => closing.act(close)}
+          />
+        )}
+        {mode.kind === 'new' && (
+          <AgentForm
+            key={mode.draft ? 'draft' : 'blank'}
+            {...form}
+            initial={mode.initial}
+            draft={mode.draft}
+          />
+        )}
+        {!agents && <p className="hint">Loading agents…</p>}
+        {agents?.map(agent => (
+          <div key={agent.id}>
+            {mode.kind !== 'edit' || mode.id !== agent.id ? (
+              <AgentCard {...world} agent={agent} onEdit={() => open({ kind: 'edit', id: agent.id })} />
+            ) : agent.builtIn ? (
+              <OperatorHandoffForm {...form} operator={agent} />
+            ) : (
+              <AgentForm {...form} initial={agentInput(agent)} editing={agent} />
+            )}
+          </div>
+        ))}
+        {agents?.length === 1 && mode.kind === 'none' && (
+          <EmptyState
+            title="No specialists yet."
+            action={
+              <div className="examples">
+                {AGENT_EXAMPLES.map(example => (
+                  <button
+                    key={example.label}
+                    type="button"
+                    className="chip"
+                    title={example.description}
+                    onClick={() => {
+                      setDescription(example.description)
+                      open({ kind: 'describe' })
+                    }}
+                  >
+                    {example.label}
+                  </button>
+                ))}
+              </div>
+            }
+          >
+            Describe a job and Velmora drafts a specialist with only the access it needs. Nothing is saved
+            until you review it, and it runs once while you watch before it can be turned on.
+          </EmptyState>
+        )}
+        <SharedMemory />
+      </div>
+    </SettingsPanel>
+  )
+}
+
+/**
+ * A draft opens its form when it arrives, whatever the user did meanwhile; but one that they are filling in stays, and
+ * the draft follows it.
+ */
+function useMode() {
+  const [mode, setMode] = useState<Mode>({ kind: 'none' })
+  const touched = useRef(false)
+  const waiting = useRef<AgentDraft>(undefined)
+  const open = (next: Mode) => {
+    const draft = next.kind === 'none' ? waiting.current : undefined
+    if (draft) waiting.current = undefined
+    touched.current = false
+    setMode(draft ? { kind: 'new', initial: draft.input, draft } : next)
+  }
+  const draftArrived = (draft: AgentDraft) => {
+    if (touched.current) waiting.current = draft
+    else open({ kind: 'new', initial: draft.input, draft })
+  }
+  const touch = () => {
+    touched.current = true
+  }
+  return { mode, open, touch, draftArrived }
+}
+
+function SharedMemory() {
+  const [shown, setShown] = useState(false)
+  return (
+    <section className="shared-memory" aria-label="Shared memory" data-anchor="shared-memory">
+      <div className="item-head">
+        <h2>Shared memory</h2>
+        <button
+          type="button"
+          className="button small quiet"
+          aria-expanded={shown}
+          onClick={() => setShown(!shown)}
+        >
+          {shown ? 'Hide' : 'Show'}
+        </button>
+      </div>
+      <p className="hint">
+        What you chose to share between agents. Only agents with shared memory access can read it.
+      </p>
+      {shown && <MemoryList agentId={null} label="Shared memory" />}
+    </section>
+  )
+}

@@ -1,0 +1,191 @@
+import { type ActionClass, type AgentInput, EFFORTS } from '@velmora/core/types'
+import { MoneyInput, NumberInput, SegmentedControl, Select } from '../../kit/index.ts'
+import { Choice } from '../ItemForm.tsx'
+import { CheckList } from './CheckList.tsx'
+
+const MINUTE = 60_000
+
+const SCOPES = [
+  { value: 'strict', label: 'Refused — only what is listed' },
+  { value: 'open', label: 'Asks you on first use' },
+] as const
+
+const AUTONOMIES = [
+  { value: 'suggest', label: 'Suggest' },
+  { value: 'guided', label: 'Guided' },
+  { value: 'trusted', label: 'Trusted' },
+] as const
+
+const AUTONOMY_HINTS = {
+  suggest: 'Only looks and drafts; nothing is changed.',
+  guided: 'Consequential steps ask you first.',
+  trusted:
+    'Steps covered by an exact trusted-workflow rule run without asking. Buying, installing and security changes always ask.',
+}
+
+const ALWAYS_ASK_OPTIONS: readonly { readonly value: ActionClass; readonly label: string }[] = [
+  { value: 'write_local', label: 'saving or changing files' },
+  { value: 'execute', label: 'running programs' },
+  { value: 'input', label: 'typing and clicking in apps' },
+  { value: 'navigate', label: 'opening apps and websites' },
+]
+
+const MEMORY = [
+  { value: 'private', label: 'Private' },
+  { value: 'shared_read', label: 'Read shared' },
+  { value: 'shared_write', label: 'Read + write shared' },
+] as const
+
+const EFFORT_LEVELS = EFFORTS.map(value => ({ value, label: value }))
+
+const NOTICES = [
+  { value: 'onComplete', label: 'finishes' },
+  { value: 'onApproval', label: 'needs my approval or an answer' },
+  { value: 'onFailure', label: 'fails or stops' },
+] as const
+
+interface ConductChoicesProps {
+  readonly input: AgentInput
+  readonly change: (changed: Partial<AgentInput>) => void
+}
+
+/** How far an agent may go on its own, what it may spend, and when the user hears of it. */
+export function ConductChoices({ input, change }: ConductChoicesProps) {
+  const { grants, autonomy = 'guided', alwaysAsk = [], memoryScope = 'private', model, budget } = input
+  const { onComplete = true, onApproval = true, onFailure = true } = input.notifications ?? {}
+  const notices = { onComplete, onApproval, onFailure }
+  return (
+    <>
+      <Choice
+        label="Anything else"
+        control={
+          <SegmentedControl
+            label="Scope"
+            value={grants?.scope ?? 'strict'}
+            options={SCOPES}
+            onChange={scope => change({ grants: { ...grants, scope } })}
+          />
+        }
+      />
+      <Choice
+        label="Autonomy"
+        control={
+          <SegmentedControl
+            label="Autonomy"
+            value={autonomy}
+            options={AUTONOMIES}
+            onChange={autonomy => change({ autonomy })}
+          />
+        }
+      >
+        <p className="hint">
+          {AUTONOMY_HINTS[autonomy]} Work it does for another agent never gets more autonomy than that agent
+          has.
+        </p>
+        <div className="always-ask">
+          <span>Always ask before:</span>
+          <CheckList
+            options={ALWAYS_ASK_OPTIONS.map(option => ({
+              ...option,
+              name: `Always ask before: ${option.label}`,
+            }))}
+            chosen={alwaysAsk}
+            onChange={alwaysAsk => change({ alwaysAsk })}
+          />
+        </div>
+      </Choice>
+      <Choice
+        label="Memory"
+        control={
+          <SegmentedControl
+            label="Memory"
+            value={memoryScope}
+            options={MEMORY}
+            onChange={memoryScope => change({ memoryScope })}
+          />
+        }
+      />
+      <Choice
+        label="Thinking effort"
+        control={
+          <Select
+            label="Thinking effort"
+            value={model?.effort ?? 'medium'}
+            options={EFFORT_LEVELS}
+            onChange={effort => change({ model: { ...model, effort } })}
+          />
+        }
+      />
+      <Choice
+        label="Budget"
+        control={
+          <div className="amounts">
+            <span>
+              <MoneyInput
+                label="Per run"
+                min={0.01}
+                max={100}
+                value={budget?.perRunUsd ?? 0.5}
+                onChange={perRunUsd => change({ budget: { ...budget, perRunUsd } })}
+              />
+              per run
+            </span>
+            <span>
+              <MoneyInput
+                label="Per day"
+                min={0.01}
+                max={1000}
+                value={budget?.perDayUsd ?? 2}
+                onChange={perDayUsd => change({ budget: { ...budget, perDayUsd } })}
+              />
+              per day
+            </span>
+          </div>
+        }
+      />
+      <Choice
+        label="Limits for each run"
+        control={
+          <div className="amounts">
+            <span>
+              <NumberInput
+                label="Step limit"
+                min={1}
+                max={500}
+                value={budget?.maxSteps ?? 40}
+                onChange={maxSteps => change({ budget: { ...budget, maxSteps } })}
+              />
+              steps
+            </span>
+            <span>
+              <NumberInput
+                label="Time limit in minutes"
+                min={1}
+                max={480}
+                value={Math.round((budget?.maxDurationMs ?? 20 * MINUTE) / MINUTE)}
+                onChange={minutes => change({ budget: { ...budget, maxDurationMs: minutes * MINUTE } })}
+              />
+              minutes of active work
+            </span>
+          </div>
+        }
+      >
+        <p className="hint">A run that reaches a limit pauses and tells you; you can resume it.</p>
+      </Choice>
+      <Choice label="Tell me when it…">
+        <CheckList
+          options={NOTICES}
+          chosen={NOTICES.map(({ value }) => value).filter(notice => notices[notice])}
+          onChange={chosen => {
+            const changed = NOTICES.find(({ value }) => chosen.includes(value) !== notices[value])
+            if (changed)
+              change({
+                notifications: { ...input.notifications, [changed.value]: chosen.includes(changed.value) },
+              })
+          }}
+        />
+        <p className="hint">The overall notification setting in Settings → General applies too.</p>
+      </Choice>
+    </>
+  )
+}

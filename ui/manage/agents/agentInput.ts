@@ -1,0 +1,44 @@
+import type { AgentInput, AgentView } from '@velmora/core/types'
+
+/** Where a specialist begins that the user fills in by hand. */
+export function blankAgent(purpose: string): AgentInput {
+  return {
+    name: '',
+    purpose,
+    instructions: '',
+    grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: 'strict' },
+    autonomy: 'guided',
+    memoryScope: 'private',
+    budget: { perRunUsd: 0.5, perDayUsd: 2 },
+  }
+}
+
+/** What the form changes of an agent. */
+export function agentInput(agent: AgentView): AgentInput {
+  const { name, purpose, instructions, grants, autonomy, alwaysAsk, memoryScope, budget } = agent
+  const { notifications, outputFormat, successCriteria, delegation, accounts } = agent
+  const { model, effort } = agent.model
+  return {
+    name,
+    purpose,
+    instructions,
+    grants,
+    autonomy,
+    alwaysAsk,
+    memoryScope,
+    model: { model, effort },
+    budget,
+    notifications,
+    outputFormat,
+    successCriteria,
+    delegation,
+    accounts,
+  }
+}
+
+export function splitLines(text: string): readonly string[] {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+}

@@ -1,0 +1,107 @@
+import { type FormEvent, useRef, useState } from 'react'
+import type { ConnectionOption, ConnectionPlan } from '../../../src/shared/bridge/index.ts'
+import { ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import { ConnectionSetup } from './ConnectionSetup.tsx'
+import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+
+/** Finds the ways to reach a service by its name, and sets one of them up. */
+export function ConnectService({ onDone }: { readonly onDone: () => void }) {
+  const [text, setText] = useState('')
+  const [plan, setPlan] = useState<ConnectionPlan | null>(null)
+  const [chosen, setChosen] = useState<ConnectionOption | null>(null)
+  const { error, attempt } = useAttempt()
+  const lookUps = useRef(0)
+
+  const lookUp = (event: FormEvent) => {
+    event.preventDefault()
+    if (!text.trim()) return
+    const turn = ++lookUps.current
+    attempt(async () => {
+      const found = await velmora.planConnection(text)
+      // Only the latest question's answer counts, whichever comes last.
+      if (turn === lookUps.current) setPlan(found)
+    })
+  }
+  if (plan && chosen) return <ConnectionSetup service={plan.service} option={chosen} onDone={onDone} />
+  return (
+    <section className="card item-form" aria-label="Connect a service">
+      <form className="field" onSubmit={lookUp}>
+        <label htmlFor="service-name">Which app or service?</label>
+        <div className="lookup">
+          <input
+            ref={takeFocus}
+            id="service-name"
+            className="text-field"
+            placeholder="GitHub, Gmail, Outlook, wiki.example.com, notes.exe…"
+            autoComplete="off"
+            spellCheck={false}
+            value={text}
+            onChange={event => setText(event.target.value)}
+          />
+          <button type="submit" className="button primary" disabled={!text.trim()}>
+            Find ways
+          </button>
+          <button type="button" className="button quiet" onClick={onDone}>
+            Cancel
+          </button>
+        </div>
+      </form>
+      <ErrorNote error={error} />
+      {plan && <Ways plan={plan} onChoose={setChosen} />}
+    </section>
+  )
+}
+
+interface WaysProps {
+  readonly plan: ConnectionPlan
+  readonly onChoose: (option: ConnectionOption) => void
+}
+
+function Ways({ plan, onChoose }: WaysProps) {
+  const { service, known, existing, options, notes } = plan
+  return (
+    <>
+      {existing.length > 0 && (
+        <p>
+          Already set up:{' '}
+          {existing
+            .map(each => `${each.service} (${CONNECTION_STATUS_LABELS[each.status].label.toLowerCase()})`)
+            .join(', ')}
+          .
+        </p>
+      )}
+      <p className="hint" role="status">
+        {known
+          ? `Ways to reach ${service}, safest and most reliable first:`
+          : `Velmora has no ready-made connection for “${service}”. Ways it could work, safest first:`}
+      </p>
+      <ul className="ways">
+        {options.map(option => (
+          <li key={`${option.method} ${option.title}`}>
+            <strong>{option.title}</strong>
+            <StatusLabel info={CONNECTION_STATUS_LABELS[option.status]} />
+            <div>
+              <p>{option.what}</p>
+              {option.needs.length > 0 && <p className="hint">Needs: {option.needs.join(' ')}</p>}
+            </div>
+            <button
+              type="button"
+              className="button small"
+              aria-label={`Set up: ${option.title}`}
+              disabled={option.status === 'unsupported'}
+              onClick={() => onChoose(option)}
+            >
+              Set up
+            </button>
+          </li>
+        ))}
+      </ul>
+      {notes.map(note => (
+        <p key={note} className="hint">
+          {note}
+        </p>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import type { Connection } from '../../../src/shared/bridge/index.ts'
+import { ConfirmButton, ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import { formatWhen, plural } from '../../text/index.ts'
+import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { ToolChoices } from './ToolChoices.tsx'
+
+/** One connection: how it stands, and what can be done about it. The list brings every change. */
+export function ConnectionCard({ connection }: { readonly connection: Connection }) {
+  const { id, service, config, status, detail, hasSecret } = connection
+  const { error, attempt } = useAttempt()
+  const { busy, act } = useAction(attempt)
+  const [showsTools, setShowsTools] = useState(false)
+  const [showsToken, setShowsToken] = useState(false)
+  const hasTools = config.method === 'mcp' && config.tools.length > 0
+  const takesToken = config.method === 'mcp' || config.method === 'api'
+
+  const test = () => act(() => velmora.testConnection(id))
+  const remove = () => act(() => velmora.deleteConnection(id))
+  const replaceToken = (secret: string) =>
+    act(async () => {
+      await velmora.updateConnection(id, { secret })
+      setShowsToken(false)
+      await velmora.testConnection(id)
+    })
+  return (
+    <article className="card item" data-connection={id} aria-label={service}>
+      <div className="item-head">
+        <h3>{service}</h3>
+        <StatusLabel info={CONNECTION_STATUS_LABELS[status]} />
+      </div>
+      <Facts connection={connection} />
+      <p className="item-text">{detail}</p>
+      <ErrorNote error={error} />
+      <div className="actions">
+        <button type="button" className="button small" disabled={busy} onClick={test}>
+          {busy ? 'Testing…' : 'Test'}
+        </button>
+        {hasTools && (
+          <button
+            type="button"
+            className="button small"
+            aria-expanded={showsTools}
+            onClick={() => setShowsTools(!showsTools)}
+          >
+            {showsTools ? 'Hide tools' : 'Choose tools'}
+          </button>
+        )}
+        {takesToken && (
+          <button
+            type="button"
+            className="button small quiet"
+            aria-expanded={showsToken}
+            onClick={() => setShowsToken(!showsToken)}
+          >
+            {hasSecret ? 'Replace token' : 'Add token'}
+          </button>
+        )}
+        <span className="end">
+          <ConfirmButton
+            label="Remove"
+            confirmLabel="Yes, remove"
+            disabled={busy}
+            asksMeanwhile
+            onConfirm={remove}
+          />
+        </span>
+      </div>
+      {showsToken && <TokenRow busy={busy} onSave={replaceToken} />}
+      {showsTools && hasTools && (
+        <ToolChoices connection={connection} tools={config.tools} disabled={busy} attempt={attempt} />
+      )}
+    </article>
+  )
+}
+
+function Facts({ connection }: { readonly connection: Connection }) {
+  const { config, capabilities, hasSecret, lastTest } = connection
+  const { tools, domains, apps, directories } = capabilities
+  const provided = [
+    tools.length > 0 ? plural(tools.length, 'tool') : '',
+    domains.join(', '),
+    apps.join(', '),
+    directories.join(', '),
+  ].filter(Boolean)
+  return (
+    <p className="item-facts">
+      {CONNECTION_METHOD_LABELS[config.method]}
+      {provided.length > 0 && (
+        <>
+          {' · agents given it may use '}
+          <b>{provided.join(' · ')}</b>
+        </>
+      )}
+      {hasSecret && ' · token stored'}
+      {lastTest && ` · tested ${formatWhen(lastTest.at)}`}
+    </p>
+  )
+}
+
+/** What was typed goes with the row, so that no unseen rest becomes part of the next token. */
+function TokenRow(props: { readonly busy: boolean; readonly onSave: (token: string) => void }) {
+  const [token, setToken] = useState('')
+  return (
+    <div className="token-row">
+      <input
+        ref={takeFocus}
+        className="text-field code"
+        type="password"
+        aria-label="New token"
+        autoComplete="off"
+        value={token}
+        onChange={event => setToken(event.target.value)}
+      />
+      <button
+        type="button"
+        className="button small"
+        disabled={props.busy || !token}
+        onClick={() => props.onSave(token)}
+      >
+        Save and test
+      </button>
+    </div>
+  )
+}

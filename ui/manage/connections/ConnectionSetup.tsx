@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import type { Connection, ConnectionOption } from '../../../src/shared/bridge/index.ts'
+import { StatusLabel, takeFocus } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { ItemForm } from '../ItemForm.tsx'
+import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { SetupFields } from './SetupFields.tsx'
+import { asksForToken, connectionConfig, type SetupForm, setupForm } from './setupForm.ts'
+
+interface ConnectionSetupProps {
+  readonly service: string
+  readonly option: ConnectionOption
+  /** With the tested connection, or with nothing when the user gave up. */
+  readonly onDone: (connection?: Connection) => void
+}
+
+/** Sets up one way of reaching a service, saves it and tests it in one step. */
+export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProps) {
+  const { method, title, what, needs } = option
+  const [form, setForm] = useState(() => setupForm(service, option))
+  const [createdId, setCreatedId] = useState<string>()
+  const [result, setResult] = useState<Connection>()
+  const { busy, error, act } = useAction()
+  const change = (fields: Partial<SetupForm>) => setForm(present => ({ ...present, ...fields }))
+
+  const save = () =>
+    act(async () => {
+      const { name, token } = form
+      const input = { service: name, config: connectionConfig(method, form), ...(token && { secret: token }) }
+      // After a test that could not be run, another press changes what it made.
+      const { id } = createdId
+        ? await velmora.updateConnection(createdId, input)
+        : await velmora.createConnection(input)
+      setCreatedId(id)
+      change({ token: '' })
+      setResult(await velmora.testConnection(id))
+    })
+  if (result) return <Tested connection={result} onDone={() => onDone(result)} />
+  return (
+    <ItemForm
+      label={`Set up ${title}`}
+      title={title}
+      error={error}
+      buttons={
+        <>
+          <button
+            type="button"
+            className="button primary"
+            disabled={busy || !form.name.trim()}
+            onClick={save}
+          >
+            {busy ? 'Testing…' : 'Save and test'}
+          </button>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => onDone()}>
+            Cancel
+          </button>
+        </>
+      }
+    >
+      <p className="hint">{what}</p>
+      {needs.length > 0 && (
+        <ul className="needs">
+          {needs.map(need => (
+            <li key={need}>• {need}</li>
+          ))}
+        </ul>
+      )}
+      <label className="field">
+        <span>Name</span>
+        <input
+          ref={enterForm}
+          className="text-field"
+          maxLength={60}
+          autoComplete="off"
+          value={form.name}
+          onChange={event => change({ name: event.target.value })}
+        />
+      </label>
+      <SetupFields method={method} form={form} onChange={change} />
+      {asksForToken(method, form) && (
+        <div className="field">
+          <label htmlFor="connection-token">Token</label>
+          <input
+            id="connection-token"
+            className="text-field code"
+            type="password"
+            autoComplete="off"
+            value={form.token}
+            onChange={event => change({ token: event.target.value })}
+          />
+          <p className="hint">Stored encrypted by your operating system; agents never see it.</p>
+        </div>
+      )}
+    </ItemForm>
+  )
+}
+
+/** The form may be shorter than the list of ways in whose place it comes, so its beginning could be out of sight. */
+function enterForm(field: HTMLInputElement | null): void {
+  field?.closest('.card')?.scrollIntoView({ block: 'nearest' })
+  takeFocus(field)
+}
+
+function Tested({ connection, onDone }: { readonly connection: Connection; readonly onDone: () => void }) {
+  const { service, status, detail, config } = connection
+  return (
+    <section className="card item" aria-label="Connection tested">
+      <div className="item-head">
+        <h3>{service}</h3>
+        <StatusLabel info={CONNECTION_STATUS_LABELS[status]} />
+      </div>
+      <p className="item-text">{detail}</p>
+      {config.method === 'mcp' && status === 'connected' && (
+        <p className="hint">Next: choose which of its tools agents may use (on its card below).</p>
+      )}
+      <p className="hint">Give it to an agent in Settings → Agents → Edit → “Connections it may use”.</p>
+      <div className="actions">
+        <button ref={takeFocus} type="button" className="button primary" onClick={onDone}>
+          Done
+        </button>
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,5 @@
+import type { AppEvent } from '../../../src/shared/bridge/index.ts'
+
+export function devicesChanged({ type }: AppEvent): boolean {
+  return type === 'devices.changed'
+}

@@ -1,0 +1,112 @@
+import type { ScheduleView } from '@velmora/core/types'
+import { useState } from 'react'
+import { ConfirmButton, ErrorNote, StatusLabel, Switch } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { formatBudget, formatWhen } from '../../text/index.ts'
+import { Fact } from '../Fact.tsx'
+import { OpenTestRun } from '../OpenTestRun.tsx'
+import { ScheduleHistory } from './ScheduleHistory.tsx'
+import { SCHEDULE_OUTCOME_LABELS, scheduleStatusLabel } from './scheduleLabels.ts'
+
+interface ScheduleCardProps {
+  readonly schedule: ScheduleView
+  readonly onEdit: () => void
+}
+
+/** One schedule: when it runs, how its test went, what it did, and what can be done with it. */
+export function ScheduleCard({ schedule, onEdit }: ScheduleCardProps) {
+  const { id, name, prompt, enabled, test } = schedule
+  const { automationEnabled } = useAppStore()
+  const { busy, error, act } = useAction()
+  const [historyShown, setHistoryShown] = useState(false)
+  const runTest = () =>
+    act(async () => {
+      const { task } = await velmora.testSchedule(id)
+      appStore.upsertTask(task)
+      appStore.go({ view: 'task', taskId: task.id })
+    })
+  return (
+    <article className="card item" data-schedule={id}>
+      <div className="item-head">
+        <h2>{name}</h2>
+        <StatusLabel info={scheduleStatusLabel(schedule)} />
+        <Switch
+          label={`Turn ${enabled ? 'off' : 'on'} ${name}`}
+          checked={enabled}
+          disabled={busy || (!enabled && test.state !== 'passed')}
+          onChange={on => act(() => velmora.setScheduleEnabled(id, on))}
+        />
+      </div>
+      <ScheduleFacts schedule={schedule} />
+      <p className="item-text">{prompt}</p>
+      <p className="hint">
+        {testLine(schedule)} <OpenTestRun test={test} />
+        <LastRun schedule={schedule} />
+      </p>
+      <ErrorNote error={error} />
+      <div className="actions">
+        <button
+          type="button"
+          className="button small"
+          disabled={busy || test.state === 'running' || !automationEnabled}
+          onClick={runTest}
+        >
+          {test.state === 'passed' ? 'Run test again' : 'Run test now'}
+        </button>
+        <button type="button" className="button small" disabled={busy} onClick={onEdit}>
+          Edit
+        </button>
+        <button
+          type="button"
+          className="button small quiet"
+          aria-expanded={historyShown}
+          onClick={() => setHistoryShown(!historyShown)}
+        >
+          {historyShown ? 'Hide history' : 'History'}
+        </button>
+        <span className="end">
+          <ConfirmButton
+            label="Delete"
+            confirmLabel="Yes, delete"
+            disabled={busy}
+            onConfirm={() => act(() => velmora.deleteSchedule(id))}
+          />
+        </span>
+      </div>
+      {historyShown && <ScheduleHistory schedule={schedule} />}
+    </article>
+  )
+}
+
+function ScheduleFacts({ schedule }: { readonly schedule: ScheduleView }) {
+  const { description, enabled, nextRunAt, missed, autonomy, budgetUsd } = schedule
+  return (
+    <p className="item-facts">
+      <Fact first value={description} />
+      {enabled && <Fact label="next " value={nextRunAt ? formatWhen(nextRunAt) : 'never'} />}
+      <Fact label="missed runs: " value={missed === 'skip' ? 'skipped' : 'run once'} />
+      <Fact value={autonomy === 'guided' ? 'Guided' : 'Suggest'} />
+      {budgetUsd !== null && <Fact label="up to " value={`${formatBudget(budgetUsd)} per run`} />}
+    </p>
+  )
+}
+
+function LastRun({ schedule: { lastRun } }: { readonly schedule: ScheduleView }) {
+  if (!lastRun || lastRun.outcome === 'test') return null
+  const outcome = SCHEDULE_OUTCOME_LABELS[lastRun.outcome].label.toLowerCase()
+  return ` Last: ${outcome} ${formatWhen(lastRun.decidedAt)}.`
+}
+
+function testLine({ test }: ScheduleView): string {
+  switch (test.state) {
+    case 'passed':
+      return 'Test run passed.'
+    case 'running':
+      return 'Test run in progress — check it, then turn the schedule on.'
+    case 'failed':
+      return `${test.detail} Fix the request or try again.`
+    case 'none':
+      return 'Run it once while you watch; it can be turned on after the test completes.'
+  }
+}

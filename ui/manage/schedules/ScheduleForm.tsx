@@ -1,0 +1,167 @@
+import { DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
+import { useState } from 'react'
+import { useAgents } from '../../home/useAgents.ts'
+import { MoneyInput, SegmentedControl, Select, takeFocus } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { Choice, ItemForm } from '../ItemForm.tsx'
+import { TimetableChoice } from './TimetableChoice.tsx'
+import { NEW_TIMETABLE, parseTimetable, timetableToCron } from './timetable.ts'
+import { useTimetableDescription } from './useTimetableDescription.ts'
+
+const MISSED = [
+  { value: 'skip', label: 'Skip it' },
+  { value: 'run_once', label: 'Run once when back' },
+] as const
+
+const AUTONOMY = [
+  { value: 'guided', label: 'Guided — asks before consequential steps' },
+  { value: 'suggest', label: 'Suggest — only looks and drafts' },
+] as const
+
+interface ScheduleFormProps {
+  /** The schedule to change; absent for a new one. */
+  readonly initial?: ScheduleView
+  readonly defaultBudget: number
+  /** Called when the form is to close: it was saved, or given up. */
+  readonly onDone: () => void
+}
+
+/** Creates or changes a schedule. */
+export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormProps) {
+  const [name, setName] = useState(initial?.name ?? '')
+  const [timetable, setTimetable] = useState(() => (initial ? parseTimetable(initial.cron) : NEW_TIMETABLE))
+  const [missed, setMissed] = useState(initial?.missed ?? 'skip')
+  const [job, setJob] = useState<Job>(() => initial ?? newJob(defaultBudget))
+  const { busy, error, act } = useAction()
+  const agents = useAgentChoices(job.agentId)
+  const cron = timetableToCron(timetable)
+  const description = useTimetableDescription(cron)
+
+  const change = (changed: Partial<Job>) => setJob({ ...job, ...changed })
+  const save = () =>
+    act(async () => {
+      const { prompt, autonomy, budgetUsd, agentId } = job
+      const input: ScheduleInput = { name, prompt, cron, missed, autonomy, budgetUsd, agentId }
+      await (initial ? velmora.updateSchedule(initial.id, input) : velmora.createSchedule(input))
+      onDone()
+    })
+  const isIncomplete = !name.trim() || !job.prompt.trim() || description?.ok === false
+  return (
+    <ItemForm
+      label={initial ? `Edit ${initial.name}` : 'New schedule'}
+      title={initial ? `Edit “${initial.name}”` : 'New schedule'}
+      error={error}
+      note={
+        initial !== undefined &&
+        isOtherJob(initial, job) &&
+        'Changing what the job does turns the schedule off until it passes a new test run.'
+      }
+      buttons={
+        <>
+          <button type="button" className="button primary" disabled={busy || isIncomplete} onClick={save}>
+            {initial ? 'Save changes' : 'Create schedule'}
+          </button>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => act(onDone)}>
+            Cancel
+          </button>
+        </>
+      }
+    >
+      <label className="field">
+        <span>Name</span>
+        <input
+          ref={takeFocus}
+          className="text-field"
+          maxLength={120}
+          placeholder="Morning downloads summary"
+          value={name}
+          onChange={event => setName(event.target.value)}
+        />
+      </label>
+      <label className="field">
+        <span>What should each run do?</span>
+        <textarea
+          className="text-field area"
+          rows={3}
+          maxLength={8000}
+          placeholder="Summarise the files that arrived in my Downloads folder since yesterday."
+          value={job.prompt}
+          onChange={event => change({ prompt: event.target.value })}
+        />
+      </label>
+      <div className="choices">
+        {agents.length > 1 && (
+          <Choice
+            label="Run by"
+            control={
+              <Select
+                label="Run by"
+                value={job.agentId}
+                options={agents}
+                onChange={agentId => change({ agentId })}
+              />
+            }
+          />
+        )}
+        <TimetableChoice timetable={timetable} description={description} onChange={setTimetable} />
+        <Choice
+          label="If a run is missed because Velmora was closed or the computer was asleep"
+          control={
+            <SegmentedControl label="Missed runs" value={missed} options={MISSED} onChange={setMissed} />
+          }
+        />
+        <Choice
+          label="Autonomy"
+          control={
+            <SegmentedControl
+              label="Autonomy"
+              value={job.autonomy}
+              options={AUTONOMY}
+              onChange={autonomy => change({ autonomy })}
+            />
+          }
+        >
+          <p className="hint">
+            Scheduled runs are never fully trusted. Approvals wait in Needs you (and on paired devices); a run
+            that wants the mouse and keyboard asks first.
+          </p>
+        </Choice>
+        <Choice
+          label="Budget per run"
+          control={
+            <MoneyInput
+              label="Budget per run"
+              min={0.05}
+              max={100}
+              value={job.budgetUsd ?? defaultBudget}
+              onChange={budgetUsd => change({ budgetUsd })}
+            />
+          }
+        />
+      </div>
+    </ItemForm>
+  )
+}
+
+/** What a run does. A budget of null leaves it to the agent's own, until the user sets one. */
+type Job = Pick<ScheduleView, 'prompt' | 'autonomy' | 'agentId' | 'budgetUsd'>
+
+function newJob(budgetUsd: number): Job {
+  return { prompt: '', autonomy: 'guided', agentId: DEFAULT_AGENT_ID, budgetUsd }
+}
+
+function isOtherJob(stored: Job, job: Job): boolean {
+  return (
+    stored.prompt !== job.prompt.trim() ||
+    stored.autonomy !== job.autonomy ||
+    stored.agentId !== job.agentId ||
+    stored.budgetUsd !== job.budgetUsd
+  )
+}
+
+/** The agents that are on, and the chosen one in any case. */
+function useAgentChoices(chosen: string) {
+  return (useAgents() ?? [])
+    .filter(({ id, enabled }) => enabled || id === chosen)
+    .map(({ id, name, enabled }) => ({ value: id, label: enabled ? name : `${name} (off)` }))
+}

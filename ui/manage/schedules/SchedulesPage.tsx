@@ -1,0 +1,82 @@
+import '../items.css'
+import { useState } from 'react'
+import { EmptyState, Notice } from '../../kit/index.ts'
+import { useAppStore } from '../../store/useAppStore.ts'
+import { useReload } from '../../store/useReload.ts'
+import { SettingsPanel } from '../settings/SettingsPanel.tsx'
+import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
+import { ScheduleCard } from './ScheduleCard.tsx'
+import { ScheduleForm } from './ScheduleForm.tsx'
+
+const NEW = 'new'
+
+/** Work that repeats on a timetable. */
+export function SchedulesPage({ settings, label }: SettingsSectionProps) {
+  const { automationEnabled } = useAppStore()
+  const {
+    value: schedules,
+    error,
+    reload,
+  } = useReload(() => velmora.listSchedules(), {
+    // A test run's end changes whether its schedule can be turned on.
+    on: event =>
+      event.type === 'schedules.changed' ||
+      (event.type === 'task.updated' && event.task.origin.kind === 'schedule'),
+    delayMs: 200,
+  })
+  /** The id of the schedule whose form is open, or `NEW`. */
+  const [editing, setEditing] = useState<string | null>(null)
+  const form = {
+    defaultBudget: settings.taskBudgetUsd,
+    onDone() {
+      setEditing(null)
+      reload()
+    },
+  }
+  return (
+    <SettingsPanel
+      title={label}
+      lede="Work Velmora repeats on a timetable while this computer is on and Velmora is running (it can stay in the tray)."
+      error={error}
+      action={
+        editing === null && (
+          <button
+            type="button"
+            className="button primary"
+            data-anchor="schedules"
+            onClick={() => setEditing(NEW)}
+          >
+            New schedule
+          </button>
+        )
+      }
+    >
+      <div className="items">
+        {!automationEnabled && (
+          <div role="status">
+            <Notice tone="attention">
+              Automation is off, so scheduled runs are recorded as skipped until you turn it back on.
+            </Notice>
+          </div>
+        )}
+        {editing === NEW && <ScheduleForm {...form} />}
+        {!schedules && !error && <p className="hint">Loading schedules…</p>}
+        {schedules?.length === 0 && editing !== NEW && (
+          <EmptyState title="No schedules yet.">
+            For example: “Every weekday at 08:00, summarise the new files in my Downloads folder.” Each
+            schedule runs once as a supervised test before it can be turned on.
+          </EmptyState>
+        )}
+        {schedules?.map(schedule => (
+          <div key={schedule.id}>
+            {schedule.id === editing ? (
+              <ScheduleForm {...form} initial={schedule} />
+            ) : (
+              <ScheduleCard schedule={schedule} onEdit={() => setEditing(schedule.id)} />
+            )}
+          </div>
+        ))}
+      </div>
+    </SettingsPanel>
+  )
+}

@@ -1,0 +1,112 @@
+import type { TimetableDescription } from '@velmora/core/types'
+import { NumberInput, SegmentedControl, Select } from '../../kit/index.ts'
+import { formatWhen } from '../../text/index.ts'
+import { Choice } from '../ItemForm.tsx'
+import { type TimetableForm, timetableToCron, WEEKDAY_NAMES } from './timetable.ts'
+
+const PRESETS = [
+  { value: 'weekdays', label: 'Weekdays' },
+  { value: 'daily', label: 'Every day' },
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'hourly', label: 'Hourly' },
+  { value: 'custom', label: 'Custom' },
+] as const
+
+const DAYS = WEEKDAY_NAMES.map((label, day) => ({ value: String(day), label }))
+
+/** When a schedule runs, with the words for it as they come from the scheduler. */
+export function TimetableChoice({
+  timetable,
+  description,
+  onChange,
+}: {
+  readonly timetable: TimetableForm
+  readonly description: TimetableDescription | null
+  readonly onChange: (timetable: TimetableForm) => void
+}) {
+  const choosePreset = (preset: TimetableForm['preset']) => {
+    // The user goes on from what was chosen before.
+    const cron = preset === 'custom' ? timetableToCron(timetable) : timetable.cron
+    onChange({ ...timetable, preset, cron })
+  }
+  return (
+    <Choice
+      label="When"
+      control={
+        <SegmentedControl
+          label="Timetable"
+          value={timetable.preset}
+          options={PRESETS}
+          onChange={choosePreset}
+        />
+      }
+    >
+      <div className="timetable">
+        <p className={description?.ok === false ? 'error-note' : 'hint'} aria-live="polite">
+          {inWords(description)}
+        </p>
+        <PresetFields timetable={timetable} onChange={onChange} />
+      </div>
+    </Choice>
+  )
+}
+
+function PresetFields({
+  timetable,
+  onChange,
+}: {
+  readonly timetable: TimetableForm
+  readonly onChange: (timetable: TimetableForm) => void
+}) {
+  const { preset, time, minute, day, cron } = timetable
+  if (preset === 'custom')
+    return (
+      <input
+        className="text-field code"
+        aria-label="Cron expression"
+        placeholder="minute hour day month weekday"
+        spellCheck={false}
+        value={cron}
+        onChange={event => onChange({ ...timetable, cron: event.target.value })}
+      />
+    )
+  if (preset === 'hourly')
+    return (
+      <span className="timetable-fields">
+        at minute
+        <NumberInput
+          label="Minute"
+          value={minute}
+          min={0}
+          max={59}
+          onChange={minute => onChange({ ...timetable, minute })}
+        />
+      </span>
+    )
+  return (
+    <span className="timetable-fields">
+      {preset === 'weekly' && (
+        <Select
+          label="Day"
+          value={String(day)}
+          options={DAYS}
+          onChange={day => onChange({ ...timetable, day: Number(day) })}
+        />
+      )}
+      <input
+        type="time"
+        className="text-field time-field"
+        aria-label="Time"
+        value={time}
+        onChange={event => event.target.value && onChange({ ...timetable, time: event.target.value })}
+      />
+    </span>
+  )
+}
+
+function inWords(timetable: TimetableDescription | null): string {
+  if (!timetable) return '…'
+  if (!timetable.ok) return timetable.error
+  const next = timetable.next ? formatWhen(timetable.next) : 'never'
+  return `${timetable.description}. Next: ${next} (this computer's time).`
+}

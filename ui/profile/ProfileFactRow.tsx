@@ -1,0 +1,62 @@
+import type { ProfileFact } from '@velmora/core/types'
+import { useState } from 'react'
+import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
+
+/** One thing that Velmora knows, to be put right or forgotten. */
+export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { readonly fact: ProfileFact }) {
+  /** The text as it is being edited. */
+  const [edited, setEdited] = useState<string | null>(null)
+  const { busy, error, act } = useAction()
+  const change = (run: () => Promise<unknown>) =>
+    act(async () => {
+      await run()
+      setEdited(null)
+    })
+  return (
+    <li data-fact={id}>
+      <span className="hint">{PROFILE_TOPIC_LABELS[topic]}</span>
+      <div>
+        {edited === null ? (
+          <p>{text}</p>
+        ) : (
+          <textarea
+            ref={takeFocus}
+            className="text-field"
+            aria-label="Edit"
+            maxLength={1000}
+            value={edited}
+            onChange={event => setEdited(event.target.value)}
+          />
+        )}
+        <ErrorNote error={error} />
+      </div>
+      <StatusLabel info={FACT_PROVENANCE_LABELS[provenance]} />
+      <span className="fact-actions">
+        {edited === null ? (
+          <button type="button" className="button small quiet" onClick={() => setEdited(text)}>
+            Edit
+          </button>
+        ) : (
+          <button
+            type="button"
+            className="button small"
+            disabled={busy}
+            onClick={() => change(() => velmora.updateProfileFact(id, edited))}
+          >
+            Save
+          </button>
+        )}
+        <button
+          type="button"
+          className="button small quiet"
+          disabled={busy}
+          onClick={() => change(() => velmora.deleteProfileFact(id))}
+        >
+          Delete
+        </button>
+      </span>
+    </li>
+  )
+}
