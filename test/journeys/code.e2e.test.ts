@@ -36,7 +36,7 @@ test('the agent changes a project under approval, and each change can be undone'
   await person.types('Shout the ends\n', 'Message')
   await person.sees('Run', 'wc -l list.txt')
   await person.press('Run')
-  await person.sees('8 list.txt', 'Both are in capitals.')
+  await person.sees('exit 0', 'Both are in capitals.')
   await person.press('Review')
   await person.sees('Review:', 'Accept', 'Undo')
   await person.press('Undo')

@@ -20,6 +20,7 @@ export function CodeScreen({ visible = true }: ScreenProps) {
   }, [])
   const opening = (
     <div className="empty">
+      <h1>Code</h1>
       <p role="status">{error ?? 'Opening Code…'}</p>
     </div>
   )
