@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import { type Schedule, SqliteStore } from '@velmora/core'
 import { installRealModel, llamaServer } from '@velmora/models/testing'
 import { aiFolder, test } from './journey.ts'
 
@@ -11,3 +13,41 @@ test.skipIf(!llamaServer)(
     await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
   },
 )
+
+test.skipIf(!llamaServer)(
+  'a run that was missed waits for this computer’s own model to be loaded',
+  async ({ desktop, start }) => {
+    installRealModel(aiFolder(desktop), 'finish')
+    const first = await start({ user: 'without a model', model: [] })
+    await first.person.sees('What should Velmora do?')
+    await first.person.quits()
+    const store = await SqliteStore.open(join(desktop.home, 'data/velmora.db'))
+    store.upsertSchedule(MISSED)
+    store.close()
+
+    const { person } = await start({ user: 'without a model', model: [] })
+    await person.press('Activity')
+    await person.press('Done')
+    await person.sees('Finished tasks', 'Morning hello')
+  },
+)
+
+const LONG_AGO = '2026-01-01T00:00:00.000Z'
+
+const MISSED: Schedule = {
+  id: 'sched_1',
+  name: 'Morning hello',
+  prompt: 'Say hello',
+  agentId: 'operator',
+  cron: '0 8 * * *',
+  missed: 'run_once',
+  autonomy: 'guided',
+  budgetUsd: null,
+  successCriteria: [],
+  enabled: true,
+  testTaskId: null,
+  testPassedAt: LONG_AGO,
+  checkedThrough: LONG_AGO,
+  createdAt: LONG_AGO,
+  updatedAt: LONG_AGO,
+}

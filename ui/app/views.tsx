@@ -24,7 +24,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   council: NotBuilt,
   done: Activity,
   home: HomeScreen,
-  models: NotBuilt,
+  models: lazyScreen(async () => (await import('../models/ModelsScreen.tsx')).ModelsScreen),
   needs: Activity,
   now: Activity,
   profile: lazyScreen(async () => (await import('../profile/ProfilePage.tsx')).ProfilePage),

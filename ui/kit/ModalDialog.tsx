@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type ReactNode, useInsertionEffect, useLayoutEffect, useRef } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useInsertionEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { FOCUSABLE_SELECTOR } from './firstControl.ts'
 
 export interface ModalDialogProps {
@@ -15,6 +24,7 @@ export function ModalDialog({ label, onClose, children, className }: ModalDialog
   useLayoutEffect(() => {
     if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus()
   }, [])
+  useEscapeWithoutFocus(dialog, onClose)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the press outside is a shortcut; every dialog has a key or a button
     <div
@@ -64,6 +74,22 @@ export function useRestoreFocus(): void {
     },
     [],
   )
+}
+
+/** Escape also closes the topmost dialog when the control with the focus has just been disabled, or has gone. */
+function useEscapeWithoutFocus(dialog: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    const hear = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.target !== document.body) return
+      if ([...document.querySelectorAll('[aria-modal]')].at(-1) !== dialog.current) return
+      event.preventDefault()
+      close()
+    }
+    // Heard before the page's own keys, which leave what is claimed here.
+    document.body.addEventListener('keydown', hear)
+    return () => document.body.removeEventListener('keydown', hear)
+  }, [dialog])
 }
 
 function keepFocusInside(event: KeyboardEvent<HTMLElement>): void {

@@ -19,7 +19,7 @@ export function ItemForm({
   readonly note?: string | false
 }) {
   return (
-    <section className="card item-form" aria-label={label}>
+    <section ref={showFromItsStart} className="card item-form" aria-label={label}>
       <h2>{title}</h2>
       {children}
       <footer className="form-foot">
@@ -29,6 +29,11 @@ export function ItemForm({
       </footer>
     </section>
   )
+}
+
+/** It may open far below, in the place of a card of which only the end was in sight. */
+function showFromItsStart(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'nearest' })
 }
 
 /** One thing to choose: its name, its control at the far side, and below them what explains it. */

@@ -1,6 +1,6 @@
 import { AiService } from '@velmora/models'
 import type { AiStatus } from '../../src/shared/bridge/index.ts'
-import type { Report } from '../../test/support/benchmark.ts'
+import { median, type Report } from '../../test/support/benchmark.ts'
 import { openApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
 import { sampleDownload } from '../testing/models.ts'
@@ -8,6 +8,8 @@ import { buildPages } from '../testing/pages.ts'
 import { scriptClock } from '../testing/scriptClock.ts'
 
 const EVENTS = 60
+/** Until the browser has compiled what runs for each. */
+const WARM_UP = 10
 /** A status comes at most five times a second. */
 const EVERY_MS = 200
 
@@ -24,18 +26,25 @@ export default async function bench(report: Report): Promise<void> {
 
   const scripts = await scriptClock(page)
   const costs: number[] = []
-  for (let step = 0; step < EVENTS; step++) {
-    const before = await scripts()
+  for (let step = 0; costs.length < WARM_UP + EVENTS; step++) {
     const download = sampleDownload({ bytes: step * 50_000_000, speed: 50_000_000 })
-    await app.send({ type: 'ai.status', status: { ...structuredClone(idle), tasks: [download] } })
+    const status = { ...idle, tasks: [download] }
+    const polls = app.bridge.callsOf('getPerf').length
+    const before = await scripts()
+    // As a text, which is how the window gets it too; the driver's own way takes longer than the page.
+    await page.evaluate(
+      event => window.dispatchEvent(new CustomEvent('main-process', { detail: JSON.parse(event) })),
+      JSON.stringify({ type: 'ai.status', status }),
+    )
     await page.waitForTimeout(EVERY_MS)
-    costs.push((await scripts()) - before)
+    const cost = (await scripts()) - before
+    // Every two seconds the page also draws the computer's load.
+    if (app.bridge.callsOf('getPerf').length === polls) costs.push(cost)
   }
-  report({
-    name: `scripts for each status while a download runs, the slowest of ${EVENTS}`,
-    value: `${Math.max(...costs).toFixed(1)} ms`,
-    against: 'at most 8 ms',
-  })
+  const counted = costs.slice(WARM_UP)
+  const line = { name: 'scripts for each status while a download runs', against: 'at most 8 ms' }
+  report({ ...line, value: `${median(counted).toFixed(1)} ms` })
+  report({ ...line, name: `the slowest of ${EVENTS}`, value: `${Math.max(...counted).toFixed(1)} ms` })
   await browser.close()
 }
 

@@ -33,6 +33,12 @@ export function useAction(shared?: Attempt['attempt']): Action {
   useLayoutEffect(() => {
     if (busy) return () => queueMicrotask(() => giveFocusBack.current())
   }, [busy])
+  // What closes its control at once never shows it busy.
+  useLayoutEffect(() => {
+    return () => {
+      if (running.current) queueMicrotask(() => giveFocusBack.current())
+    }
+  }, [])
 
   const act = useCallback(
     async (run: () => unknown) => {

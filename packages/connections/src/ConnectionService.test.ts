@@ -229,3 +229,22 @@ it('offers the tools again after a restart, whatever other connections do', asyn
   expect(registry.statuses().map(({ state }) => state)).toEqual(['ready', 'failed'])
   expect(log).toEqual([expect.stringMatching(/^connection Broken did not start: Could not start Broken: /)])
 })
+
+it('runs a call that comes before the server was started again', async () => {
+  const { id } = await service.create({
+    service: 'Notes',
+    config: server(testServer({ pages: [['pid', 'two']] })),
+  })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'pid', enabled: true, readOnly: true }])
+  await service.stop()
+  service = open()
+  await service.offer()
+  expect(toolNames()).toEqual(['notes_pid'])
+  expect(registry.statuses()).toMatchObject([{ state: 'stopped' }])
+  const call = () => registry.providers()[0]?.execute('notes_pid', {}, toolContext())
+  const result = await call()
+  expect(result).toMatchObject({ ok: true })
+  await service.start()
+  expect((await call())?.content).toEqual(result?.content)
+})

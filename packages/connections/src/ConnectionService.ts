@@ -14,11 +14,10 @@ import { ConnectionTools } from './ConnectionTools.ts'
 import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
 import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
 import { checkConfig, checkService } from './checkConfig.ts'
+import { freeKey } from './freeKey.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
-import { connectionToolName } from './toolName.ts'
 import type { Connection, ConnectionInput, ConnectionPatch, ConnectionPlan, ToolChoice } from './types.ts'
 
-const MAX_KEY = 28
 const MAX_DETAIL = 500
 
 export interface ConnectionDeps {
@@ -83,7 +82,7 @@ export class ConnectionService {
       id,
       service,
       // Only now, since another one may have been created meanwhile.
-      key: this.#freeKey(serviceKey(service)),
+      key: freeKey(serviceKey(service), this.list(), this.#with.registry.all()),
       config,
       status: 'requires_setup',
       detail: 'Not tested yet.',
@@ -188,10 +187,14 @@ export class ConnectionService {
     })
   }
 
-  /** Offers the tools of all connections that passed their test. One that can't start holds up no other. */
-  async start(): Promise<void> {
-    const connected = this.list().filter(({ status }) => status === 'connected')
-    await Promise.all(connected.map(({ id, service }) => this.#startOne(id, service)))
+  /** Offers the tools of all connections that passed their test. No server is started until a tool of it is called. */
+  offer(): Promise<void> {
+    return this.#withConnected(present => this.#tools.offer(present))
+  }
+
+  /** Starts the servers of these connections, too. One that can't start holds up no other. */
+  start(): Promise<void> {
+    return this.#withConnected(present => this.#tools.attach(present))
   }
 
   async stop(): Promise<void> {
@@ -199,14 +202,18 @@ export class ConnectionService {
     await this.#tools.detachAll()
   }
 
-  async #startOne(id: string, service: string): Promise<void> {
-    try {
-      await this.#change(id, async present => {
-        if (present.status === 'connected' && !this.#stopped) await this.#tools.attach(present)
-      })
-    } catch (error) {
-      this.#with.log(`connection ${service}: ${messageOf(error)}`)
-    }
+  async #withConnected(step: (connection: Connection) => Promise<void>): Promise<void> {
+    const connected = this.list().filter(({ status }) => status === 'connected')
+    const steps = connected.map(async ({ id, service }) => {
+      try {
+        await this.#change(id, async present => {
+          if (present.status === 'connected' && !this.#stopped) await step(present)
+        })
+      } catch (error) {
+        this.#with.log(`connection ${service}: ${messageOf(error)}`)
+      }
+    })
+    await Promise.all(steps)
   }
 
   async #outcome(
@@ -241,20 +248,6 @@ export class ConnectionService {
   async #keepSecret(id: string, secret: string): Promise<void> {
     this.#with.redactor.register(secret)
     await this.#with.secrets.set(id, secret)
-  }
-
-  /** No other connection's, and none that would give its tools the names of Velmora's own. */
-  #freeKey(base: string): string {
-    const keys = this.list().map(({ key }) => key)
-    const own = this.#with.registry.all().filter(({ connectionId }) => connectionId === undefined)
-    const isTaken = (key: string) =>
-      keys.includes(key) || own.some(({ name }) => name.startsWith(connectionToolName(key, '')))
-    let key = base
-    for (let count = 2; isTaken(key); count++) {
-      const ending = `-${count}`
-      key = base.slice(0, MAX_KEY - ending.length) + ending
-    }
-    return key
   }
 
   #now(): string {

@@ -40,11 +40,23 @@ export class ConnectionTools {
   }
 
   /**
-   * Offers the connection's tools, if it has any of its own. A server that can't start stays in the registry, where its
-   * state tells why. One that runs already, from the connection's test, is taken over.
+   * Offers the connection's tools and starts its server, if it has any. A server that can't start stays in the
+   * registry, where its state tells why. One that runs already, from the connection's test, is taken over.
    */
   async attach(connection: Connection, running?: McpServerConnection): Promise<void> {
     const { id, service } = connection
+    await this.offer(connection, running)
+    try {
+      await this.#attached.get(id)?.provider.start()
+    } catch (error) {
+      this.#with.log(`connection ${service} did not start: ${messageOf(error)}`)
+    }
+  }
+
+  /** Offers the connection's tools, unless they are offered already; a call of one starts the server. */
+  async offer(connection: Connection, running?: McpServerConnection): Promise<void> {
+    const { id } = connection
+    if (this.#attached.has(id)) return
     const server = running ?? this.serverOf(connection)
     const inner = this.#providerOf(connection, server)
     if (!inner) {
@@ -54,11 +66,6 @@ export class ConnectionTools {
     const provider = new ConnectionToolProvider(inner, id)
     this.#with.registry.addProvider(provider)
     this.#attached.set(id, { provider, server })
-    try {
-      await provider.start()
-    } catch (error) {
-      this.#with.log(`connection ${service} did not start: ${messageOf(error)}`)
-    }
   }
 
   /** Offers what the user has chosen now, without starting the server anew. */

@@ -24,7 +24,7 @@ export class McpServerConnection {
   readonly #restarts: RestartBudget
   #state: McpServerState = 'stopped'
   #error: string | undefined
-  #tools: readonly McpTool[] = []
+  #tools: readonly McpTool[]
   #server: { readonly name: string; readonly version: string } | undefined
   /** The server that answers calls. */
   #run: ServerRun | undefined
@@ -37,6 +37,7 @@ export class McpServerConnection {
     onStateChange: (state: McpServerState, detail: string) => void = () => {},
   ) {
     this.spec = spec
+    this.#tools = spec.knownTools ?? []
     this.#redactor = redactor
     this.#onStateChange = onStateChange
     this.#errors = new ErrorTail(redactor)
@@ -127,6 +128,7 @@ export class McpServerConnection {
     } catch (error) {
       await start.run?.close()
       if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
+      if (!this.#server) this.#tools = []
       this.#error = this.#redactor.redact(messageOf(error))
       this.#setState('failed', this.#error)
       const lastWords = this.#errors.lines().slice(-LINES_WITH_A_FAILURE)

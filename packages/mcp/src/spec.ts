@@ -17,6 +17,8 @@ export interface McpServerSpec {
   /** For calls without a limit of their own; 1 minute unless given. */
   readonly callTimeoutMs?: number
   readonly restart?: RestartPolicy
+  /** What it published when it ran before: taken for its tools until its first start has succeeded or failed. */
+  readonly knownTools?: readonly McpTool[]
 }
 
 /** How often a server that exits unexpectedly is started again: 3 times in 5 minutes unless given. */

@@ -56,6 +56,17 @@ test('services start on the running engine and stop in the opposite order, also 
   ])
 })
 
+test('tasks are paused while everything that they use still runs', async () => {
+  const store = await SqliteStore.open(':memory:')
+  const registry = new ToolRegistry()
+  const engine = idleEngine(store, registry)
+  vi.spyOn(engine, 'shutdown').mockImplementation(async () => void steps.push('tasks paused'))
+  const parts = [service('connections')]
+  const life = new LifeCycle({ log, store, registry, engine, parts, runner: new PartRunner(log) })
+  await life.shutdown()
+  expect(steps).toEqual(['tasks paused', 'connections stops', 'services stopped'])
+})
+
 test('the engine waits for slow tools, but not for ever; nor does a quit', async () => {
   const never = () => new Promise<void>(() => {})
   const life = await lifeCycle([], { start: never, stop: never })

@@ -12,7 +12,7 @@ interface Collaborators {
   readonly store: SqliteStore
   readonly registry: ToolRegistry
   readonly engine: TaskEngine
-  /** Started in this order once the engine runs, and stopped in the opposite order before it. */
+  /** Started in this order once the engine runs, and stopped in the opposite order once it has paused its tasks. */
   readonly parts: readonly ServicePart[]
   readonly runner: PartRunner
 }
@@ -48,11 +48,12 @@ export class LifeCycle {
     if (this.#closed) return
     this.#closed = true
     const { log, store, registry, engine, parts, runner } = this.#with
-    await runner.stop(parts)
+    // First, or the tasks at work would lose their connections and take that for a failure of theirs.
     await attempt(
       () => engine.shutdown(),
       error => log.error('engine shutdown failed', error),
     )
+    await runner.stop(parts)
     await Promise.all(registry.providers().map(provider => this.#stopProvider(provider)))
     await attempt(
       () => store.close(),

@@ -48,6 +48,8 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
     },
     async start(isClosed) {
       if (!connections.list().some(({ status }) => status === 'connected')) return
+      // What the user approves right after the start must find its tool.
+      await connections.offer()
       if (window?.get()) {
         await within(window.listening(), WINDOW_MS)
         await pause(DRAWING_MS)

@@ -8,6 +8,7 @@ import { splitLines } from './agentInput.ts'
 import { CheckList } from './CheckList.tsx'
 import { ConductChoices } from './ConductChoices.tsx'
 import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
+import { DraftNotes } from './DraftNotes.tsx'
 import { FolderChoice } from './FolderChoice.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
@@ -192,30 +193,6 @@ export function AgentForm(props: AgentFormProps) {
         />
       </div>
     </ItemForm>
-  )
-}
-
-function DraftNotes({ draft: { notes, suggestedSchedule } }: { readonly draft: AgentDraft }) {
-  return (
-    <>
-      {notes.length > 0 && (
-        <div className="draft-notes" role="note">
-          <strong>Velmora narrowed the draft:</strong>
-          <ul>
-            {notes.map(note => (
-              <li key={note}>{note}</li>
-            ))}
-          </ul>
-        </div>
-      )}
-      {suggestedSchedule && (
-        <p className="hint">
-          Suggested timetable: <strong>{suggestedSchedule.description}</strong> — “{suggestedSchedule.prompt}
-          ”. Create it in <span className="whole">Settings → Schedules</span> once this specialist has passed
-          its test run.
-        </p>
-      )}
-    </>
   )
 }
 

@@ -96,9 +96,12 @@ test('A recurring job is described, tested, turned on and deleted', async ({ ope
   const cron = page.getByLabel('Cron expression')
   expect(await cron.inputValue()).toBe('59 * * * *')
   bridge.answer({ describeTimetable: () => ({ ok: false, error: 'The schedule is odd.' }) })
+  // However slow this computer is, there is no time between them.
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
   await cron.fill('0 9')
   await cron.fill('0 9 *')
   await page.clock.runFor(200)
+  await page.clock.resume()
   await page.getByText('The schedule is odd.').waitFor()
   expect(bridge.callsOf('describeTimetable').at(-1)).toEqual(['0 9 *'])
   expect(bridge.callsOf('describeTimetable')).not.toContainEqual(['0 9'])
@@ -159,4 +162,7 @@ test('Changing the name of a schedule without a budget keeps it as it is', async
   await page.getByRole('button', { name: 'Edit' }).nth(1).click()
   await runBy.selectOption('operator')
   await note.waitFor()
+  await page.getByRole('button', { name: 'Cancel', exact: true }).press('Enter')
+  // The keyboard goes on where the form was.
+  await expect.poll(() => page.locator(`[data-schedule="${INVOICES.id}"] :focus`).count()).toBe(1)
 })

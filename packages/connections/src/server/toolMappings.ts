@@ -12,7 +12,7 @@ type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
 /** How the connection's server is launched. */
 export function serverSpec(
   { id, service }: ServerConnection,
-  { command, args, secretEnv }: McpConfig,
+  { command, args, secretEnv, tools }: McpConfig,
   token: string | undefined,
 ): McpServerSpec {
   return {
@@ -23,6 +23,10 @@ export function serverSpec(
     ...(secretEnv && token && { env: { [secretEnv]: token } }),
     startupTimeoutMs: STARTUP_TIMEOUT_MS,
     callTimeoutMs: CALL_TIMEOUT_MS,
+    // Their inputs are checked by the server itself until it has published what it takes.
+    knownTools: tools.map(({ mcpName, description }) => {
+      return { name: mcpName, description, inputSchema: { type: 'object' } }
+    }),
   }
 }
 

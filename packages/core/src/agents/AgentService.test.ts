@@ -118,6 +118,18 @@ it('turns a specialist on after one test run, and off when what it does changes'
   expect(() => agents.setEnabled('operator', false)).toThrow('The built-in operator cannot be turned off.')
 })
 
+it('keeps a tool that is gone for a while when something else changes, and takes no further one', async () => {
+  const { agents, store, turnedOn } = await open()
+  const { id, grants } = turnedOn({ grants: FILES })
+  const agent = store.getAgent(id)
+  const tools = ['notes_add', ...grants.tools]
+  if (agent) store.upsertAgent({ ...agent, grants: { ...grants, tools } })
+  const form = { name: 'Author', purpose: '', grants: { ...grants, tools } }
+  expect(agents.update(id, form)).toMatchObject({ name: 'Author', enabled: true, grants: { tools } })
+  const further = { ...grants, tools: [...tools, 'notes_burn'] }
+  expect(() => agents.update(id, { ...form, grants: further })).toThrow('No tool matches "notes_burn".')
+})
+
 it('deletes a specialist with its memory, and leaves those that handed work to it as they are', async () => {
   const { agents, engine, store, turnedOn } = await open()
   const { id } = turnedOn()

@@ -95,7 +95,7 @@ function validInstructions(given: string, { redactor }: Surroundings): string {
 
 function validGrants(given: Partial<Grants>, current: Grants | undefined, around: Surroundings): Grants {
   return {
-    tools: given.tools ? validTools(given.tools, around) : (current?.tools ?? []),
+    tools: given.tools ? validTools(given.tools, current?.tools, around) : (current?.tools ?? []),
     directories: given.directories ? validFolders(given.directories) : (current?.directories ?? []),
     apps: given.apps ? list(given.apps, 'Apps', 50, 120) : (current?.apps ?? []),
     domains: given.domains ? validWebsites(given.domains) : (current?.domains ?? []),
@@ -107,11 +107,16 @@ function validGrants(given: Partial<Grants>, current: Grants | undefined, around
   }
 }
 
-function validTools(given: readonly string[], { toolNames }: Surroundings): readonly string[] {
+/** Those that it has already may be gone for a while, as when the program of their connection doesn't start. */
+function validTools(
+  given: readonly string[],
+  current: readonly string[] = [],
+  { toolNames }: Surroundings,
+): readonly string[] {
   const tools = list(given, 'Tools', 50, 64)
   const malformed = tools.find(pattern => !isToolPattern(pattern))
   refuse(malformed !== undefined, `"${malformed}" is not a valid tool name or pattern.`)
-  const unmatched = tools.find(pattern => matchesNoTool(pattern, toolNames))
+  const unmatched = tools.find(pattern => !current.includes(pattern) && matchesNoTool(pattern, toolNames))
   refuse(unmatched !== undefined, `No tool matches "${unmatched}".`)
   return tools
 }

@@ -67,9 +67,9 @@ export class Scheduler {
     this.#timer = undefined
   }
 
-  /** To be called when the computer is back, for what fell due meanwhile. */
+  /** To be called when the computer is back, for what fell due meanwhile. Does nothing before the start. */
   wake(): void {
-    this.tick()
+    if (this.#timer) this.tick()
   }
 
   subscribe(listener: (event: SchedulerEvent) => void): () => void {

@@ -1,0 +1,97 @@
+import { createHash } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import {
+  type FileHost,
+  llamaServer,
+  sampleCatalog,
+  sampleCatalogModel,
+  sampleHardware,
+  startFileHost,
+  writeAiFolder,
+} from '@velmora/models/testing'
+import { onTestFinished } from 'vitest'
+import type { Desktop } from '../support/desktop.ts'
+import { aiFolder, test } from './journey.ts'
+
+test.skipIf(!llamaServer)(
+  'somebody gets the model that suits their computer, tries it and gives it a task',
+  async ({ desktop, start }) => {
+    const { person } = await start({
+      user: 'without a model',
+      model: [],
+      env: { VELMORA_AI_TEST_COMPUTER: await computerWithStore(desktop) },
+    })
+    await person.press('A model is downloaded · load one to start')
+    await person.sees('Best for this computer', 'Tiny Chat', 'No model is running.')
+    await person.press('Get it · 0 GB')
+    await person.sees('Get Tiny Chat?', 'Runs on the processor, slower', 'Test License.')
+    await person.press('I have read the Test License and accept its conditions.')
+    await person.press('Download 1 MB')
+    await person.sees('Downloads', 'Tiny Chat', 'Downloaded and verified')
+
+    await person.press('Run')
+    await person.sees('Running now', 'Tiny Chat', 'Ready', 'on the processor')
+    await person.types('What can you do?\n', 'Try it')
+    await person.sees('console.log', 'tok/s), on this computer.')
+    await person.press('Speed test')
+    await person.sees('tokens / s measured', 'Speed on this computer', 'Tiny Chat', 'tok/s')
+
+    await person.press('Switch to it')
+    await person.sees('Running now', 'Tiny Worker', 'Ready')
+    await person.keys('ctrl+n')
+    await person.sees('Tiny Worker · on this computer')
+    await person.types('Say hello\n')
+    await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
+  },
+)
+
+/** A Windows computer with one model, and a store that has another. Both are real, and come from this computer. */
+async function computerWithStore(desktop: Desktop): Promise<string> {
+  const host = await startFileHost()
+  onTestFinished(() => host.close())
+  const server = llamaServer ?? ''
+  const read = (name: string) => readFileSync(join(dirname(server), name))
+  const chat = modelOf({ id: 'chat', name: 'Tiny Chat', content: read('chat.gguf'), host })
+  const worker = modelOf({ id: 'worker', name: 'Tiny Worker', content: read('finish.gguf'), host })
+  const catalog = sampleCatalog([chat, worker], {
+    builds: [
+      { id: 'win-x64-cpu', os: 'windows', arch: 'x64', backend: 'cpu', assets: [], supportedByVelmora: true },
+    ],
+  })
+  const [{ id: variantId, sha256 }] = worker.variants
+  writeAiFolder(aiFolder(desktop), {
+    build: catalog.runtime.build,
+    runtimes: [{ backend: 'cpu', serverPath: server }],
+    models: [{ modelId: worker.id, variantId, sha256, content: read('finish.gguf') }],
+  })
+  const file = join(desktop.home, 'computer.json')
+  writeFileSync(file, JSON.stringify({ hardware: sampleHardware(), catalog }))
+  return file
+}
+
+function modelOf(model: {
+  readonly id: string
+  readonly name: string
+  readonly content: Uint8Array
+  readonly host: FileHost
+}) {
+  const { id, name, content, host } = model
+  const { license, ...fields } = sampleCatalogModel({ id, name, tradeoffs: 'Answers everything alike.' })
+  return sampleCatalogModel({
+    ...fields,
+    license: {
+      ...license,
+      name: 'Test License',
+      restrictions: ['For tests only.'],
+      requiresAcceptance: true,
+    },
+    variants: [
+      {
+        url: host.add(`/${id}`, content),
+        sizeBytes: content.length,
+        sha256: createHash('sha256').update(content).digest('hex'),
+      },
+    ],
+  })
+}

@@ -1,0 +1,12 @@
+import type { AiStatus } from '../../src/shared/bridge/index.ts'
+import type { ModelAction } from './useModelAction.ts'
+
+/** What every part of the models page can do, and whether it may just now. The same object until that changes. */
+export interface ModelControls extends Pick<ModelAction, 'act' | 'busy'> {
+  readonly mainState: AiStatus['server']['state']
+  readonly companionStarting: boolean
+  /** Asks what a download takes, which the user then confirms. */
+  readonly planDownload: (modelId: string, variantId: string) => void
+  readonly planEngine: () => void
+  readonly openDetails: (modelId: string) => void
+}
