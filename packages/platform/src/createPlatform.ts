@@ -10,6 +10,7 @@ import type { Host, Platform } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
 import { leaveConsole } from './win32/leaveConsole.ts'
+import { seeRealPixels } from './win32/pixels.ts'
 import { WinWindows } from './win32/WinWindows.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
 import { ChannelHub } from './windows/ChannelHub.ts'
@@ -21,7 +22,10 @@ import { XWindows } from './windows/XWindows.ts'
 
 /** This system's windows and services. Nothing starts before it is used. */
 export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
-  if (isWindows()) leaveConsole()
+  if (isWindows()) {
+    seeRealPixels()
+    leaveConsole()
+  }
   const application = findApplication()
   let report = (problem: string): void => console.warn(`velmora: ${problem}`)
   const warn = (problem: string): void => report(problem)
