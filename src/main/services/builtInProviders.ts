@@ -13,6 +13,7 @@ import {
   unavailableProvider,
 } from '@velmora/core/tools'
 import { defaultRedactor, type Logger } from '@velmora/ground'
+import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
 import type { Core } from './createServices.ts'
 
@@ -25,9 +26,11 @@ interface BuiltIn {
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
 export function builtInTools({
+  log,
   paths,
   store,
 }: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
+  log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
     {
@@ -39,6 +42,11 @@ export function builtInTools({
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
     { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
+    {
+      id: 'desktop',
+      title: 'Windows desktop',
+      build: () => createWindowsProvider({ toolsDir: paths.toolsDir }),
+    },
   ]
 }
 
