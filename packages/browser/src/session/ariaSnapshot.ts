@@ -40,7 +40,7 @@ const MAX_TEXT = 500
 interface Draft extends SnapshotElement {
   text: string
   url: string | null
-  /** What stands directly in it; in a button or link also what stands deeper. */
+  /** What stands directly in it; in a button or link without a name also what stands deeper. */
   readonly content: string[]
 }
 
@@ -88,7 +88,8 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
 function addContent(levels: readonly Level[], text: string, parent: Draft | null): void {
   if (!text) return
   for (const { element } of levels) {
-    if (element && (element === parent || isAction(element))) element.content.push(text)
+    if (!element) continue
+    if (element === parent || (isAction(element) && !element.name)) element.content.push(text)
   }
 }
 
