@@ -54,7 +54,10 @@ test('searches a shop, fills in a form, and says what each step would do', async
   const { site, step, opens, reads, ref } = await browse()
   await opens('/')
   await reads()
-  expect(await step('click', { ref: ref('img "Red shoes"') })).toMatchObject({ cls: 'delete' })
+  const picture = { ref: ref('img "Red shoes"') }
+  // Seen by itself, it is still a part of the link.
+  await step('snapshot', picture)
+  expect(await step('click', picture)).toMatchObject({ cls: 'delete' })
   await opens('/')
   await reads()
   const search = { ref: ref('searchbox'), text: 'blue shoes', submit: true }

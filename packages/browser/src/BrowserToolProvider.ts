@@ -6,7 +6,6 @@ import {
   failedCall,
   type McpCallOptions,
   McpServerConnection,
-  type McpToolMapping,
   McpToolProvider,
   type McpToolResult,
 } from '@velmora/mcp'
@@ -14,6 +13,7 @@ import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
+import type { BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
@@ -44,7 +44,7 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings
   readonly #session: BrowserSession
-  readonly #mappings: ReadonlyMap<string, McpToolMapping>
+  readonly #mappings: ReadonlyMap<string, BrowserMapping>
   readonly #stagingDir: string
   readonly #registryDir: string
   /** After how long without a call the browser closes by itself; 0 for never. */
@@ -114,7 +114,7 @@ export class BrowserToolProvider extends McpToolProvider {
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
     const { readOnly, timeoutMs } = mapping
-    const args = mapping.toServerArgs?.(prepared.input) ?? {}
+    const args = mapping.toServerArgs(prepared.input)
     let raw: McpToolResult
     try {
       raw = await this.#call(name, args, { signal: ctx.signal, timeoutMs })
@@ -125,8 +125,7 @@ export class BrowserToolProvider extends McpToolProvider {
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
       return isStuck ? this.#afterStuckCall(mapping) : failedCall(error, readOnly)
     }
-    const result = mapping.fromServerResult?.(raw, input)
-    if (!result) return failedCall(new Error('The browser gave no result.'), readOnly)
+    const result = mapping.fromServerResult(raw, input)
     if (this.#isLost()) await this.#resync()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#afterSlowLoad(result.data)
@@ -185,7 +184,7 @@ export class BrowserToolProvider extends McpToolProvider {
     return !this.#isLost()
   }
 
-  async #afterStuckCall({ readOnly, timeoutMs }: McpToolMapping): Promise<ToolResult> {
+  async #afterStuckCall({ readOnly, timeoutMs }: BrowserMapping): Promise<ToolResult> {
     const isStopped = await this.#stopLoading()
     const next = isStopped
       ? 'Velmora stopped it, and the tab now shows a blank page.'

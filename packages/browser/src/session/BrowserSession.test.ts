@@ -1,5 +1,6 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
+import { enclosingAction, UNSEEN } from './ariaSnapshot.ts'
 import { BrowserSession } from './BrowserSession.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
@@ -38,6 +39,23 @@ it.each<[string, Answer, string, number]>([
   ['nor a snapshot', ['browser_snapshot', `${CONFIRM}\n${SNAPSHOT}`], SHOP, 0],
 ])('%s', (_, answer, page, elements) => {
   expect(after(answer)).toMatchObject({ page, elements })
+})
+
+it('knows what a part of the page belongs to', () => {
+  const snapshot = (yaml: string, ref = ''): Answer => [
+    'browser_snapshot',
+    `### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\``,
+    ref ? { ref } : {},
+  ]
+  const image = '- img "Bin" [ref=e3]'
+  const whole = snapshot(`- button "Delete" [ref=e2]:\n  ${image}`)
+  const around = (...answers: readonly Answer[]) => {
+    const element = after(...answers).session.element('e3')
+    return element && enclosingAction(element)
+  }
+  expect(around(whole, snapshot(image, 'e3'), snapshot(image, 'e3'))).toMatchObject({ name: 'Delete' })
+  expect(around(snapshot(image, 'e3'))).toBe(UNSEEN)
+  expect(around(whole, ['browser_navigate', other], snapshot(image, 'e3'))).toBe(UNSEEN)
 })
 
 it('follows the tabs', () => {

@@ -14,7 +14,7 @@ import {
   splitSections,
   type TabEntry,
 } from './answerSections.ts'
-import { parseAriaSnapshot, type SnapshotElement } from './ariaSnapshot.ts'
+import { enclosingAction, parseAriaSnapshot, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
 
 /** What the current tab shows, as far as is known. */
 export type PageState =
@@ -43,7 +43,10 @@ export interface AnswerFacts {
  */
 export class BrowserSession {
   #page: PageState = { kind: 'blank' }
+  /** Of the latest snapshot. */
   #elements: ReadonlyMap<string, SnapshotElement> = new Map()
+  /** Of all snapshots of this page: a later one may show only a part. */
+  readonly #seen = new Map<string, SnapshotElement>()
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
@@ -76,7 +79,7 @@ export class BrowserSession {
   /** The browser is a new one. */
   reset(): void {
     this.#page = { kind: 'blank' }
-    this.#elements = new Map()
+    this.#dropElements()
     this.#modal = null
     this.#tabs = []
     this.#used = false
@@ -85,7 +88,7 @@ export class BrowserSession {
   /** Nobody knows any longer what the tab shows. */
   forget(reason: string): void {
     this.#page = { kind: 'unknown', reason }
-    this.#elements = new Map()
+    this.#dropElements()
     this.#modal = null
   }
 
@@ -115,7 +118,7 @@ export class BrowserSession {
     const page = this.#readPage(pages)
     if (tool === 'browser_tabs') this.#readTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    const snapshotTaken = tool === 'browser_snapshot' && this.#readSnapshot(reported)
+    const snapshotTaken = tool === 'browser_snapshot' && this.#readSnapshot(reported, textIn(input, 'ref'))
     return { ...nothing, page, snapshotTaken }
   }
 
@@ -132,21 +135,34 @@ export class BrowserSession {
 
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
-    if (!isSame) this.#elements = new Map()
+    if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
   }
 
-  #readSnapshot(reported: readonly AnswerSection[]): boolean {
+  /** With a reference, the snapshot shows only that element and what it holds. */
+  #readSnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
-    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml)
+    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : undefined)
+    for (const element of this.#elements.values()) this.#seen.set(element.ref, element)
     return yaml !== null
+  }
+
+  /** What is pressed with an element that stands alone in its snapshot. */
+  #around(ref: string): SnapshotElement | undefined {
+    const element = this.#seen.get(ref)
+    return element ? enclosingAction(element) : UNSEEN
+  }
+
+  #dropElements(): void {
+    this.#elements = new Map()
+    this.#seen.clear()
   }
 
   #readTabs(lines: readonly string[], input: ToolInput): void {
     const isListing = textIn(input, 'action') === 'list'
     this.#tabs = parseTabLines(lines)
-    if (!isListing) this.#elements = new Map()
+    if (!isListing) this.#dropElements()
     if (lines.some(line => line.startsWith('No open tabs'))) {
       this.#page = { kind: 'blank' }
       return

@@ -34,6 +34,9 @@ export function enclosingAction(element: SnapshotElement): SnapshotElement | und
   return pressedWith.get(element)
 }
 
+/** Stands around a part of a page that was never seen as a whole: what pressing it does is unknown. */
+export const UNSEEN: SnapshotElement = { ref: '', role: '', name: '', text: '', url: null, flags: [] }
+
 const REF = new RegExp(REF_PATTERN)
 const MAX_TEXT = 500
 
@@ -49,8 +52,14 @@ interface Level {
   readonly element: Draft | null
 }
 
-/** Reads the server's outline of a page. Elements that share a reference can't be told apart, so none has it. */
-export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotElement> {
+/**
+ * Reads the server's outline of a page, or of the part of it that stands in `outer`. Elements that share a reference
+ * can't be told apart, so none has it.
+ */
+export function parseAriaSnapshot(
+  text: string,
+  outer?: SnapshotElement,
+): ReadonlyMap<string, SnapshotElement> {
   const elements = new Map<string, Draft>()
   const all: Draft[] = []
   const twice = new Set<string>()
@@ -69,7 +78,7 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
       const element = item && parseElement(item)
       if (element) {
         addContent(levels, element.name || element.text, null)
-        const around = levels.findLast(level => isAction(level.element))?.element
+        const around = levels.findLast(level => isAction(level.element))?.element ?? outer
         if (around) pressedWith.set(element, around)
         all.push(element)
         if (elements.has(element.ref)) twice.add(element.ref)

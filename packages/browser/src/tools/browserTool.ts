@@ -30,10 +30,14 @@ export interface BrowserToolSpec {
   result?(input: ToolInput, facts: AnswerFacts): ResultExtras
 }
 
+/** Says both ways what passes between model and server. */
+export type BrowserMapping = McpToolMapping &
+  Required<Pick<McpToolMapping, 'toServerArgs' | 'fromServerResult'>>
+
 /** Every step takes it, so one task at a time drives the browser. */
 const BROWSER_RESOURCE = 'browser'
 
-export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): McpToolMapping {
+export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): BrowserMapping {
   const { name, readOnly } = spec
   return {
     mcpName: name,

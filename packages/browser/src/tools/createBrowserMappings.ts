@@ -1,13 +1,12 @@
-import type { McpToolMapping } from '@velmora/mcp'
 import { answerDialog, savePdf, uploadFiles } from './answeringTools.ts'
-import { defineMapping, type ToolSetting } from './browserTool.ts'
+import { type BrowserMapping, defineMapping, type ToolSetting } from './browserTool.ts'
 import { chooseOption, fillForm, typeText } from './enteringTools.ts'
 import { goBack, manageTabs, openPage } from './openingTools.ts'
 import { click, drag, hover, pressKey } from './pressingTools.ts'
 import { readConsole, readPage, takeScreenshot, waitForPage } from './readingTools.ts'
 
 /** The browser's tools, in the order in which models see them. */
-export function createBrowserMappings(setting: ToolSetting): readonly McpToolMapping[] {
+export function createBrowserMappings(setting: ToolSetting): readonly BrowserMapping[] {
   return [
     openPage,
     goBack,

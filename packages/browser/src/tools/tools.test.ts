@@ -24,7 +24,7 @@ function open(text = SHOP) {
   }
   const answer = (name: string, answerText: string, input: ToolInput = {}) => {
     const isError = answerText.startsWith('### Error')
-    return tool(name).fromServerResult?.({ content: [{ type: 'text', text: answerText }], isError }, input)
+    return tool(name).fromServerResult({ content: [{ type: 'text', text: answerText }], isError }, input)
   }
   if (text) answer('snapshot', text)
   const classify = (name: string, input: ToolInput) => {
@@ -118,7 +118,7 @@ it('lets only a plain message be accepted unasked', () => {
 
 it('gives the server what it understands, and only what was said', () => {
   const { tool } = open()
-  const args = (name: string, input: ToolInput) => tool(name).toServerArgs?.(input)
+  const args = (name: string, input: ToolInput) => tool(name).toServerArgs(input)
   expect(args('click', { ref: 'e1', element: 'x', doubleClick: false, modifiers: [] })).toEqual({
     target: 'e1',
   })
