@@ -44,6 +44,9 @@ test('a task orders in a shop only once the user agrees, and shows the page that
   await person.types('Order the blue shoes\n')
   await person.sees('Open http://127.0.0.1')
   await person.press('Approve once')
+  // Each wait has its own limit, and a browser takes long to start on a busy computer.
+  await person.sees('Read the page')
+  await person.sees('Fill 2 form fields')
   await person.sees('Click button "Place order"', 'spends money or commits to a purchase')
   expect(site.received).toEqual([])
   await person.press('Enlarge the screenshot')
