@@ -21,7 +21,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   api: lazyScreen(async () => (await import('../account/ApiPage.tsx')).ApiPage),
   code: NotBuilt,
   connections: Settings,
-  council: NotBuilt,
+  council: lazyScreen(async () => (await import('../council/CouncilPage.tsx')).CouncilPage),
   done: Activity,
   home: HomeScreen,
   models: lazyScreen(async () => (await import('../models/ModelsScreen.tsx')).ModelsScreen),
