@@ -1,0 +1,45 @@
+import { installRealModel, llamaServer } from '@velmora/models/testing'
+import { aiFolder, gate, test } from './journey.ts'
+
+test.skipIf(!llamaServer)(
+  'a model of this computer and Claude debate a question, and their verdict is there after a restart',
+  async ({ desktop, start }) => {
+    installRealModel(aiFolder(desktop), 'chat')
+    const { opened } = gate()
+    const { person } = await start({
+      user: 'with a key',
+      model: [
+        { text: 'Buy the bicycle.' },
+        { text: 'Rent the bicycle first.\n\n**Changed:** a trial costs little.' },
+        { text: 'Rent one for a month.' },
+        { error: { status: 400, message: 'Your credit balance is too low.' } },
+        () => opened.then(() => ({})),
+      ],
+    })
+    await person.sees('Velmora Orvessa 4B', 'What should Velmora do?')
+    await person.types('Should I buy a bicycle?')
+    // The button beside the field; the sidebar has one of the same name.
+    await person.keys('Tab', 'Tab', 'Return')
+    await person.sees('Should I buy a bicycle?', '2 models', 'Verdict', 'Rent one for a month.')
+    await person.sees('Velmora Orvessa 4B', 'Claude Sonnet 5.5', 'a trial costs little.', 'Rent the bicycle')
+    await person.press('Their own answers')
+    await person.sees('Claude Sonnet 5.5', 'Buy the bicycle.')
+
+    await person.press('All councils')
+    await person.sees('Members', 'Earlier', 'Should I buy a bicycle?', 'Verdict')
+    await person.types('And a helmet?\n', 'Question for the council')
+    await person.sees('And a helmet?', 'Claude Sonnet 5.5', 'Your credit balance is too low.')
+
+    await person.press('All councils')
+    await person.types('And a lock?', 'Question for the council')
+    await person.press('Ask the council')
+    await person.sees('And a lock?', 'Each member is answering on its own.')
+    await person.press('Stop')
+    await person.sees('And a lock?', 'stopped', 'Stopped before a verdict.')
+    await person.quits()
+
+    const again = await start({ user: 'with a key', model: [] })
+    await again.person.press('Council')
+    await again.person.sees('Earlier', 'And a lock?', 'Stopped', 'And a helmet?', 'Should I buy a bicycle?')
+  },
+)
