@@ -26,7 +26,11 @@ export function ModelsScreen() {
       () => {},
     )
   }, [])
-  return <div className="models-page">{ai ? <Models ai={ai} /> : <p className="hint">Loading…</p>}</div>
+  return (
+    <div className="models-page" data-testid="models-view">
+      {ai ? <Models ai={ai} /> : <p className="hint">Loading…</p>}
+    </div>
+  )
 }
 
 function Models({ ai }: { readonly ai: AiStatus }) {
