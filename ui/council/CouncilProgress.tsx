@@ -1,7 +1,8 @@
 import type { Council } from '../../src/shared/bridge/index.ts'
 import { Icon } from '../kit/index.ts'
+import { useSeconds } from '../store/useSeconds.ts'
 import { councilSteps, type StepState } from './councilSteps.ts'
-import { elapsedText, useElapsedSeconds } from './useElapsedSeconds.ts'
+import { elapsedText } from './elapsedText.ts'
 
 const SPOKEN: Readonly<Record<StepState, string>> = {
   todo: 'to come',
@@ -13,7 +14,7 @@ const SPOKEN: Readonly<Record<StepState, string>> = {
 /** How far the council got. */
 export function CouncilProgress({ council }: { readonly council: Council }) {
   const isRunning = council.state === 'running'
-  const seconds = useElapsedSeconds(council.createdAt, isRunning)
+  const now = useSeconds(isRunning)
   return (
     <ol className="steps" aria-label="Progress">
       {councilSteps(council).map(({ key, label, state }, index) => (
@@ -28,7 +29,7 @@ export function CouncilProgress({ council }: { readonly council: Council }) {
           <span className="hidden-text"> ({SPOKEN[state]})</span>
         </li>
       ))}
-      {isRunning && <li className="code">{elapsedText(seconds)}</li>}
+      {isRunning && <li className="code">{elapsedText(now - Date.parse(council.createdAt))}</li>}
     </ol>
   )
 }

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { Council } from '../../src/shared/bridge/index.ts'
 import { RUNNING_COUNCIL } from '../testing/councils.ts'
 import { councilSteps } from './councilSteps.ts'
+import { elapsedText } from './elapsedText.ts'
 import { splitChangedNote } from './splitChangedNote.ts'
-import { elapsedText } from './useElapsedSeconds.ts'
 
 test.each([
   ['Rent.\n\n**Changed:** I added *when*.\nAnd why.', 'Rent.', 'I added when.\nAnd why.'],
@@ -32,5 +32,5 @@ test.each<[string, Partial<Council>, string]>([
 })
 
 test('the time that passed', () => {
-  expect([0, 59, 60, 75].map(elapsedText)).toEqual(['0s', '59s', '1m 0s', '1m 15s'])
+  expect([-900, 59_400, 59_500, 75_000].map(elapsedText)).toEqual(['0s', '59s', '1m 0s', '1m 15s'])
 })

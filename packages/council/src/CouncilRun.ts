@@ -1,8 +1,9 @@
 import { defaultRedactor, messageOf } from '@velmora/ground'
-import { withoutThoughts } from './askModel.ts'
+import { type Prompt, withoutThoughts } from './askModel.ts'
 import { type CouncilMembers, isLocal } from './CouncilMembers.ts'
 import { answerPrompt, chairPrompt, reviewPrompt, type Voice, withoutChangeNote } from './prompts.ts'
-import type { Council, CouncilEntry, CouncilRound, CouncilSeat } from './types.ts'
+import { RoundEntries } from './RoundEntries.ts'
+import type { Council, CouncilRound, CouncilSeat } from './types.ts'
 
 interface Collaborators {
   readonly members: Pick<CouncilMembers, 'ask'>
@@ -10,8 +11,6 @@ interface Collaborators {
   readonly change: (change: (council: Council) => Council, passing?: 'passing') => void
   readonly signal: AbortSignal
 }
-
-type Prompts = (seat: CouncilSeat) => Parameters<CouncilMembers['ask']>[1]
 
 const PAINT_MS = 120
 
@@ -56,49 +55,42 @@ export class CouncilRun {
   async #round(
     kind: CouncilRound['kind'],
     admitted: readonly CouncilSeat[],
-    promptFor: Prompts,
+    promptFor: (seat: CouncilSeat) => Prompt,
   ): Promise<readonly Voice[]> {
-    const { seats } = this.#council
-    const entries = new Map(seats.map(seat => [seat, newEntry(seat, admitted.includes(seat))]))
-    const show = (passing?: 'passing') => {
-      const round: CouncilRound = { kind, entries: [...entries.values()] }
-      this.#with.change(council => {
-        const others = council.rounds.filter(other => other.kind !== kind)
-        return { ...council, rounds: [...others, round] }
-      }, passing)
-    }
-    const set = (seat: CouncilSeat, entry: Omit<CouncilEntry, 'seatId'>, passing?: 'passing') => {
-      entries.set(seat, { seatId: seat.id, ...entry })
-      show(passing)
-    }
-    const answer = async (seat: CouncilSeat) => {
-      set(seat, { state: 'running', text: null, error: null })
-      try {
-        const text = await this.#ask(seat, promptFor(seat), text =>
-          set(seat, { state: 'running', text, error: null }, 'passing'),
-        )
-        if (text === '') throw new Error('It gave no answer (it may have run out of room while thinking).')
-        set(seat, { state: 'done', text, error: null })
-      } catch (error) {
-        this.#with.signal.throwIfAborted()
-        set(seat, { state: 'failed', text: null, error: reasonOf(error, 300) })
-      }
-    }
-
-    if (kind === 'review') show()
+    const entries = new RoundEntries(kind, this.#council.seats, admitted)
+    if (kind === 'review') this.#show(entries)
     const queues = new Set(admitted.map(queueOf))
     await Promise.all(
       [...queues].map(async queue => {
-        for (const seat of admitted) if (queueOf(seat) === queue) await answer(seat)
+        for (const seat of admitted)
+          if (queueOf(seat) === queue) await this.#answer(seat, promptFor(seat), entries)
       }),
     )
-    const voices = admitted.flatMap(seat => {
-      const text = entries.get(seat)?.text
-      return text ? [{ seat, text }] : []
-    })
-    if (voices.length > 0) return voices
-    const failure = [...entries.values()].find(({ error }) => error)?.error
-    throw new Error(failure ?? 'No council member could answer.')
+    return entries.voices
+  }
+
+  async #answer(seat: CouncilSeat, prompt: Prompt, entries: RoundEntries): Promise<void> {
+    entries.set(seat, 'running')
+    this.#show(entries)
+    try {
+      const text = await this.#ask(seat, prompt, text => {
+        entries.set(seat, 'running', { text })
+        this.#show(entries, 'passing')
+      })
+      if (text === '') throw new Error('It gave no answer (it may have run out of room while thinking).')
+      entries.set(seat, 'done', { text })
+    } catch (error) {
+      this.#with.signal.throwIfAborted()
+      entries.set(seat, 'failed', { error: reasonOf(error, 300) })
+    }
+    this.#show(entries)
+  }
+
+  #show({ round }: RoundEntries, passing?: 'passing'): void {
+    this.#with.change(council => {
+      const others = council.rounds.filter(({ kind }) => kind !== round.kind)
+      return { ...council, rounds: [...others, round] }
+    }, passing)
   }
 
   /** Written by the first chair that manages; models of this computer are asked last. */
@@ -124,11 +116,7 @@ export class CouncilRun {
   }
 
   /** All seats and the verdict share one clock. A dropped piece is no loss, since the next one holds it too. */
-  async #ask(
-    { memberKey }: CouncilSeat,
-    prompt: ReturnType<Prompts>,
-    paint: (text: string) => void,
-  ): Promise<string> {
+  async #ask({ memberKey }: CouncilSeat, prompt: Prompt, paint: (text: string) => void): Promise<string> {
     const { members, signal } = this.#with
     signal.throwIfAborted()
     const onText = (reply: string) => {
@@ -141,17 +129,6 @@ export class CouncilRun {
     }
     return members.ask(memberKey, prompt, onText, signal)
   }
-}
-
-export function newEntry({ id }: CouncilSeat, isAdmitted = true): CouncilEntry {
-  return isAdmitted
-    ? { seatId: id, state: 'pending', text: null, error: null }
-    : {
-        seatId: id,
-        state: 'failed',
-        text: null,
-        error: 'Gave no first answer, so it sat this round out.',
-      }
 }
 
 function queueOf({ id, memberKey }: CouncilSeat): string {

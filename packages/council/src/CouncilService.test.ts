@@ -142,10 +142,16 @@ test('nothing touches a council that was stopped or deleted', async () => {
   expect(stopped?.rounds[0]?.entries.map(({ state }) => state)).toEqual(['running', 'done'])
   const other = await councils.start({ question: QUESTION })
   await councils.delete(other.id)
+  await councils.start({ question: 'Wait?' })
+  councils.cancelAll()
+  await councils.list()
   const told = events.length
   await new Promise(resolve => setTimeout(resolve, 100))
   expect(events.length).toBe(told)
-  expect((await councils.list()).map(council => [council.id, council.state])).toEqual([[id, 'cancelled']])
+  expect((await councils.list()).map(council => [council.id, council.state])).toMatchObject([
+    [expect.any(String), 'cancelled'],
+    [id, 'cancelled'],
+  ])
   expect(await councils.get(other.id)).toBeNull()
 })
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { CouncilMembers, type ModelSources } from './CouncilMembers.ts'
-import { CouncilRun, newEntry } from './CouncilRun.ts'
+import { CouncilRun } from './CouncilRun.ts'
+import { RoundEntries } from './RoundEntries.ts'
 import { SavedCouncils } from './SavedCouncils.ts'
 import { chooseMembers, seatMembers } from './seats.ts'
 import type { Council, CouncilOption, CouncilStartInput, CouncilSummary } from './types.ts'
@@ -58,7 +59,7 @@ export class CouncilService {
       createdAt: new Date().toISOString(),
       state: 'running',
       seats,
-      rounds: [{ kind: 'answer', entries: seats.map(seat => newEntry(seat)) }],
+      rounds: [new RoundEntries('answer', seats).round],
       plannedRounds: rounds,
       verdict: null,
       error: null,
@@ -79,6 +80,7 @@ export class CouncilService {
     return this.#find(id)
   }
 
+  /** Stops every council that runs. */
   cancelAll(): void {
     for (const id of this.#runs.keys()) void this.cancel(id)
   }

@@ -1,5 +1,5 @@
 import type { CouncilService } from '@velmora/council'
-import type { CouncilStartInput } from '@velmora/council/types'
+import { type CouncilStartInput, MAX_MEMBERS } from '@velmora/council/types'
 import { InvalidInput, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import type { CouncilMethods } from '../../shared/bridge/index.ts'
 import { councilIdOf } from './ids.ts'
@@ -22,7 +22,7 @@ export function councilMethods(councils: CouncilService): Handlers<CouncilMethod
 export function startInput(value: unknown): CouncilStartInput {
   const input = record2(value, 'The council', ['question', 'members', 'rounds'])
   const choices = whenSent<Required<Omit<CouncilStartInput, 'question'>>>(input, {
-    members: members => strArray(members, 'The members', 5, 120),
+    members: members => strArray(members, 'The members', MAX_MEMBERS, 120),
     rounds: roundsOf,
   })
   return { question: str(input.question, 'The question', { max: 8000 }), ...choices }
