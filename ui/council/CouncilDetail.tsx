@@ -56,7 +56,7 @@ function Head({
         All councils
       </button>
       <div>
-        <h1 className="page-heading">{question}</h1>
+        <Question text={question} />
         <p className="figures">
           {whoSits(council)} · {formatWhen(createdAt)}
           {state === 'cancelled' && ' · stopped'}
@@ -71,6 +71,18 @@ function Head({
       )}
       <CouncilProgress council={council} />
     </header>
+  )
+}
+
+const LONG = 240
+
+function Question({ text }: { readonly text: string }) {
+  if (text.length <= LONG) return <h1 className="page-heading">{text}</h1>
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <h1 className="long-question" tabIndex={0}>
+      {text}
+    </h1>
   )
 }
 

@@ -144,7 +144,14 @@ test('The council can be read and used by everybody, also in a small window', as
     { ...second, state: 'running', text: null },
     { ...third, state: 'pending', text: null },
   ] as const
-  const alone = { seats, singleModel: true, rounds: [{ kind: 'answer', entries }], verdict: null } as const
+  const question = `Which offer is the best?\n\n${'Offer: 12 panels, 5 kWh of storage, 14,300 euros.\n'.repeat(40)}`
+  const alone = {
+    question,
+    seats,
+    singleModel: true,
+    rounds: [{ kind: 'answer', entries }],
+    verdict: null,
+  } as const
   await send({ type: 'council.updated', council: { ...RUNNING_COUNCIL, ...alone } })
   await page.getByText('Three perspectives on Qwen3 8B').waitFor()
   await look('answers')
