@@ -2,7 +2,6 @@ import { type FunctionComponent, memo } from 'react'
 import type { Route, View } from '../../src/shared/route.ts'
 import { HomeScreen } from '../home/HomeScreen.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
-import { pageName } from './routes.ts'
 import { ScreenGuard } from './ScreenGuard.tsx'
 
 /** What a screen is given. It moves the page with `appStore.go`. */
@@ -10,6 +9,8 @@ export interface ScreenProps {
   readonly route: Route
   /** Leaves a task for where it was opened. */
   readonly back: () => void
+  /** Only the code view lives on while another one shows; it is false then. */
+  readonly visible?: boolean
 }
 
 const Activity = lazyScreen(async () => (await import('../activity/ActivityPage.tsx')).ActivityPage)
@@ -19,7 +20,7 @@ const Settings = lazyScreen(async () => (await import('../manage/settings/Settin
 const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   agents: Settings,
   api: lazyScreen(async () => (await import('../account/ApiPage.tsx')).ApiPage),
-  code: NotBuilt,
+  code: lazyScreen(async () => (await import('../code/CodeScreen.tsx')).CodeScreen),
   connections: Settings,
   council: lazyScreen(async () => (await import('../council/CouncilPage.tsx')).CouncilPage),
   done: Activity,
@@ -41,12 +42,3 @@ export const Screen = memo(function Screen(props: ScreenProps) {
     </ScreenGuard>
   )
 })
-
-function NotBuilt({ route }: ScreenProps) {
-  return (
-    <div className="empty">
-      <h1>{pageName(route)}</h1>
-      <p>This page isn’t built yet.</p>
-    </div>
-  )
-}
