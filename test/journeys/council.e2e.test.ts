@@ -18,8 +18,7 @@ test.skipIf(!llamaServer)(
     })
     await person.sees('Velmora Orvessa 4B', 'What should Velmora do?')
     await person.types('Should I buy a bicycle?')
-    // The button beside the field; the sidebar has one of the same name.
-    await person.keys('Tab', 'Tab', 'Return')
+    await person.press('Council')
     await person.sees('Should I buy a bicycle?', '2 models', 'Verdict', 'Rent one for a month.')
     await person.sees('Velmora Orvessa 4B', 'Claude Sonnet 5.5', 'a trial costs little.', 'Rent the bicycle')
     await person.press('Their own answers')
@@ -39,6 +38,8 @@ test.skipIf(!llamaServer)(
     await person.quits()
 
     const again = await start({ user: 'with a key', model: [] })
+    // Home has a button of the same name as the sidebar.
+    await again.person.press('Activity')
     await again.person.press('Council')
     await again.person.sees('Earlier', 'And a lock?', 'Stopped', 'And a helmet?', 'Should I buy a bicycle?')
   },
