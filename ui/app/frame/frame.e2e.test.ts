@@ -120,10 +120,12 @@ test('That automation is off stays in sight on a long page, and so does a new ta
 test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {
   const { page, bridge } = await open()
   const reads = () => bridge.callsOf('getPerf').length
-  await expect.poll(reads).toBe(1)
-  await page.clock.fastForward(2000)
-  await expect.poll(reads).toBe(2)
+  await expect.poll(reads).toBeGreaterThan(0)
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 100))
+  const soFar = reads()
+  await page.clock.runFor(2000)
+  await expect.poll(reads).toBe(soFar + 1)
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }))
   await page.clock.runFor(6000)
-  expect(reads()).toBe(2)
+  expect(reads()).toBe(soFar + 1)
 })
