@@ -3,6 +3,7 @@ import { modelParts } from '../ai/modelParts.ts'
 import { codePart } from '../code/codePart.ts'
 import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
+import { updateParts } from '../updates/updateParts.ts'
 import type { AppContext } from './AppContext.ts'
 
 /**
@@ -16,5 +17,5 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
   })
-  return [...modelParts(ai, context), ...parts, codePart(context, ai)]
+  return [...modelParts(ai, context), ...parts, codePart(context, ai), ...updateParts(context)]
 }

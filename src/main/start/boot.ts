@@ -53,7 +53,7 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
     logStrayErrors(log)
     await host.ready()
     checkInterfaceFiles(paths)
-    prepareInterface(platform, paths, log)
+    prepareInterface(platform, () => desktop?.interfaceDir() ?? paths.rendererDir, log)
     services = await createServices(platform, paths, log)
     skipOnboarding(services.store, smokeFile !== null, host.installed)
     desktop = new DesktopApp(platform, services, { hidden, smoke: smokeFile !== null })
@@ -81,7 +81,7 @@ function checkInterfaceFiles({ rendererIndex, indicatorHtml }: AppPaths): void {
 }
 
 /** From here on every page is served by the application and obeys its rules. */
-function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Logger): void {
+function prepareInterface(platform: Platform, interfaceDir: () => string, log: Logger): void {
   const { host, theme } = platform
   const wanted = process.env.VELMORA_THEME
   if (wanted === 'light' || wanted === 'dark') theme.force(wanted)
@@ -89,7 +89,7 @@ function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Lo
   setDevUiOrigin(devOrigin)
   if (devOrigin) log.warn(`development: the window loads the interface from ${devOrigin}`)
   hardenApp(platform, log)
-  serveApp(platform, () => rendererDir, log)
+  serveApp(platform, interfaceDir, log)
   host.setAppMenu(process.platform === 'darwin' ? 'standard' : 'none')
 }
 
