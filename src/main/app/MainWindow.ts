@@ -137,6 +137,7 @@ export class MainWindow {
     })
     let waiting: NodeJS.Timeout | undefined
     const offs = [
+      page.on('load-start', () => clearTimeout(waiting)),
       page.on('first-paint', () => {
         for (const off of offs) off()
         clearTimeout(waiting)
