@@ -116,28 +116,26 @@ function Ready({ state, status, controls }: PhaseProps<'ready'>) {
     <div className="update">
       <StatusLabel info={{ label, tone: 'ok', lit: true }} />
       {confirming === 'install' ? (
-        <Notice
-          tone="live"
-          actions={
-            <div className="actions">
-              <button
-                type="button"
-                className="button primary"
-                disabled={busy || !canInstall}
-                onClick={() => run(() => velmora.installUpdate())}
-              >
-                Restart now
-              </button>
-              <button type="button" className="button quiet" onClick={() => confirm(null)}>
-                Not now
-              </button>
-            </div>
-          }
-        >
-          Velmora closes, the installer replaces the program and starts Velmora {version}. Your tasks,
-          settings, keys and models are kept.
-          <PausedTasks />
-        </Notice>
+        <>
+          <Notice tone="live">
+            Velmora closes, the installer replaces the program and starts Velmora {version}. Your tasks,
+            settings, keys and models are kept.
+            <PausedTasks />
+          </Notice>
+          <div className="actions">
+            <button
+              type="button"
+              className="button primary"
+              disabled={busy || !canInstall}
+              onClick={() => run(() => velmora.installUpdate())}
+            >
+              Restart now
+            </button>
+            <button type="button" className="button quiet" onClick={() => confirm(null)}>
+              Not now
+            </button>
+          </div>
+        </>
       ) : (
         <>
           <Notes notes={notes} />
