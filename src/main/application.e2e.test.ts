@@ -50,7 +50,9 @@ function start(name: string, { args = [], env = {} }: { args?: string[]; env?: N
 
 test('the self-check passes on the real application', async () => {
   const file = join(folder, 'results/smoke.json')
-  const { ended } = start('smoke', { args: ['--smoke', file], env: { VELMORA_SMOKE_INDICATOR: '1' } })
+  const checks = ['INDICATOR', 'MODELS', 'DISCOVERY', 'AGENTS', 'SCHEDULE']
+  const env = Object.fromEntries(checks.map(check => [`VELMORA_SMOKE_${check}`, '1']))
+  const { ended } = start('smoke', { args: ['--smoke', file], env: { ...env, VELMORA_TEST_MODEL: '' } })
   const code = await ended
   const result = JSON.parse(readFileSync(file, 'utf8'))
   expect(result.error).toBeUndefined()

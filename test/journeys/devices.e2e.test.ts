@@ -67,7 +67,7 @@ test('a phone is paired by its code, has a file deleted with the PIN, and is shu
   await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'revoked' }), WAIT)
 })
 
-test('signing in happens in the browser, and then a device of the account needs no code', async ({
+test('signed in, a device of the account needs no code, and loses its access also while Velmora is closed', async ({
   desktop,
   shell,
   start,
@@ -76,11 +76,8 @@ test('signing in happens in the browser, and then a device of the account needs 
   const relay = await startRelay()
   const service = await startAccountService()
   service.relayUrl = relay.url
-  const { person } = await start({
-    user: 'with a key',
-    model: [],
-    env: accountAt(service, desktop),
-  })
+  const begin = { user: 'with a key', model: [], env: accountAt(service, desktop) } as const
+  const { person } = await start(begin)
   await person.sees('What should Velmora do?')
   await person.press('Settings')
   await person.press('Account and AI')
@@ -108,11 +105,15 @@ test('signing in happens in the browser, and then a device of the account needs 
   connect()
   await vi.waitFor(() => expect(tablet.messages).toHaveLength(1), WAIT)
 
-  relay.tellHost({ t: 'revocation', revocation: service.remove('tablet') })
-  await person.sees('Access revoked')
-  await person.press('Account and AI')
-  await person.press('Sign out')
-  await person.sees('Not signed in')
+  await person.quits()
+  service.remove('tablet')
+  const { person: returned } = await start(begin)
+  await returned.press('Settings')
+  await returned.press('Devices')
+  await returned.sees('Access revoked')
+  await returned.press('Account and AI')
+  await returned.press('Sign out')
+  await returned.sees('Not signed in')
   await vi.waitFor(() => expect(relay.hosts()).toBe(0), WAIT)
 })
 

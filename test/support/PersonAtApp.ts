@@ -118,19 +118,22 @@ export class PersonAtApp {
   }
 }
 
-/** Without the rail, which repeats much of it. */
-const PAGE_TEXT = `[...document.querySelectorAll('.banners, .main, .gate')].map(part => part.innerText).join('\\n')`
+/** Without the rail, which repeats much of it, and with what the editor shows in its own tree. */
+const PAGE_TEXT = `[...document.querySelectorAll('.banners, .main, .gate, .editor')]
+  .map(part => (part.shadowRoot?.firstElementChild ?? part).innerText).join('\\n')`
 
+/** What the editor and then the view show comes before the rail. */
 const PRESS = `name => {
   const nameOf = control =>
     (control.ariaLabel ?? (control.labels?.[0] ?? control).innerText).replace(/\\s+/g, ' ').trim()
-  const controls = [...document.querySelectorAll('button, a, summary, input, textarea')]
+  const places = [document.querySelector('.editor')?.shadowRoot, document.querySelector('main'), document]
+  const controls = places.flatMap(place => [...place?.querySelectorAll('button, a, summary, input, textarea') ?? []])
   const control = controls.find(each => nameOf(each) === name)
   if (!control) throw new Error('Nothing is called "' + name + '".')
   if (control.disabled) throw new Error('"' + name + '" is disabled.')
   control.scrollIntoView({ block: 'nearest' })
   const { x, y, width, height } = control.getBoundingClientRect()
-  const top = document.elementFromPoint(x + width / 2, y + height / 2)
+  const top = control.getRootNode().elementFromPoint(x + width / 2, y + height / 2)
   if (!control.contains(top)) throw new Error('Something covers "' + name + '".')
   control.focus()
   control.click()

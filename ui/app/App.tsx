@@ -120,7 +120,7 @@ export function App() {
             {/* Keeps its files, terminals and streams while another view shows. */}
             {codeOpened && (
               <div className="code-host" hidden={route.view !== 'code'}>
-                <Screen route={CODE} back={leaveTask} />
+                <Screen route={CODE} back={leaveTask} visible={route.view === 'code'} />
               </div>
             )}
           </Suspense>

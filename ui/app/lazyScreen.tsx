@@ -6,11 +6,12 @@ type Fetch = () => Promise<unknown>
 const missing = new Set<Fetch>()
 
 /**
- * A screen whose code and styles are fetched when it is first shown, or sooner by `fetchScreens`. Once they are
- * there, it shows at once like any other component.
+ * A screen whose code and styles are fetched when it is first shown, or sooner by `fetchScreens` unless `ahead` is
+ * false. Once they are there, it shows at once like any other component.
  */
 export function lazyScreen<P extends object>(
   load: () => Promise<FunctionComponent<P>>,
+  { ahead = true } = {},
 ): FunctionComponent<P> {
   let loaded: FunctionComponent<P> | undefined
   let loading: Promise<FunctionComponent<P>> | undefined
@@ -30,7 +31,7 @@ export function lazyScreen<P extends object>(
     )
     return loading
   }
-  missing.add(fetch)
+  if (ahead) missing.add(fetch)
   function FetchedScreen(props: P) {
     const Loaded = use(fetch())
     return <Loaded {...props} />

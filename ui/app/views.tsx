@@ -10,6 +10,8 @@ export interface ScreenProps {
   readonly route: Route
   /** Leaves a task for where it was opened. */
   readonly back: () => void
+  /** Only the code view lives on while another one shows; it is false then. */
+  readonly visible?: boolean
 }
 
 const Activity = lazyScreen(async () => (await import('../activity/ActivityPage.tsx')).ActivityPage)
@@ -19,7 +21,7 @@ const Settings = lazyScreen(async () => (await import('../manage/settings/Settin
 const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   agents: Settings,
   api: lazyScreen(async () => (await import('../account/ApiPage.tsx')).ApiPage),
-  code: NotBuilt,
+  code: lazyScreen(async () => (await import('../code/CodeScreen.tsx')).CodeScreen),
   connections: Settings,
   council: NotBuilt,
   done: Activity,

@@ -2,6 +2,7 @@ import './models.css'
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { AiStatus, DownloadPlan } from '../../src/shared/bridge/index.ts'
 import { holdFocus, Notice } from '../kit/index.ts'
+import { SharePanel } from '../share/SharePanel.tsx'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { usePerf } from '../store/usePerf.ts'
 import { DownloadDialog } from './DownloadDialog.tsx'
@@ -26,7 +27,11 @@ export function ModelsScreen() {
       () => {},
     )
   }, [])
-  return <div className="models-page">{ai ? <Models ai={ai} /> : <p className="hint">Loading…</p>}</div>
+  return (
+    <div className="models-page" data-testid="models-view">
+      {ai ? <Models ai={ai} /> : <p className="hint">Loading…</p>}
+    </div>
+  )
 }
 
 function Models({ ai }: { readonly ai: AiStatus }) {
@@ -96,7 +101,10 @@ function Models({ ai }: { readonly ai: AiStatus }) {
           benchmarks={perf?.benchmarks ?? NO_BENCHMARKS}
           controls={controls}
         />
-        <HardwareCard ai={ai} act={act} />
+        <div className="pair">
+          <SharePanel />
+          <HardwareCard ai={ai} act={act} />
+        </div>
       </div>
       {openModel && (
         <ModelDrawer

@@ -1,5 +1,6 @@
 import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
+import { CodeProject } from './codeProject.ts'
 import { CONNECTIONS } from './connections.ts'
 import { NODE_OFF, REMOTE_ONLINE, sampleDevices } from './devices.ts'
 import { LOADED_AI, PERF } from './models.ts'
@@ -21,6 +22,7 @@ import { sampleUpdates } from './updates.ts'
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
 export function sampleWorld(): Answers {
   return {
+    ...new CodeProject().answers,
     getAppState: () => ({
       automationEnabled: true,
       foregroundOwnerId: null,

@@ -171,6 +171,8 @@ export interface Page {
   push(channel: string, value: unknown): void
   /** Runs a script as if the user had acted; the page's policy stays on. */
   run(script: string): Promise<unknown>
+  /** False while the page objects to being unloaded, as it does for the sake of what the user hasn't saved. */
+  mayUnload(): Promise<boolean>
   capture(): Promise<Uint8Array>
   zoom(): number
   setZoom(level: number): void

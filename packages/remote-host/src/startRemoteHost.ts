@@ -4,7 +4,6 @@ import type { RemoteApi, RemoteServiceOptions } from './host/RemoteApi.ts'
 import { RemoteService } from './host/RemoteService.ts'
 import type { StepUpVerifier } from './PinVerifier.ts'
 import { type PushSender, RelayPushSender } from './push/PushSender.ts'
-import { WebSocketRelayTransport } from './relay/WebSocketRelayTransport.ts'
 
 export interface RemoteHostOptions extends Omit<RemoteServiceOptions, 'pushSender'> {
   readonly api: RemoteApi
@@ -31,6 +30,8 @@ export async function startRemoteHost(
   signal: AbortSignal,
 ): Promise<RemoteHostHandle> {
   const { api, store, identity, relayUrl: url, authorities, stepUp, push, ...others } = options
+  // Most computers have no relay, and start without what speaks with one.
+  const { WebSocketRelayTransport } = await import('./relay/WebSocketRelayTransport.ts')
   signal.throwIfAborted()
   const transport = new WebSocketRelayTransport({
     url,

@@ -46,7 +46,11 @@ async function leaving({ keepRunning = true, tray = true, working = 0, canAsk = 
     },
     notifier: { confirm: (_title, _body, onMissed) => onMissed?.() },
     log,
-    window: { get: () => window, send: event => window.page.push('event', event) },
+    window: {
+      get: () => window,
+      send: event => window.page.push('event', event),
+      open: () => window.show(),
+    },
     isQuitting: () => false,
     quit,
   })
@@ -108,4 +112,22 @@ test('with nothing under way, closing or quitting ends at once', async () => {
   await made.requestQuit()
   expect(quit).toHaveBeenCalledTimes(2)
   expect(questions).toEqual([])
+})
+
+test('unsaved changes are asked about, also from the tray', async () => {
+  const made = await leaving({})
+  window.hasUnsaved = true
+  window.hide()
+  const first = made.requestQuit()
+  await vi.waitFor(() => expect(questions[0]?.question.message).toBe('Some files have unsaved changes.'))
+  questions[0]?.press(1)
+  await first
+  expect(window.state).toBe('shown')
+  expect(quit).not.toHaveBeenCalled()
+
+  const second = made.requestQuit()
+  await vi.waitFor(() => expect(questions).toHaveLength(2))
+  questions[1]?.press(0)
+  await second
+  expect(quit).toHaveBeenCalledOnce()
 })

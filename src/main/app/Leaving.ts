@@ -2,7 +2,7 @@ import type { SqliteStore, TaskState } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
-import { closePrompt, quitPrompt, trayMissingPrompt } from '../desktop/window.ts'
+import { closePrompt, quitPrompt, trayMissingPrompt, UNSAVED_PROMPT } from '../desktop/window.ts'
 import type { SettingsService } from '../settings/settings.ts'
 import type { MainWindow } from './MainWindow.ts'
 
@@ -18,12 +18,15 @@ interface Collaborators {
   >
   readonly notifier: Pick<Notifier, 'confirm'>
   readonly log: Logger
-  readonly window: Pick<MainWindow, 'get' | 'send'>
+  readonly window: Pick<MainWindow, 'get' | 'send' | 'open'>
   readonly isQuitting: () => boolean
   readonly quit: () => void
 }
 
-/** What closing the window and choosing Quit mean: the user is asked before work under way is paused. */
+/**
+ * What closing the window and choosing Quit mean: the user is asked before work under way is paused, and before
+ * unsaved changes are lost.
+ */
 export class Leaving {
   readonly #with: Collaborators
   #asking = false
@@ -33,15 +36,15 @@ export class Leaving {
   }
 
   async requestQuit(): Promise<void> {
-    const { window, quit } = this.#with
     const working = this.#workingTasks()
-    if (working === 0) return quit()
+    if (working === 0) return this.#quit()
     const prompt = { ...quitPrompt(working), default: 1, cancel: 1 }
-    if ((await this.#ask(prompt, window.get(), 'quit prompt failed')) === 0) quit()
+    const answer = await this.#ask(prompt, this.#with.window.get(), 'quit prompt failed')
+    if (answer === 0) await this.#quit()
   }
 
   async onWindowClose(request: Cancellable, window: AppWindow): Promise<void> {
-    const { settings, tray, isQuitting, quit } = this.#with
+    const { settings, tray, isQuitting } = this.#with
     if (isQuitting()) return
     request.cancel()
     const working = this.#workingTasks()
@@ -51,18 +54,38 @@ export class Leaving {
       this.#explainOnce()
       return
     }
-    if (working === 0) return quit()
+    if (working === 0) return this.#quit()
     const prompt = { ...closePrompt(working), default: 1, cancel: 2 }
     const answer = await this.#ask(prompt, window, 'close prompt failed')
-    if (answer === 0) quit()
+    if (answer === 0) await this.#quit()
     if (answer === 1) this.#putAway(window)
+  }
+
+  async #quit(): Promise<void> {
+    const { window, quit } = this.#with
+    if (await this.#hasUnsaved()) {
+      const prompt = { ...UNSAVED_PROMPT, default: 1, cancel: 1 }
+      const answer = await this.#ask(prompt, window.get(), 'unsaved prompt failed')
+      if (answer === 1) window.open({ view: 'code' })
+      if (answer !== 0) return
+    }
+    quit()
+  }
+
+  /** A page that has crashed has nothing left to save. */
+  async #hasUnsaved(): Promise<boolean> {
+    try {
+      return (await this.#with.window.get()?.page.mayUnload()) === false
+    } catch {
+      return false
+    }
   }
 
   /** There is no tray menu to quit with, so that closing has to offer it. */
   async #closeWithoutTray(working: number, window: AppWindow): Promise<void> {
     const prompt = { ...trayMissingPrompt(working), default: 1, cancel: 2 }
     const answer = await this.#ask(prompt, window, 'close prompt failed')
-    if (answer === 0) this.#with.quit()
+    if (answer === 0) await this.#quit()
     if (answer === 1) this.#putAway(window)
   }
 

@@ -66,6 +66,13 @@ export function quitPrompt(working: number): Prompt {
   }
 }
 
+/** Asked when quitting would lose what the user has typed. */
+export const UNSAVED_PROMPT: Prompt = {
+  message: 'Some files have unsaved changes.',
+  detail: 'Quitting now drops them.',
+  buttons: ['Quit without saving', 'Go back to them'],
+}
+
 /** Asked when closing the window would quit. */
 export function closePrompt(working: number): Prompt {
   const { message, detail } = quitPrompt(working)

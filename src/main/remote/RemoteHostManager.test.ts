@@ -104,6 +104,9 @@ test('turned off stays off although the account has a relay, until the user sign
   account.relay = relay.url
   await remote.accountChanged()
   expect(remote.status()).toMatchObject({ relayUrl: relay.url, online: true })
+  // Something else of the account changed: the devices stay connected.
+  await remote.accountChanged()
+  expect(relay.heard.filter(({ t }) => t === 'connect')).toHaveLength(1)
   await remote.setRelayUrl(null)
   await remote.accountChanged()
   expect(remote.status()).toMatchObject({ relayUrl: null, running: false })

@@ -22,6 +22,7 @@ import { validatePin } from './remoteInput.ts'
 const PIN_HASH = 'remote.pinHash'
 /** How long a changed setting waits for the relay before it answers that it isn't there yet. */
 const ANSWER_MS = 3000
+
 interface Collaborators extends HostSurroundings {
   readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete'>
   readonly ask: (question: Question) => Promise<number>
@@ -30,6 +31,8 @@ interface Collaborators extends HostSurroundings {
 
 /** One life of the remote host, from the first attempt to reach the relay until it is stopped. */
 interface Run {
+  /** What the account said when it began. */
+  readonly account: string
   readonly end: AbortController
   /** Once the relay has taken this computer in. */
   host?: RemoteHostHandle
@@ -82,7 +85,8 @@ export class RemoteHostManager {
       )
       return Promise.resolve()
     }
-    const run: Run = { end: new AbortController(), started: Promise.resolve() }
+    const account = this.#accountWord()
+    const run: Run = { account, end: new AbortController(), started: Promise.resolve() }
     this.#run = run
     run.started = this.#startHost(run, relayUrl)
     return run.started
@@ -100,9 +104,13 @@ export class RemoteHostManager {
     return this.start()
   }
 
-  /** Signing in or out changes how devices are recognised, and perhaps the relay. */
+  /**
+   * Signing in or out changes how devices are recognised, and perhaps the relay. Any other change of the account costs
+   * no device its connection.
+   */
   async accountChanged(): Promise<void> {
-    if (this.#run || this.#with.choices.relayUrl()) await this.restart()
+    const isConcerned = this.#run !== undefined || this.#with.choices.relayUrl() !== undefined
+    if (isConcerned && this.#run?.account !== this.#accountWord()) await this.restart()
   }
 
   status(): RemoteStatus {
@@ -177,6 +185,12 @@ export class RemoteHostManager {
 
   get #host(): RemoteHostHandle | undefined {
     return this.#run?.host
+  }
+
+  #accountWord(): string {
+    const { choices, trust } = this.#with
+    const account = trust()
+    return [choices.relayUrl(), account?.accountId(), account?.hostCert()?.sig].join(' ')
   }
 
   async #startHost(run: Run, relayUrl: string): Promise<void> {

@@ -9,8 +9,13 @@ import type { DesktopApp } from '../app/DesktopApp.ts'
 import { appMark, render } from '../desktop/iconArt.ts'
 import { isAppUrl } from '../desktop/protocol.ts'
 import type { Services } from '../services/createServices.ts'
+import { type AgentsRecord, agentsProblem, checkAgents } from './agentsCheck.ts'
+import { type ConnectionsRecord, checkConnections, connectionsProblem } from './connectionsCheck.ts'
+import { checkDiscovery, type DiscoveryRecord, discoveryProblem } from './discoveryCheck.ts'
 import { type FirstLoad, PROBE } from './firstLoad.ts'
 import { checkIndicator, type IndicatorRecord, indicatorProblem } from './indicatorCheck.ts'
+import { checkModels, type ModelsRecord, modelsProblem } from './modelsCheck.ts'
+import { checkSchedules, type ScheduleRecord, scheduleProblem } from './scheduleCheck.ts'
 import { takeScreenshot } from './screenshot.ts'
 import { type SecurityRecord, securityProbe, securityProblem } from './security.ts'
 import { probeTask, type TaskProbe } from './taskProbe.ts'
@@ -48,6 +53,11 @@ interface SmokeResult {
   task?: TaskProbe
   screenshot?: string
   indicator?: IndicatorRecord
+  models?: ModelsRecord
+  discovery?: DiscoveryRecord
+  connections?: ConnectionsRecord
+  agents?: AgentsRecord
+  schedule?: ScheduleRecord
   error?: string
 }
 
@@ -128,6 +138,26 @@ async function check(input: SmokeInput, result: SmokeResult, problems: string[])
   if (env.VELMORA_SMOKE_INDICATOR === '1') {
     result.indicator = await checkIndicator(desktop, services, window)
     record(indicatorProblem(result.indicator))
+  }
+  if (env.VELMORA_SMOKE_MODELS === '1') {
+    result.models = await checkModels(desktop, window)
+    record(modelsProblem(result.models))
+  }
+  if (env.VELMORA_SMOKE_DISCOVERY === '1') {
+    result.discovery = await checkDiscovery(desktop, services, window)
+    record(discoveryProblem(result.discovery))
+  }
+  if (env.VELMORA_SMOKE_CONNECTIONS === '1') {
+    result.connections = await checkConnections(desktop, services, window)
+    record(connectionsProblem(result.connections))
+  }
+  if (env.VELMORA_SMOKE_AGENTS === '1') {
+    result.agents = await checkAgents(desktop, services, window)
+    record(agentsProblem(result.agents))
+  }
+  if (env.VELMORA_SMOKE_SCHEDULE === '1') {
+    result.schedule = await checkSchedules(desktop, services, window)
+    record(scheduleProblem(result.schedule))
   }
 }
 

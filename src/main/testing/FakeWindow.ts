@@ -6,6 +6,7 @@ export class FakeWindow implements AppWindow {
   readonly pushed: { readonly channel: string; readonly value: unknown }[] = []
   state: 'hidden' | 'shown' | 'minimised' | 'destroyed' = 'hidden'
   passesClicks = false
+  hasUnsaved = false
   #bounds: Rect = { x: 0, y: 0, width: 0, height: 0 }
   readonly #listeners = new Map<string, Set<(value: never) => void>>()
 
@@ -15,6 +16,7 @@ export class FakeWindow implements AppWindow {
     loading: () => false,
     push: (channel: string, value: unknown) => void this.pushed.push({ channel, value }),
     run: async () => undefined,
+    mayUnload: async () => !this.hasUnsaved,
     capture: async () => new Uint8Array(),
     zoom: () => 0,
     setZoom: () => {},

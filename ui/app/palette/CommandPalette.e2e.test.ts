@@ -1,5 +1,7 @@
 import { expect } from 'vitest'
 import { isFocused } from '../../testing/browser.ts'
+import { REMOTE_OFF, REMOTE_ONLINE } from '../../testing/devices.ts'
+import { minutesAgo } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
 test('The palette finds, chooses and runs everything from its field', async ({ open }) => {
@@ -53,30 +55,27 @@ test('The palette finds, chooses and runs everything from its field', async ({ o
 test('A setting is brought into view when its section has drawn it, or its stand-in when it never does', async ({
   open,
 }) => {
-  const { page } = await open()
-  const add = (anchor: string) =>
-    page.evaluate(name => {
-      const row = document.createElement('div')
-      row.dataset.anchor = name
-      row.append(document.createElement('button'))
-      row.addEventListener('click', () => row.append('pressed'))
-      document.querySelector('main')?.append(row)
-    }, anchor)
+  let status = REMOTE_OFF
+  const { page, bridge, send } = await open({
+    answers: {
+      getRemoteStatus: () => status,
+      startPairing: () => ({ code: 'one-time-code', expiresAt: minutesAgo(-5) }),
+    },
+  })
   const pair = async () => {
     await page.keyboard.press('Control+k')
     await page.keyboard.type('pair a device')
     await page.keyboard.press('Enter')
   }
   const relay = page.locator('[data-anchor="relay"]')
-  const control = page.locator('[data-anchor="pair-device"]')
-
-  await add('relay')
   await pair()
   await expect.poll(() => relay.getAttribute('data-flash'), { timeout: 5000 }).toBe('')
-  expect(await relay.textContent()).toBe('')
+  expect(await relay.getByRole('textbox').evaluate(isFocused)).toBe(true)
+  await expect.poll(() => relay.getAttribute('data-flash'), { timeout: 5000 }).toBeNull()
+
+  status = REMOTE_ONLINE
+  await send({ type: 'devices.changed' })
   await pair()
-  await add('pair-device')
-  await expect.poll(() => control.textContent()).toBe('pressed')
-  expect(await control.locator('button').evaluate(isFocused)).toBe(true)
-  await expect.poll(() => control.getAttribute('data-flash'), { timeout: 5000 }).toBeNull()
+  await expect.poll(() => page.getByLabel('Pairing code').count()).toBe(1)
+  expect(bridge.callsOf('startPairing')).toHaveLength(1)
 })

@@ -2,8 +2,8 @@ import { memo, type ReactNode } from 'react'
 import { type Block, type ListItem, parseBlocks } from './blocks.ts'
 import { renderInline } from './inline.tsx'
 
-/** Draws a fenced block. `info` is what stands behind the opening fence. */
-export type CodeBlockRenderer = (info: string, code: string, key: string) => ReactNode
+/** Draws a fenced block. `info` is what stands behind the opening fence; a block that isn't `closed` may lack its end. */
+export type CodeBlockRenderer = (info: string, code: string, key: string, closed: boolean) => ReactNode
 
 export interface MarkdownProps {
   readonly text: string
@@ -29,7 +29,7 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
   switch (block.kind) {
     case 'code':
       return codeBlock ? (
-        codeBlock(block.info, block.code, key)
+        codeBlock(block.info, block.code, key, block.closed)
       ) : (
         <pre key={key} className="well">
           <code>{block.code}</code>

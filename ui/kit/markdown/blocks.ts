@@ -1,6 +1,6 @@
 /** One block of a Markdown text. Texts still hold their inline markers. */
 export type Block =
-  | { readonly kind: 'code'; readonly info: string; readonly code: string }
+  | { readonly kind: 'code'; readonly info: string; readonly code: string; readonly closed: boolean }
   | { readonly kind: 'heading'; readonly level: 3 | 4; readonly text: string }
   | {
       readonly kind: 'table'
@@ -112,8 +112,9 @@ function readCode(lines: Lines): Block | null {
     inner = opens
     return true
   })
+  const closed = !lines.done
   lines.take()
-  return { kind: 'code', info, code: code.join('\n') }
+  return { kind: 'code', info, code: code.join('\n'), closed }
 }
 
 function readHeading(lines: Lines): Block | null {

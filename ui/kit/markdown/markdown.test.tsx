@@ -72,7 +72,7 @@ test.each([
 test('a page can draw fenced blocks itself', () => {
   const codeBlock = vi.fn(() => null)
   renderToStaticMarkup(<Markdown text={'a\n``` ts src/a.ts \nb\n'} codeBlock={codeBlock} />)
-  expect(codeBlock).toHaveBeenCalledWith('ts src/a.ts', 'b\n', '1')
+  expect(codeBlock).toHaveBeenCalledWith('ts src/a.ts', 'b\n', '1', false)
 })
 
 test('brackets that never close do not hold up the page', () => {

@@ -100,6 +100,11 @@ export class BrowserPage implements Page {
     return result.value
   }
 
+  async mayUnload(): Promise<boolean> {
+    const question = "dispatchEvent(new Event('beforeunload', { cancelable: true }))"
+    return (await this.run(question)) !== false
+  }
+
   /** Puts a text on the clipboard, as if the user had copied it from this page. */
   async copy(text: string): Promise<void> {
     await this.#open().send('Emulation.setFocusEmulationEnabled', { enabled: true })

@@ -74,6 +74,7 @@ interface PageEvents {
 }
 
 interface PageEvent {
+  readonly isTrusted: boolean
   readonly key: string
   readonly ctrlKey: boolean
   readonly metaKey: boolean
@@ -152,8 +153,9 @@ function meetLayer(
   })
   painting.observe({ type: 'paint', buffered: true })
 
-  // The layer decides about closing; without this question the browser would not ask it.
-  page.addEventListener('beforeunload', event => event.preventDefault())
+  // The layer decides about closing; without this question the browser would not ask it. An event of its own asks
+  // whether the page itself objects.
+  page.addEventListener('beforeunload', event => event.isTrusted && event.preventDefault())
   if (!spellCheck)
     page.addEventListener('DOMContentLoaded', () => {
       document.documentElement.spellcheck = false

@@ -156,6 +156,14 @@ test('a frame inside the page gets no bridge', async () => {
   expect(names).toEqual([])
 })
 
+test('a page can object to being unloaded', async () => {
+  expect(await window.page.mayUnload()).toBe(true)
+  await run("globalThis.object = event => event.preventDefault(), addEventListener('beforeunload', object)")
+  expect(await window.page.mayUnload()).toBe(false)
+  await run("removeEventListener('beforeunload', object)")
+  expect(await window.page.mayUnload()).toBe(true)
+})
+
 test('closing can be cancelled, and a hidden window comes back as it was', async () => {
   window.show(true)
   await until(() => window.focused())

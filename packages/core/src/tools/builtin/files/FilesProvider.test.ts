@@ -108,7 +108,7 @@ it('writes, and tells by reading back whether it did', async () => {
   const again = await run('files_write', 'old', { content: '', mode: 'create' })
   expect(again.text).toBe('"~/old" already exists. Use mode "overwrite" or "append" to change it.')
   expect((await run('files_write', 'none/x', { content: '' })).text).toMatch(
-    /^Could not write "~\/none\/x": /,
+    /^Could not write "~\/none\/x": its folder does not exist/,
   )
   expect((await run('files_write', '.', { content: '' })).text).toBe('"~" is a folder, not a file.')
   expect(readdirSync(root)).toEqual(['new', 'old'])

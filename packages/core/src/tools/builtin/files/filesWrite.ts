@@ -6,6 +6,7 @@ import {
   messageOf,
   plainLine,
   REDACTED,
+  systemPath,
   textIn,
   writeFileAtomic,
   writeNew,
@@ -63,6 +64,8 @@ export const filesWrite = fileTool({
     const mode = modeOf(input)
     const existing = await ifPresent(stat(at))
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
+    if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
+      throw new Error('its folder does not exist, and files are written only into folders that do.')
 
     const content = await bytesFor(textIn(input, 'content'), mode === 'create' ? undefined : existing, at)
     if (mode === 'create') {

@@ -1,0 +1,22 @@
+import type { ChatMode } from '../../src/shared/bridge/index.ts'
+
+/** What the panels of the workbench may do with it, and through it with each other. */
+export interface WorkbenchApi {
+  /** Shows a file, at a line if one is given. Fails when the file can't be read. */
+  open(path: string, line?: number): Promise<void>
+  /**
+   * Shows a proposed text for the user to accept or undo, against an earlier one: null when the file has none, and
+   * undefined for what is on the disk.
+   */
+  review(path: string, proposed: string, original: string | null | undefined, label: string): Promise<void>
+  reloadIfClean(path: string): Promise<void>
+  activePath(): string | null
+  selection(): string
+  /** Counted from 1. */
+  cursorLine(): number
+  runInTerminal(command: string, label: string): void
+  showTerminal(): void
+  askAi(text: string, mode: ChatMode): void
+  /** Asks the user in a dialog; true when they agree. */
+  confirm(question: string, action: string): Promise<boolean>
+}

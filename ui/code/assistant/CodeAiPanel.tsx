@@ -1,0 +1,265 @@
+import {
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import type { ChatMode } from '../../../src/shared/bridge/index.ts'
+import { IconButton } from '../../kit/index.ts'
+import { keepChoice, readChoice } from '../../store/pageStorage.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import { thrownMessage } from '../../text/index.ts'
+import type { CodeModels } from '../useCodeModels.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { Composer, type Draft } from './Composer.tsx'
+import {
+  type CodeAiMessage,
+  followAnswerEvent,
+  historyWith,
+  MAX_MESSAGE,
+  newMessage,
+} from './conversation.ts'
+import { type FollowedAnswer, followAnswer } from './followAnswer.ts'
+import { emptyTalk } from './ideas.ts'
+import { Message } from './Message.tsx'
+import { ModelPicker } from './ModelPicker.tsx'
+
+export interface CodeAiHandle {
+  /** Sends a text at once; dropped while an answer is under way. */
+  ask(text: string, mode: ChatMode): void
+  /** Puts a file, or a part of it, beside the next question. */
+  attach(path: string, text: string | null): void
+}
+
+interface Props {
+  readonly api: WorkbenchApi
+  readonly models: CodeModels
+  /** The file in the editor. */
+  readonly openFile: string | null
+  readonly ref: Ref<CodeAiHandle>
+}
+
+const MODE_KEY = 'velmora.code.mode'
+const MODES: readonly { readonly mode: ChatMode; readonly label: string }[] = [
+  { mode: 'ask', label: 'Ask' },
+  { mode: 'agent', label: 'Agent' },
+]
+const EMPTY_DRAFT: Draft = { text: '', withOpenFile: true, files: [], selection: null }
+
+/** The conversation with the code assistant, which answers questions or works in the project itself. */
+export function CodeAiPanel({ api, models, openFile, ref }: Props) {
+  const [mode, setMode] = useState<ChatMode>(() => (readChoice(MODE_KEY) === 'agent' ? 'agent' : 'ask'))
+  const [autoRun, setAutoRun] = useState(false)
+  const [conversation, setConversation] = useState<readonly CodeAiMessage[]>([])
+  const [draft, setDraft] = useState(EMPTY_DRAFT)
+  const { error, setError, attempt } = useAttempt()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const answer = useRef<FollowedAnswer>(null)
+  const { chosen } = models
+
+  // Nobody could stop it any more, or approve what it asks for.
+  useEffect(() => () => answer.current?.cancel(), [])
+
+  const changeMessage = useCallback((id: string, change: (message: CodeAiMessage) => CodeAiMessage) => {
+    setConversation(now => now.map(message => (message.id === id ? change(message) : message)))
+  }, [])
+  const markUndone = useCallback(
+    (id: string, path: string) =>
+      changeMessage(id, message => ({
+        ...message,
+        edits: message.edits.map(edit => (edit.path === path ? { ...edit, undone: true } : edit)),
+      })),
+    [changeMessage],
+  )
+  const switchMode = (next: ChatMode) => {
+    setMode(next)
+    keepChoice(MODE_KEY, next)
+  }
+
+  const active = conversation.find(message => !message.done)
+  const send = async (given?: string, inMode = mode) => {
+    const typed = (given ?? draft.text).trim()
+    if (!typed || active) return
+    if (!chosen) return setError('Choose a model first (top of this panel).')
+    setError(null)
+    const path = draft.withOpenFile ? api.activePath() : null
+    const files = [...(path ? [path] : []), ...draft.files.filter(each => each !== path)]
+    const text = draft.selection
+      ? `${typed}\n\nFrom ${draft.selection.path}:\n\`\`\`\n${draft.selection.text}\n\`\`\``
+      : typed
+    const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
+    const reply = newMessage({ role: 'assistant', mode: inMode })
+    const selection = path ? api.selection().slice(0, MAX_MESSAGE) : ''
+    const input = {
+      mode: inMode,
+      messages: historyWith(conversation, question),
+      model: chosen.key,
+      context: {
+        ...(path && { activeFile: path, cursorLine: api.cursorLine() }),
+        ...(selection && { selection }),
+        files,
+      },
+      autoRun,
+    }
+    setConversation([...conversation, question, reply])
+    setDraft({ ...draft, text: '', selection: null })
+    const followed = followAnswer(
+      () => velmora.code('chat', input),
+      event => {
+        changeMessage(reply.id, message => followAnswerEvent(message, event))
+        if (event.t === 'edit') void api.reloadIfClean(event.path)
+      },
+    )
+    answer.current = followed
+    try {
+      const chatId = await followed.started
+      changeMessage(reply.id, message => ({ ...message, chatId }))
+    } catch (refusal) {
+      changeMessage(reply.id, message => ({ ...message, done: true, error: thrownMessage(refusal) }))
+    }
+  }
+
+  useImperativeHandle(ref, () => ({
+    ask(text, wanted) {
+      switchMode(wanted)
+      void send(text, wanted)
+    },
+    attach(path, text) {
+      setDraft(now => ({
+        ...now,
+        ...(text === null
+          ? { files: now.files.includes(path) ? now.files : [...now.files, path] }
+          : { selection: { path, text: text.slice(0, MAX_MESSAGE) } }),
+      }))
+      field.current?.focus()
+    },
+  }))
+
+  return (
+    <>
+      <div className="pane-head ai-head">
+        <div className="ai-modes" role="tablist" aria-label="Mode">
+          {MODES.map(each => (
+            <button
+              key={each.mode}
+              type="button"
+              className="tab"
+              role="tab"
+              aria-selected={mode === each.mode}
+              onClick={() => switchMode(each.mode)}
+            >
+              {each.label}
+            </button>
+          ))}
+        </div>
+        <ModelPicker
+          models={models.list}
+          chosen={chosen}
+          onChoose={model => void attempt(() => models.choose(model))}
+        />
+        <IconButton
+          icon="plus"
+          label="New chat"
+          disabled={active !== undefined}
+          onClick={() => setConversation([])}
+        />
+      </div>
+      <ModelNote models={models} />
+      <Talk conversation={conversation}>
+        {conversation.length === 0 && (
+          <CodeAiEmpty mode={mode} fileOpen={openFile !== null} onIdea={idea => void send(idea)} />
+        )}
+        {conversation.map(message => (
+          <Message key={message.id} message={message} api={api} onUndone={markUndone} />
+        ))}
+      </Talk>
+      <Composer
+        mode={mode}
+        draft={draft}
+        onChange={change => setDraft(now => ({ ...now, ...change }))}
+        openFile={openFile}
+        autoRun={autoRun}
+        onAutoRun={setAutoRun}
+        canSend={draft.text.trim() !== '' && !active}
+        onSend={() => void send()}
+        onStop={active?.chatId ? () => answer.current?.cancel() : null}
+        error={error}
+        field={field}
+      />
+    </>
+  )
+}
+
+/** Stays at the end while answers grow, unless the user has scrolled away. */
+function Talk({
+  conversation,
+  children,
+}: {
+  readonly conversation: readonly CodeAiMessage[]
+  readonly children: React.ReactNode
+}) {
+  const list = useRef<HTMLDivElement>(null)
+  const nearEnd = useRef(true)
+  useLayoutEffect(() => {
+    if (conversation.length > 0 && nearEnd.current) list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [conversation])
+  return (
+    <div
+      ref={list}
+      className="talk"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled from the keyboard
+      tabIndex={0}
+      role="log"
+      aria-label="Conversation"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        nearEnd.current = scrollHeight - scrollTop - clientHeight < 160
+      }}
+    >
+      {children}
+    </div>
+  )
+}
+
+function ModelNote({ models: { list, chosen } }: { readonly models: CodeModels }) {
+  if (chosen?.source === 'local' && !chosen.running) {
+    return (
+      <p className="ai-note">
+        Starting {chosen.label} next to your other models… it answers as soon as it is loaded.
+      </p>
+    )
+  }
+  if (list.some(model => model.source === 'local')) return null
+  return (
+    <p className="ai-note">
+      No model on this computer yet.{' '}
+      <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
+        Get a coding model
+      </button>
+    </p>
+  )
+}
+
+interface EmptyProps {
+  readonly mode: ChatMode
+  readonly fileOpen: boolean
+  readonly onIdea: (idea: string) => void
+}
+
+function CodeAiEmpty({ mode, fileOpen, onIdea }: EmptyProps) {
+  const { title, hint, ideas } = emptyTalk(mode, fileOpen)
+  return (
+    <div className="talk-empty">
+      <strong>{title}</strong>
+      <p className="hint">{hint}</p>
+      {ideas.map(idea => (
+        <button key={idea} type="button" className="row" onClick={() => onIdea(idea)}>
+          {idea}
+        </button>
+      ))}
+    </div>
+  )
+}

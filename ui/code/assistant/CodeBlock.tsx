@@ -1,0 +1,57 @@
+import { memo, useEffect, useState } from 'react'
+import { copyText, Icon } from '../../kit/index.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+
+interface Props {
+  readonly info: string
+  readonly code: string
+  /** Proposes the code as a file's whole text; absent while more of it may come. */
+  readonly onApply?: ((path: string, text: string) => void) | undefined
+}
+
+/** Code in an answer, to be copied, or applied to the file that it names. */
+export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props) {
+  const { path, language } = readInfo(info)
+  return (
+    <figure className="code-block">
+      <figcaption>
+        {path && <FileGlyph name={path} />}
+        <span className="grow">{path ?? language ?? 'code'}</span>
+        <Copy text={code} />
+        {path && onApply && (
+          <button
+            type="button"
+            className="button small"
+            onClick={() => onApply(path, code.endsWith('\n') ? code : `${code}\n`)}
+          >
+            Apply
+          </button>
+        )}
+      </figcaption>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled from the keyboard */}
+      <pre tabIndex={0}>{code}</pre>
+    </figure>
+  )
+})
+
+/** What stands behind the opening fence: a language, a file, or both. */
+export function readInfo(info: string): { readonly path: string | null; readonly language: string | null } {
+  const [first = '', ...more] = info.split(/\s+/).filter(Boolean)
+  const path = more.find(word => /[./]/.test(word)) ?? (first.includes('/') ? first : null)
+  return { path, language: first && first !== path ? first : null }
+}
+
+function Copy({ text }: { readonly text: string }) {
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), 1400)
+    return () => clearTimeout(timer)
+  }, [copied])
+  return (
+    <button type="button" className="button small quiet" onClick={() => copyText(text) && setCopied(true)}>
+      {copied && <Icon name="check" size={14} />}
+      {copied ? 'Copied' : 'Copy'}
+    </button>
+  )
+}

@@ -1,0 +1,99 @@
+import { memo, useCallback } from 'react'
+import { type CodeBlockRenderer, ErrorNote, Markdown } from '../../kit/index.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+import { nameOf } from '../files/paths.ts'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { ChangedFiles } from './ChangedFiles.tsx'
+import { CodeBlock } from './CodeBlock.tsx'
+import type { CodeAiMessage } from './conversation.ts'
+import { ToolRow } from './ToolRow.tsx'
+
+interface Props {
+  readonly message: CodeAiMessage
+  readonly api: WorkbenchApi
+  /** The user took back what this answer did to a file. */
+  readonly onUndone: (messageId: string, path: string) => void
+}
+
+/** Drawn again only when it changes, since answers arrive in many small pieces. */
+export const Message = memo(function Message({ message, api, onUndone }: Props) {
+  return message.role === 'user' ? (
+    <Question message={message} />
+  ) : (
+    <Answer message={message} api={api} onUndone={onUndone} />
+  )
+})
+
+function Question({ message: { text, context } }: { readonly message: CodeAiMessage }) {
+  return (
+    <div className="ask-turn">
+      <Markdown className="bubble" text={text} codeBlock={plainBlock} />
+      {context.length > 0 && (
+        <div className="turn-files">
+          {context.map(path => (
+            <span key={path} className="chip file-chip" title={path}>
+              <FileGlyph name={path} />
+              <span className="grow">{nameOf(path)}</span>
+            </span>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Answer({ message, api, onUndone }: Props) {
+  const { id, text, reasoning, tools, edits, chatId, done, error, meta } = message
+  const codeBlock = useCallback<CodeBlockRenderer>(
+    (info, code, key, closed) => (
+      <CodeBlock
+        key={key}
+        info={info}
+        code={code}
+        // An open fence looks like a whole file.
+        onApply={
+          done && closed
+            ? (path, proposed) => ignoreFailure(api.review(path, proposed, undefined, 'Proposed by the AI'))
+            : undefined
+        }
+      />
+    ),
+    [api, done],
+  )
+  const nothingYet = !done && !text && !reasoning && tools.length === 0
+  return (
+    <div className="answer">
+      {(reasoning || tools.length > 0) && (
+        <div className="steps">
+          {reasoning && (
+            <details className="disclosure">
+              <summary>{text || done ? 'Thought it through' : 'Thinking…'}</summary>
+              <p className="reasoning">{reasoning.trim()}</p>
+            </details>
+          )}
+          {tools.map(tool => (
+            <ToolRow key={tool.id} tool={tool} chatId={chatId} api={api} />
+          ))}
+        </div>
+      )}
+      {nothingYet && <WritingDots />}
+      {text && <Markdown text={text} codeBlock={codeBlock} />}
+      {edits.length > 0 && <ChangedFiles files={edits} api={api} onUndone={path => onUndone(id, path)} />}
+      <ErrorNote error={error} />
+      {meta && <p className="turn-meta">{meta}</p>}
+    </div>
+  )
+}
+
+function WritingDots() {
+  return (
+    <span className="writing-dots" role="img" aria-label="Writing">
+      <i />
+      <i />
+      <i />
+    </span>
+  )
+}
+
+const plainBlock: CodeBlockRenderer = (info, code, key) => <CodeBlock key={key} info={info} code={code} />

@@ -1,0 +1,106 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { CodeAiEvent } from '../../../src/shared/bridge/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { countChanges } from './ChangedFiles.tsx'
+import { readInfo } from './CodeBlock.tsx'
+import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
+import { followAnswer } from './followAnswer.ts'
+import { withoutFence } from './InlineEdit.tsx'
+
+const chatId = 'cc_1'
+const tell = (event: CodeAiEvent) => appStore.onEvent({ type: 'code.ai', event })
+
+describe('following an answer', () => {
+  const code = vi.fn(async () => null)
+  beforeEach(() => {
+    code.mockClear()
+    vi.stubGlobal('velmora', { code })
+  })
+
+  test('pieces that come before the request’s id are kept, those of others are not', async () => {
+    const heard: string[] = []
+    const { started } = followAnswer(
+      async () => {
+        tell({ chatId, t: 'delta', content: 'first' })
+        tell({ chatId: 'cc_2', t: 'delta', content: 'other' })
+        return { chatId }
+      },
+      event => heard.push(event.t === 'delta' ? event.content : event.t),
+    )
+    await started
+    tell({ chatId, t: 'delta', content: 'second' })
+    tell({ chatId, t: 'done', ms: 1, tokens: null, steps: 0 })
+    tell({ chatId, t: 'delta', content: 'late' })
+    expect(heard).toEqual(['first', 'second', 'done'])
+  })
+
+  test('a request can be cancelled before its id is known', async () => {
+    const answer = followAnswer(
+      async () => ({ chatId }),
+      () => {},
+    )
+    answer.cancel()
+    await answer.started
+    expect(code).toHaveBeenCalledExactlyOnceWith('cancel', { chatId })
+  })
+})
+
+describe('an answer', () => {
+  const reply = newMessage({ role: 'assistant', mode: 'agent' })
+  const after = (...events: readonly CodeAiEvent[]) => events.reduce(followAnswerEvent, reply)
+
+  test('lists a changed file once, from before its first change', () => {
+    const { edits } = after(
+      { chatId, t: 'edit', path: 'new.ts', before: null, after: 'a' },
+      { chatId, t: 'edit', path: 'b.ts', before: 'b', after: 'c' },
+      { chatId, t: 'edit', path: 'new.ts', before: 'a', after: 'ab' },
+    )
+    expect(edits).toMatchObject([
+      { path: 'b.ts', before: 'b', after: 'c' },
+      { path: 'new.ts', before: null, after: 'ab' },
+    ])
+  })
+
+  test('ends with what it took', () => {
+    expect(after({ chatId, t: 'done', ms: 5000, tokens: 100, steps: 3 }).meta).toBe(
+      '5.0 s · 100 tokens · 20 tok/s · 3 steps',
+    )
+  })
+})
+
+test('the model is told the last messages without those that failed, each cut to what it may take', () => {
+  const say = (fields: Partial<CodeAiMessage>) =>
+    newMessage({ role: 'user', mode: 'ask', done: true, ...fields })
+  const conversation = [
+    ...Array.from({ length: 30 }, (_, index) => say({ text: `${index}` })),
+    say({ role: 'assistant', error: 'It failed.' }),
+    say({ role: 'assistant' }),
+  ]
+  const history = historyWith(conversation, say({ text: 'x'.repeat(70_000) }))
+  expect(history).toHaveLength(24)
+  expect(history.at(-2)).toEqual({ role: 'assistant', content: '(no text)' })
+  expect(history.at(-1)?.content).toHaveLength(60_000)
+})
+
+test.each([
+  ['ts src/a.ts', { path: 'src/a.ts', language: 'ts' }],
+  ['src/a.ts', { path: 'src/a.ts', language: null }],
+  ['json package.json', { path: 'package.json', language: 'json' }],
+  ['c++', { path: null, language: 'c++' }],
+  ['', { path: null, language: null }],
+])('a block headed %j', (info, read) => {
+  expect(readInfo(info)).toEqual(read)
+})
+
+test.each([
+  ['```ts\nlet a\n```\n', 'let a'],
+  ['let a\n', 'let a\n'],
+  ['  ```\n  let a\n```', '  let a'],
+])('the code in %j', (text, code) => {
+  expect(withoutFence(text)).toBe(code)
+})
+
+test('changed lines are counted by their text', () => {
+  expect(countChanges('a\nb\nc\n', 'a\nB\nc\nd\n')).toEqual({ added: 2, removed: 1 })
+  expect(countChanges('', 'a\nb\n')).toEqual({ added: 2, removed: 0 })
+})

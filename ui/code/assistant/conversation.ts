@@ -1,0 +1,104 @@
+import type { ChatMessage, ChatMode, CodeAiEvent, CodeToolStep } from '../../../src/shared/bridge/index.ts'
+
+/** A file that the agent changed in one answer. */
+export interface ChangedFile {
+  readonly path: string
+  /** From before the answer's first change; none when the answer created the file. */
+  readonly before: string | null
+  readonly after: string
+  readonly undone: boolean
+}
+
+/** One entry of the conversation. An answer grows until it is done. */
+export interface CodeAiMessage {
+  readonly id: string
+  readonly role: 'user' | 'assistant'
+  readonly mode: ChatMode
+  readonly text: string
+  readonly reasoning: string
+  readonly tools: readonly CodeToolStep[]
+  readonly edits: readonly ChangedFile[]
+  /** Known once the request has started. */
+  readonly chatId: string | null
+  readonly done: boolean
+  readonly error: string | null
+  /** What the answer took. */
+  readonly meta: string | null
+  /** The files that a question came with. */
+  readonly context: readonly string[]
+}
+
+const MAX_HISTORY = 24
+export const MAX_MESSAGE = 60_000
+
+let messages = 0
+
+export function newMessage(
+  fields: Pick<CodeAiMessage, 'role' | 'mode'> & Partial<CodeAiMessage>,
+): CodeAiMessage {
+  messages += 1
+  return {
+    id: `m${messages}`,
+    text: '',
+    reasoning: '',
+    tools: [],
+    edits: [],
+    chatId: null,
+    done: false,
+    error: null,
+    meta: null,
+    context: [],
+    ...fields,
+  }
+}
+
+/** An answer after one more event. */
+export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): CodeAiMessage {
+  switch (event.t) {
+    case 'delta':
+      return { ...message, text: message.text + event.content }
+    case 'reasoning':
+      return { ...message, reasoning: message.reasoning + event.content }
+    case 'tool':
+      return { ...message, tools: putTool(message.tools, event.tool) }
+    case 'edit': {
+      const earlier = message.edits.find(edit => edit.path === event.path)
+      const before = earlier ? earlier.before : event.before
+      const others = message.edits.filter(edit => edit !== earlier)
+      return {
+        ...message,
+        edits: [...others, { path: event.path, before, after: event.after, undone: false }],
+      }
+    }
+    case 'done':
+      return { ...message, done: true, meta: summaryOf(event, message.mode) }
+    case 'error':
+      return { ...message, done: true, error: event.message }
+  }
+}
+
+/** What the model is told of the conversation so far, with the new question at its end. */
+export function historyWith(
+  conversation: readonly CodeAiMessage[],
+  question: CodeAiMessage,
+): readonly ChatMessage[] {
+  return [...conversation.filter(({ done, error }) => done && !error), question]
+    .slice(-MAX_HISTORY)
+    .map(({ role, text }) => ({ role, content: text.slice(0, MAX_MESSAGE) || '(no text)' }))
+}
+
+function putTool(tools: readonly CodeToolStep[], tool: CodeToolStep): readonly CodeToolStep[] {
+  return tools.some(({ id }) => id === tool.id)
+    ? tools.map(each => (each.id === tool.id ? tool : each))
+    : [...tools, tool]
+}
+
+function summaryOf({ ms, tokens, steps }: CodeAiEvent & { t: 'done' }, mode: ChatMode): string {
+  const seconds = ms / 1000
+  const parts = [`${seconds.toFixed(1)} s`]
+  if (tokens !== null) {
+    parts.push(`${tokens} tokens`, `${Math.round(tokens / Math.max(0.1, seconds))} tok/s`)
+  }
+  if (mode === 'agent') parts.push(`${steps} steps`)
+  return parts.join(' · ')
+}

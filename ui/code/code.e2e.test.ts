@@ -1,0 +1,222 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, vi } from 'vitest'
+import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
+import type { TestApp } from '../testing/app.ts'
+import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
+import { lookAt } from '../testing/lookAt.ts'
+import { test } from '../testing/test.ts'
+
+const CODE = { view: 'code' } as const
+const CHAT = 'cc_0000000000000001'
+
+const inTree = (page: Page, name: string) => page.locator('.tree').getByRole('button', { name, exact: true })
+
+const editorHasFocus = (page: Page) =>
+  expect.poll(() => page.evaluate(() => document.activeElement?.className)).toBe('editor')
+
+type WithoutId<Event> = Event extends unknown ? Omit<Event, 'chatId'> : never
+
+/** Sends what the assistant and the commands would. */
+const tellers = ({ send }: TestApp) => ({
+  ai: async (...events: readonly WithoutId<CodeAiEvent>[]) => {
+    for (const event of events) await send({ type: 'code.ai', event: { chatId: CHAT, ...event } })
+  },
+  run: async (...events: readonly RunEvent[]) => {
+    for (const event of events) await send({ type: 'code.run', event })
+  },
+})
+
+describe('pictures', () => {
+  test.for([
+    { name: 'large', width: 1200, height: 800 },
+    { name: 'small', width: 880, height: 600 },
+  ])('an open project, $name', async ({ name, ...size }, { open }) => {
+    const project = new CodeProject(FERRY_TIMES, {
+      chat: () => ({ chatId: CHAT }),
+      complete: () => ({ text: 'trips.reduce((sum, trip) => sum + fare(trip), 0)' }),
+    })
+    const app = await open({ route: CODE, answers: project.answers, ...size })
+    const { page } = app
+    const { ai, run } = tellers(app)
+    await page.getByRole('button', { name: 'Collapse the sidebar' }).click()
+    await inTree(page, 'src').click()
+    await inTree(page, 'test').click()
+    for (const file of ['fare.ts', 'fare.test.ts', 'server.ts', 'fare.ts']) {
+      if (!(await inTree(page, file).isVisible())) await page.getByRole('button', { name: 'Files' }).click()
+      if (!(await inTree(page, file).isVisible()))
+        await inTree(page, file.includes('test') ? 'test' : 'src').click()
+      await inTree(page, file).click()
+    }
+    const editor = page.locator('.cm-content')
+    await editor.click()
+    await page.keyboard.press('Control+End')
+    for (const _ of [1, 2, 3]) await page.keyboard.press('ArrowUp')
+    await page.keyboard.press('End')
+    await page.keyboard.press('Shift+Home')
+    await page.keyboard.type('const total = ')
+    await page.clock.runFor(400)
+    await page.locator('.cm-ghost').waitFor()
+
+    await run(
+      { runId: 'r1', t: 'start', command: 'npm run dev', label: 'dev', cwd: '/' },
+      { runId: 'r2', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' },
+      {
+        runId: 'r2',
+        t: 'data',
+        data: '\x1b[32m✓\x1b[0m test/stops.test.ts \x1b[2m(8 tests)\x1b[0m\n\x1b[31m✗\x1b[0m test/fare.test.ts \x1b[2m(5 tests, 1 failed)\x1b[0m\n\x1b[31m  charges the night fare after midnight\x1b[0m\n  expected \x1b[32m5.75\x1b[0m, received \x1b[31m4.6\x1b[0m  \x1b[36mtest/fare.test.ts:18\x1b[0m\n\x1b[1mTests  \x1b[31m1 failed\x1b[0m | \x1b[1;32m12 passed\x1b[0m (13)\n',
+      },
+      { runId: 'r2', t: 'exit', code: 1, ms: 1400 },
+    )
+    await page.getByRole('button', { name: 'Terminal' }).click()
+    await page.getByRole('textbox', { name: 'Message' }).fill('Why does the night fare fail after midnight?')
+    await page.keyboard.press('Enter')
+    await ai(
+      {
+        t: 'delta',
+        content:
+          "`isNight` only knows the last hour before midnight, so 00:30 counts as day. This lets the night run from 23:00 to 05:00:\n\n```ts src/night.ts\nimport { minutes } from './time.ts'\n\nconst START = 23 * 60\nconst END = 5 * 60\n\nexport function isNight(at: string) {\n  const now = minutes(at)\n  return now >= START || now < END\n}\n```\n",
+      },
+      { t: 'done', ms: 6100, tokens: 250, steps: 0 },
+    )
+    await page.getByRole('textbox', { name: 'Message' }).fill('Add a test for 04:59 too')
+    expect(await lookAt(page, `code-${name}`)).toEqual([])
+  })
+
+  test('the agent at work, and a review', async ({ open }) => {
+    const before = FERRY_TIMES['src/fare.ts'] ?? ''
+    const after = before
+      .replace(
+        /const BASE.*\nconst PER_ZONE.*/,
+        '/** Prices in cents, so that they add up exactly. */\nconst BASE = 240\nconst PER_ZONE = 110',
+      )
+      .replace(
+        'return isNight(departs) ? price * NIGHT : price',
+        'return Math.round(isNight(departs) ? price * NIGHT : price)',
+      )
+      .replace('  const total = trips', '  if (trips.length === 0) return 0\n  const total = trips')
+    const project = new CodeProject(FERRY_TIMES, {
+      chat: () => ({ chatId: CHAT }),
+      models: () => [CLAUDE, LOCAL_MODEL],
+    })
+    const app = await open({ route: CODE, answers: project.answers })
+    const { page } = app
+    const { ai } = tellers(app)
+    await page.getByRole('button', { name: 'Collapse the sidebar' }).click()
+    await inTree(page, 'src').click()
+    await inTree(page, 'fare.ts').click()
+    await page.getByRole('tab', { name: 'Agent' }).click()
+    await page
+      .getByRole('textbox', { name: 'Message' })
+      .fill('Count prices in cents, and let a day without trips cost nothing.')
+    await page.keyboard.press('Enter')
+    project.files.set('src/fare.ts', after)
+    const step = { state: 'done', path: 'src/fare.ts' } as const
+    await ai(
+      { t: 'reasoning', content: 'Cents add up exactly.' },
+      {
+        t: 'tool',
+        tool: { ...step, id: 't1', name: 'read_file', title: 'Read src/fare.ts', output: '22 lines' },
+      },
+      {
+        t: 'tool',
+        tool: { id: 't2', name: 'search', title: 'Search “fare(”', state: 'done', output: '6 matches' },
+      },
+      {
+        t: 'tool',
+        tool: { ...step, id: 't3', name: 'edit_file', title: 'Edit src/fare.ts', output: '+2 lines' },
+      },
+      { t: 'edit', path: 'src/fare.ts', before, after },
+      {
+        t: 'delta',
+        content:
+          'Prices are whole cents now, and a day without trips costs 0. Next I’d like to run the tests.',
+      },
+      {
+        t: 'tool',
+        tool: { id: 't4', name: 'run_command', title: 'Run npm test', state: 'needs_approval', output: null },
+      },
+    )
+    await page.getByRole('button', { name: 'Review' }).click()
+    await page.locator('.cm-deletedChunk').first().waitFor()
+    expect(await lookAt(page, 'code-review')).toEqual([])
+  })
+})
+
+test('files are found, typed in, completed, saved and closed from the keyboard', async ({ open }) => {
+  const complete = vi.fn(() => ({ text: 'ghost()\n' }))
+  const project = new CodeProject({ 'a.ts': 'let a\n', 'src/fare.ts': 'let b\n' }, { complete })
+  const { page, bridge } = await open({ route: CODE, answers: project.answers })
+  const editor = page.locator('.cm-content')
+  const pause = () => page.clock.runFor(400)
+  await inTree(page, 'a.ts').waitFor()
+  await page.keyboard.press('Control+p')
+  await page.keyboard.type('fare')
+  await page.getByRole('option', { name: 'fare.ts' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Close src/fare.ts' }).waitFor()
+  await editorHasFocus(page)
+
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.type('x')
+  await pause()
+  expect(complete).not.toHaveBeenCalled()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' = ')
+  await pause()
+  const ghost = page.locator('.cm-ghost')
+  await ghost.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await ghost.count()).toBe(0)
+  await page.keyboard.type('=')
+  await pause()
+  await ghost.waitFor()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('src/fare.ts')).toBe('xlet b = =ghost()\n')
+  const writes = () => bridge.callsOf('code').filter(([operation]) => operation === 'write')
+  expect(writes()).toHaveLength(1)
+
+  // An answer that is still on its way belongs to the file that asked.
+  await page.keyboard.type('y')
+  await inTree(page, 'a.ts').click()
+  await editor.getByText('let a').waitFor()
+  await pause()
+  expect(await ghost.count()).toBe(0)
+
+  await page.getByRole('button', { name: 'Close src/fare.ts' }).click()
+  const question = page.getByRole('dialog', { name: 'src/fare.ts has unsaved changes. Close it anyway?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Close this folder' }).click()
+  await question.getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByRole('heading', { name: 'Build anything' }).waitFor()
+  expect(await lookAt(page, 'code-welcome')).toEqual([])
+})
+
+test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\ntwo\nthree\n' }, { inlineEdit: () => ({ chatId: CHAT }) })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page, bridge } = app
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.locator('.cm-content').getByText('two').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Count on')
+  await page.keyboard.press('Enter')
+  await tellers(app).ai(
+    { t: 'delta', content: '```ts\nzwei' },
+    { t: 'delta', content: '\n```' },
+    { t: 'done', ms: 1, tokens: null, steps: 0 },
+  )
+  expect(bridge.callsOf('code').find(([operation]) => operation === 'inlineEdit')?.[1]).toMatchObject({
+    selection: 'two\n',
+    before: 'one\n',
+    after: 'three\n',
+  })
+  const save = page.getByRole('button', { name: 'Accept all and save' })
+  await save.waitFor()
+  expect(await page.getByRole('button', { name: 'Close a.ts' }).getAttribute('title')).toBe('Unsaved changes')
+  await save.click()
+  await expect.poll(() => project.files.get('a.ts')).toBe('one\nzwei\nthree\n')
+})

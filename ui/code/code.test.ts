@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
+import { indentationOf } from './editor/createEditorState.ts'
+import { languageFor } from './editor/languageFor.ts'
+import { rankFiles } from './panels/rankFiles.ts'
+import { runCommandFor } from './panels/runCommandFor.ts'
+import { keepOrReplace } from './useCodeModels.ts'
+
+test.each([
+  ['A.TS', 'TypeScript', true],
+  ['a.less', 'LESS', true],
+  ['run.sh', 'Shell', false],
+  ['Makefile', 'Plain text', false],
+  ['.gitignore', 'GITIGNORE', false],
+])('%s is %s', (name, label, hasGrammar) => {
+  const language = languageFor(name)
+  expect(language.label).toBe(label)
+  expect(language.support !== null).toBe(hasGrammar)
+})
+
+test.each([
+  ['a\n    b', '    '],
+  ['a\n        b', '  '],
+  ['    a\nb', '  '],
+  ['a "\t"\n    b', '\t'],
+])('%j is indented by %j', (text, indentation) => {
+  expect(indentationOf(text)).toBe(indentation)
+})
+
+test.each([
+  ['src/app.py', 'linux', 'python "src/app.py"'],
+  ['a b.MTS', 'linux', 'npx --yes tsx "a b.MTS"'],
+  ['a$(touch x)`y`\\.js', 'linux', 'node "a\\$(touch x)\\`y\\`\\\\.js"'],
+  ['-c.py', 'linux', 'python "./-c.py"'],
+  ['a$b.js', 'win32', 'node "a$b.js"'],
+  ['README.md', 'linux', null],
+])('%s runs with the right command on %s', (path, platform, command) => {
+  expect(runCommandFor(path, platform)).toBe(command)
+})
+
+test('files are found by their names first', () => {
+  const files = ['fare/index.ts', 'src/fare.test.ts', 'src/fare.ts', 'src/other.ts']
+  expect(rankFiles(files, 'fare')).toEqual(['src/fare.ts', 'src/fare.test.ts', 'fare/index.ts'])
+  expect(rankFiles(files, ' ')).toEqual(files)
+  expect(rankFiles(files, 'src other')).toEqual(['src/other.ts'])
+})
+
+test('a model on this computer never gives way to one elsewhere', () => {
+  const gone = { ...LOCAL_MODEL, available: false }
+  const other = { ...LOCAL_MODEL, key: 'local:b:q4', coding: false }
+  expect(keepOrReplace([gone, CLAUDE], gone.key)).toBe(gone.key)
+  expect(keepOrReplace([gone, other, CLAUDE], gone.key)).toBe(other.key)
+  expect(keepOrReplace([other, LOCAL_MODEL, CLAUDE], '')).toBe(LOCAL_MODEL.key)
+  expect(keepOrReplace([CLAUDE], '')).toBe(CLAUDE.key)
+})

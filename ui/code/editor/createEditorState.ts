@@ -1,0 +1,121 @@
+import {
+  autocompletion,
+  closeBrackets,
+  closeBracketsKeymap,
+  completionKeymap,
+} from '@codemirror/autocomplete'
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import {
+  bracketMatching,
+  foldGutter,
+  foldKeymap,
+  indentOnInput,
+  indentUnit,
+  syntaxHighlighting,
+} from '@codemirror/language'
+import { highlightSelectionMatches, searchKeymap } from '@codemirror/search'
+import { Compartment, EditorState, type Extension, Prec, type Text } from '@codemirror/state'
+import {
+  crosshairCursor,
+  drawSelection,
+  dropCursor,
+  EditorView,
+  highlightActiveLine,
+  highlightActiveLineGutter,
+  keymap,
+  lineNumbers,
+  rectangularSelection,
+  type ViewUpdate,
+} from '@codemirror/view'
+import { nameOf } from '../files/paths.ts'
+import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
+import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
+import { type Complete, inlineCompletion } from './inlineCompletion.ts'
+import { languageFor } from './languageFor.ts'
+import { reviewSlot } from './review.ts'
+
+export interface EditorCallbacks {
+  readonly onUpdate: (update: ViewUpdate) => void
+  readonly onSave: () => void
+  readonly onInlineEdit: () => void
+  readonly onAddToChat: () => void
+  readonly complete: Complete
+  readonly completionOn: () => boolean
+}
+
+const languageSlot = new Compartment()
+
+/** The editor's state for one file. */
+export function createEditorState(text: Text, path: string, callbacks: EditorCallbacks): EditorState {
+  return EditorState.create({
+    doc: text,
+    extensions: [
+      // A carriage return without a line feed belongs to its line; what is pasted comes as the system writes it.
+      EditorState.lineSeparator.of('\n'),
+      EditorView.clipboardInputFilter.of(pasted => pasted.replace(/\r\n?/g, '\n')),
+      lineNumbers(),
+      highlightActiveLineGutter(),
+      foldGutter({ markerDOM: foldMarker }),
+      history(),
+      drawSelection(),
+      dropCursor(),
+      EditorState.allowMultipleSelections.of(true),
+      indentOnInput(),
+      indentUnit.of(indentationOf(text.sliceString(0, 4000))),
+      syntaxHighlighting(EDITOR_HIGHLIGHT),
+      bracketMatching(),
+      closeBrackets(),
+      // Before the pop-up, whose Escape would otherwise leave the ghost text standing.
+      ownKeys(callbacks),
+      autocompletion(),
+      rectangularSelection(),
+      crosshairCursor(),
+      highlightActiveLine(),
+      highlightSelectionMatches(),
+      ghostTextField,
+      inlineCompletion(callbacks.complete, callbacks.completionOn),
+      keymap.of([
+        ...closeBracketsKeymap,
+        ...defaultKeymap,
+        ...searchKeymap,
+        ...historyKeymap,
+        ...foldKeymap,
+        ...completionKeymap,
+        indentWithTab,
+      ]),
+      languageSlot.of(languageFor(nameOf(path)).support?.() ?? []),
+      EDITOR_THEME,
+      EditorView.contentAttributes.of({ 'aria-label': path, tabindex: '0' }),
+      EditorView.updateListener.of(callbacks.onUpdate),
+      reviewSlot.of([]),
+    ],
+  })
+}
+
+/** A tab, or as many blanks as the start of a file shows. */
+export function indentationOf(text: string): string {
+  if (text.includes('\t')) return '\t'
+  return /\n {4}\S/.test(text) ? '    ' : '  '
+}
+
+function ownKeys({ onSave, onInlineEdit, onAddToChat }: EditorCallbacks): Extension {
+  const always = (run: () => void) => () => {
+    run()
+    return true
+  }
+  return Prec.highest(
+    keymap.of([
+      { key: 'Tab', run: acceptGhostText },
+      { key: 'Escape', run: clearGhostText },
+      { key: 'Mod-s', run: always(onSave) },
+      { key: 'Mod-k', run: always(onInlineEdit) },
+      { key: 'Mod-l', run: always(onAddToChat) },
+    ]),
+  )
+}
+
+function foldMarker(open: boolean): HTMLElement {
+  const marker = document.createElement('span')
+  marker.className = open ? 'cm-fold-open' : 'cm-fold-closed'
+  return marker
+}

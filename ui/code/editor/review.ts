@@ -1,0 +1,48 @@
+import { type Change, type DiffConfig, diff, unifiedMergeView } from '@codemirror/merge'
+import { type ChangeSpec, Compartment, type StateEffect, type Text } from '@codemirror/state'
+
+/** With the usual limits, a few small edits far apart in a long file become one change over all of it. */
+const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
+
+/** Holds the marks of a review while there is one. */
+export const reviewSlot = new Compartment()
+
+/** Marks every difference from an earlier text, each with a way to accept or undo it. */
+export function startReview(original: Text): StateEffect<unknown> {
+  return reviewSlot.reconfigure(
+    unifiedMergeView({
+      original,
+      gutter: true,
+      highlightChanges: true,
+      mergeControls: changeButton,
+      diffConfig: DIFF_LIMITS,
+    }),
+  )
+}
+
+export const endReview = (): StateEffect<unknown> => reviewSlot.reconfigure([])
+
+/** The changes that turn one text into another and leave all else, so that the cursor and the history survive. */
+export function changesBetween(from: Text, to: Text): readonly ChangeSpec[] {
+  if (from.eq(to)) return []
+  const wanted = to.toString()
+  return diff(from.toString(), wanted, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }: Change) => ({
+    from: fromA,
+    to: toA,
+    insert: wanted.slice(fromB, toB),
+  }))
+}
+
+/** The component's own buttons can't be pressed from the keyboard. */
+function changeButton(name: 'accept' | 'reject', act: (event: MouseEvent) => void): HTMLElement {
+  const button = document.createElement('button')
+  button.name = name
+  button.textContent = name === 'accept' ? 'Accept' : 'Undo'
+  button.onmousedown = event => event.preventDefault()
+  button.onclick = event => {
+    const editor = button.closest<HTMLElement>('.cm-content')
+    act(event)
+    editor?.focus()
+  }
+  return button
+}

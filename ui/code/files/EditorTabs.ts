@@ -1,0 +1,162 @@
+import { type ChangeDesc, EditorState, type Text, type TransactionSpec } from '@codemirror/state'
+import { EditorView, type ViewUpdate } from '@codemirror/view'
+import { createEditorState, type EditorCallbacks } from '../editor/createEditorState.ts'
+import type { DiskText } from './diskText.ts'
+import { OpenFile } from './OpenFile.ts'
+
+export interface EditorTab {
+  readonly path: string
+  readonly dirty: boolean
+  /** The label of the review that the file is in. */
+  readonly review: string | null
+}
+
+export interface OpenTabs {
+  /** In the order of their opening. */
+  readonly tabs: readonly EditorTab[]
+  readonly active: string | null
+}
+
+/** Where the cursor is, counted from 1. */
+export interface CursorPosition {
+  readonly line: number
+  readonly column: number
+}
+
+const START: CursorPosition = { line: 1, column: 1 }
+
+/** The open files in the order of their tabs. One editor shows them in turn; meanwhile each keeps its own state. */
+export class EditorTabs {
+  readonly #callbacks: (path: string) => Omit<EditorCallbacks, 'onUpdate'>
+  readonly #files = new Map<string, OpenFile>()
+  readonly #listeners = new Set<() => void>()
+  #view: EditorView | null = null
+  #active: OpenFile | null = null
+  #tabs: OpenTabs = { tabs: [], active: null }
+  #position = START
+
+  constructor(callbacks: (path: string) => Omit<EditorCallbacks, 'onUpdate'>) {
+    this.#callbacks = callbacks
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  readonly getTabs = (): OpenTabs => this.#tabs
+  readonly getPosition = (): CursorPosition => this.#position
+
+  get active(): OpenFile | null {
+    return this.#active
+  }
+
+  get files(): readonly OpenFile[] {
+    return [...this.#files.values()]
+  }
+
+  find(path: string): OpenFile | undefined {
+    return this.#files.get(path)
+  }
+
+  /** What is selected in the editor. */
+  selection(): string {
+    const state = this.#active?.state
+    return state ? state.sliceDoc(state.selection.main.from, state.selection.main.to) : ''
+  }
+
+  /** Puts the editor into the page. Its styles need a tree of their own, since the page's policy refuses them. */
+  mount(host: HTMLElement): () => void {
+    const root = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
+    const parent = document.createElement('div')
+    parent.style.height = '100%'
+    root.replaceChildren(parent)
+    const view = new EditorView({ parent, root, state: this.#active?.state ?? EditorState.create() })
+    this.#view = view
+    return () => {
+      view.destroy()
+      this.#view = null
+    }
+  }
+
+  focus(): void {
+    // What was pressed takes the focus first.
+    setTimeout(() => this.#active && this.#view?.focus())
+  }
+
+  add(path: string, text: DiskText, disk: Text | null): OpenFile {
+    const state = createEditorState(text.text, path, {
+      ...this.#callbacks(path),
+      onUpdate: update => this.#onUpdate(path, update),
+    })
+    const file = new OpenFile(path, state, text, disk)
+    this.#files.set(path, file)
+    return file
+  }
+
+  activate(file: OpenFile): void {
+    const view = this.#view
+    const before = this.#active
+    this.#active = file
+    if (view && before !== file) {
+      if (before) before.scroll = view.scrollSnapshot()
+      view.setState(file.state)
+      if (file.scroll) view.dispatch({ effects: file.scroll })
+    }
+    this.publish()
+    this.focus()
+  }
+
+  /** Closes a file. The last of the others takes its place in the editor. */
+  drop(file: OpenFile): void {
+    this.#files.delete(file.path)
+    if (this.#active === file) {
+      this.#active = null
+      const last = this.files.at(-1)
+      if (last) this.activate(last)
+      else this.#view?.setState(EditorState.create())
+    }
+    this.publish()
+  }
+
+  /** Changes a file's state, whether or not the editor shows it. */
+  apply(file: OpenFile, change: TransactionSpec): void {
+    if (this.#view && this.#active === file) {
+      this.#view.dispatch(change)
+      return
+    }
+    const { state, changes, docChanged } = file.state.update(change)
+    file.state = state
+    if (docChanged) this.#changed(file, changes)
+  }
+
+  /** Tells what has become of the files. */
+  publish(): void {
+    const tabs = this.files.map(({ path, dirty, review }) => ({ path, dirty, review: review?.label ?? null }))
+    this.#tabs = { tabs, active: this.#active?.path ?? null }
+    this.#tell()
+  }
+
+  #onUpdate(path: string, { state, changes, docChanged, selectionSet }: ViewUpdate): void {
+    const file = this.#files.get(path)
+    if (!file) return
+    file.state = state
+    if (docChanged) this.#changed(file, changes)
+    else if (selectionSet) this.#tell()
+  }
+
+  #changed(file: OpenFile, changes: ChangeDesc): void {
+    const { dirty } = file
+    file.follow(changes)
+    if (dirty === file.dirty) this.#tell()
+    else this.publish()
+  }
+
+  #tell(): void {
+    const state = this.#active?.state
+    const head = state?.selection.main.head ?? 0
+    const line = state?.doc.lineAt(head)
+    this.#position = line ? { line: line.number, column: head - line.from + 1 } : START
+    for (const listener of this.#listeners) listener()
+  }
+}

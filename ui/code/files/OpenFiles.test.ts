@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { CodeProject } from '../../testing/codeProject.ts'
+import { ScriptedBridge } from '../../testing/scriptedBridge.ts'
+import { EditorTabs } from './EditorTabs.ts'
+import { finishEdit, startEdit, textAround } from './inlineEdits.ts'
+import { OpenFiles } from './OpenFiles.ts'
+
+const LABEL = 'Proposed by the AI'
+
+let project: CodeProject
+let bridge: ScriptedBridge
+let tabs: EditorTabs
+let files: OpenFiles
+const ask = vi.fn(async (_question: string, _action: string) => true)
+const notify = vi.fn()
+
+beforeEach(() => {
+  start(new CodeProject({ 'a.ts': 'one\ntwo\n', 'b.ts': 'b\n' }))
+})
+
+function start(made: CodeProject): void {
+  project = made
+  bridge = new ScriptedBridge(project.answers)
+  vi.stubGlobal('velmora', bridge.bridge)
+  ask.mockReset().mockResolvedValue(true)
+  notify.mockReset()
+  tabs = new EditorTabs(() => ({
+    onSave() {},
+    onInlineEdit() {},
+    onAddToChat() {},
+    complete: async () => '',
+    completionOn: () => false,
+  }))
+  files = new OpenFiles({ tabs, ask, notify, onReloaded() {} })
+}
+
+/** Types at the start of the open file. */
+function type(text: string, from = 0, to = from): void {
+  if (tabs.active) tabs.apply(tabs.active, { changes: { from, to, insert: text } })
+}
+
+const shown = () => tabs.active?.state.doc.toString()
+const tabOf = (path: string) => tabs.getTabs().tabs.find(tab => tab.path === path)
+
+test('a file with Windows line ends keeps them, and an edit taken back leaves it clean', async () => {
+  project.files.set('a.ts', 'one\r\ntwo\r\n')
+  await files.open('a.ts')
+  type('x')
+  expect(tabOf('a.ts')?.dirty).toBe(true)
+  type('', 0, 1)
+  expect(tabOf('a.ts')?.dirty).toBe(false)
+  type('x')
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('xone\r\ntwo\r\n')
+})
+
+test('what is typed during a save stays unsaved, and a failed save loses nothing', async () => {
+  await files.open('a.ts')
+  type('x')
+  const saved = files.save('a.ts')
+  await vi.waitFor(() => expect(project.files.get('a.ts')).toBe('xone\ntwo\n'))
+  type('y')
+  await saved
+  expect(tabOf('a.ts')?.dirty).toBe(true)
+
+  bridge.answer(new CodeProject({}, { write: () => Promise.reject(new Error('The disk is full.')) }).answers)
+  await files.save('a.ts')
+  expect(notify).toHaveBeenLastCalledWith('The disk is full.')
+  expect(tabOf('a.ts')?.dirty).toBe(true)
+})
+
+test('the last wish wins, and two quick presses open one tab', async () => {
+  await Promise.all([files.open('a.ts'), files.open('a.ts'), files.open('b.ts')])
+  expect(tabs.getTabs()).toMatchObject({ active: 'b.ts', tabs: [{ path: 'a.ts' }, { path: 'b.ts' }] })
+})
+
+test('changes from elsewhere come into a clean file, and are not overwritten without a question', async () => {
+  await files.open('a.ts')
+  project.files.set('a.ts', 'one\ntwo\nthree\n')
+  await files.reloadClean()
+  expect(shown()).toBe('one\ntwo\nthree\n')
+  expect(tabOf('a.ts')?.dirty).toBe(false)
+
+  type('x')
+  project.files.set('a.ts', 'from git\n')
+  await files.reloadClean()
+  expect(shown()).toBe('xone\ntwo\nthree\n')
+  ask.mockResolvedValue(false)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('from git\n')
+  ask.mockResolvedValue(true)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
+})
+
+test('a plug-in that formats on save raises no question', async () => {
+  start(
+    new CodeProject(
+      { 'a.ts': 'a\n' },
+      {
+        write({ path, content }) {
+          project.files.set(path, `${content}// formatted\n`)
+          return { mtime: 0, ranOnSave: 'Prettier' }
+        },
+      },
+    ),
+  )
+  await files.open('a.ts')
+  type('x')
+  await files.save('a.ts')
+  expect(notify).toHaveBeenLastCalledWith('Saved · Prettier ran')
+  type('y')
+  await files.save('a.ts')
+  expect(ask).not.toHaveBeenCalled()
+})
+
+test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
+  await files.open('a.ts')
+  await files.review('a.ts', 'one\n2\n', undefined, LABEL)
+  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: true, review: LABEL })
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('one\n2\n')
+  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: false, review: null })
+
+  await files.review('a.ts', 'one\n2\n', 'one\ntwo\n', LABEL)
+  await files.rejectAll()
+  expect(project.files.get('a.ts')).toBe('one\ntwo\n')
+  expect(shown()).toBe('one\ntwo\n')
+  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: false, review: null })
+})
+
+test('a review never replaces unsaved changes by itself', async () => {
+  await files.open('a.ts')
+  type('mine ')
+  ask.mockResolvedValue(false)
+  await files.review('a.ts', 'theirs\n', undefined, LABEL)
+  expect(shown()).toBe('mine one\ntwo\n')
+  expect(tabOf('a.ts')?.review).toBeNull()
+})
+
+test('rejecting a file without an earlier version deletes it only after a question, and never empties it', async () => {
+  await files.review('new.ts', 'new\n', undefined, LABEL)
+  await files.rejectAll()
+  expect(tabOf('new.ts')).toBeUndefined()
+  expect(project.files.has('new.ts')).toBe(false)
+  expect(ask).not.toHaveBeenCalled()
+
+  await files.review('b.ts', 'b\n', null, 'Changes since the last commit')
+  ask.mockResolvedValue(false)
+  await files.rejectAll()
+  expect(project.files.get('b.ts')).toBe('b\n')
+  ask.mockResolvedValue(true)
+  await files.rejectAll()
+  expect(project.files.has('b.ts')).toBe(false)
+})
+
+test('one question covers all unsaved files', async () => {
+  await files.open('a.ts')
+  expect(await files.mayCloseAll()).toBe(true)
+  type('x')
+  await files.open('b.ts')
+  type('x')
+  ask.mockResolvedValue(false)
+  expect(await files.mayCloseAll()).toBe(false)
+  expect(ask).toHaveBeenCalledExactlyOnceWith('2 files have unsaved changes. Close them anyway?', 'Close')
+})
+
+test('an inline edit finds its code where it has moved to, and refuses code that has changed', async () => {
+  await files.open('a.ts')
+  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 4, head: 8 } })
+  expect(startEdit(tabs)).toEqual({ path: 'a.ts', from: 4, text: 'two\n' })
+  type('zero\n')
+  expect(textAround(tabs, 'a.ts')).toEqual({ before: 'zero\none\n', after: '' })
+  expect(finishEdit(tabs, files, 'a.ts', '2')).toBeNull()
+  await vi.waitFor(() => expect(shown()).toBe('zero\none\n2\n'))
+  expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: 'AI edit (Ctrl+K)' })
+
+  startEdit(tabs)
+  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 0, head: 4 } })
+  startEdit(tabs)
+  type('!', 2)
+  expect(finishEdit(tabs, files, 'a.ts', 'x')).toMatch('changed while the AI was writing')
+})

@@ -1,0 +1,217 @@
+import { type Text, Transaction } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
+import { thrownMessage } from '../../text/index.ts'
+import { changesBetween, endReview, startReview } from '../editor/review.ts'
+import { contentOf, type DiskText, parseText, readText } from './diskText.ts'
+import type { EditorTabs } from './EditorTabs.ts'
+import type { OpenFile } from './OpenFile.ts'
+
+interface Collaborators {
+  readonly tabs: EditorTabs
+  /** Asks the user, who may decline. */
+  readonly ask: (question: string, action: string) => Promise<boolean>
+  readonly notify: (text: string) => void
+  /** Text came from the disk that another program wrote. */
+  readonly onReloaded: () => void
+}
+
+/** What happens between the editor and the disk. Nothing that wasn't saved is replaced without a question. */
+export class OpenFiles {
+  readonly #with: Collaborators
+  /** Counts what the user wanted to see: the last wish wins, not the last answer. */
+  #wish = 0
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  async open(path: string, line?: number): Promise<void> {
+    const { tabs, notify } = this.#with
+    this.#wish += 1
+    const wish = this.#wish
+    if (!tabs.find(path)) {
+      const { content, binary } = await velmora.code('read', { path })
+      if (content === null)
+        return notify(`${path} ${binary ? 'is not a text file.' : 'is too large to open here.'}`)
+      // Two quick presses read twice.
+      if (!tabs.find(path)) {
+        const disk = parseText(content)
+        tabs.add(path, disk, disk.text)
+      }
+    }
+    const file = tabs.find(path)
+    if (!file || wish !== this.#wish) return tabs.publish()
+    tabs.activate(file)
+    if (line === undefined) return
+    const { doc } = file.state
+    const { from } = doc.line(Math.min(Math.max(1, line), doc.lines))
+    tabs.apply(file, {
+      selection: { anchor: from },
+      effects: EditorView.scrollIntoView(from, { y: 'center' }),
+    })
+  }
+
+  activate(path: string): void {
+    const file = this.#with.tabs.find(path)
+    if (file) this.#activate(file)
+  }
+
+  async close(path: string): Promise<void> {
+    const { tabs, ask } = this.#with
+    const file = tabs.find(path)
+    if (!file) return
+    const question = `${path} has unsaved changes. Close it anyway?`
+    if (!file.dirty || (await ask(question, 'Close'))) tabs.drop(file)
+  }
+
+  /** Whether every open file may go. */
+  async mayCloseAll(): Promise<boolean> {
+    const { tabs, ask } = this.#with
+    const [first, ...more] = tabs.files.filter(file => file.dirty)
+    if (!first) return true
+    const question =
+      more.length === 0
+        ? `${first.path} has unsaved changes. Close it anyway?`
+        : `${more.length + 1} files have unsaved changes. Close them anyway?`
+    return ask(question, 'Close')
+  }
+
+  async save(path: string): Promise<void> {
+    const file = this.#with.tabs.find(path)
+    if (file) await this.#write(file, () => file.state.doc)
+  }
+
+  /** Takes in what another program wrote, where the user has changed nothing. */
+  async reloadIfClean(path: string): Promise<void> {
+    const { tabs, onReloaded } = this.#with
+    const file = tabs.find(path)
+    if (!file?.clean) return
+    const { saved } = file
+    const disk = await readText(path)
+    // Typed in or saved meanwhile.
+    if (!disk || !file.clean || file.saved !== saved) return
+    file.tookDisk(disk)
+    if (disk.text.eq(saved)) return
+    tabs.apply(file, {
+      changes: changesBetween(file.state.doc, disk.text),
+      annotations: Transaction.addToHistory.of(false),
+    })
+    onReloaded()
+  }
+
+  async reloadClean(): Promise<void> {
+    await Promise.all(this.#with.tabs.files.map(file => this.reloadIfClean(file.path)))
+  }
+
+  /**
+   * Shows a proposed text against an earlier one: null when the file has no earlier version, and what is on the disk
+   * when it is left out.
+   */
+  async review(
+    path: string,
+    proposed: string,
+    original: string | null | undefined,
+    label: string,
+  ): Promise<void> {
+    const disk = await readText(path)
+    const base = original === undefined ? disk?.text : original === null ? null : parseText(original).text
+    const { text, crlf } = parseText(proposed)
+    const file = this.#with.tabs.find(path)
+    if (file && disk) file.disk = disk.text
+    await this.reviewText(path, { text, crlf: disk?.crlf ?? crlf }, base ?? null, label, disk?.text)
+  }
+
+  async reviewText(
+    path: string,
+    proposed: DiskText,
+    original: Text | null,
+    label: string,
+    disk: Text | null = null,
+  ): Promise<void> {
+    const { tabs, ask } = this.#with
+    const { text } = proposed
+    const open = tabs.find(path)
+    if (open) {
+      const { doc } = open.state
+      const isKnown = [open.saved, original, text].some(each => each?.eq(doc))
+      const question = `${path} has unsaved changes. Replace them by the proposed text?`
+      if (!isKnown && !(await ask(question, 'Replace'))) return
+    }
+    const file = open ?? tabs.add(path, proposed, disk)
+    if (!open && original) file.saved = original
+    file.review = { original, label }
+    tabs.apply(file, {
+      changes: changesBetween(file.state.doc, text),
+      effects: startReview(original ?? file.state.toText('')),
+    })
+    // A proposal that nobody has saved yet, even if it changes nothing.
+    if (!open) file.dirty = true
+    this.#activate(file)
+  }
+
+  /** Puts the text back with which the review compares. */
+  async rejectAll(): Promise<void> {
+    const { tabs, ask, notify } = this.#with
+    const file = tabs.active
+    if (!file?.review) return
+    const { original } = file.review
+    if (original) {
+      if (await this.#write(file, () => original))
+        tabs.apply(file, { changes: changesBetween(file.state.doc, original) })
+      return
+    }
+    if (file.disk) {
+      if (!(await ask(`${file.path} has no earlier version. Delete the file?`, 'Delete'))) return
+      try {
+        await velmora.code('remove', { path: file.path })
+      } catch (error) {
+        return notify(thrownMessage(error))
+      }
+    }
+    tabs.drop(file)
+  }
+
+  #activate(file: OpenFile): void {
+    this.#wish += 1
+    this.#with.tabs.activate(file)
+  }
+
+  /** Writes one text after another. A failure is told, and leaves the file as unsaved as it was. */
+  #write(file: OpenFile, textNow: () => Text): Promise<boolean> {
+    const { tabs, notify } = this.#with
+    const write = async () => {
+      const text = textNow()
+      const { path, crlf } = file
+      try {
+        if (!(await this.#mayReplace(file, text))) return false
+        const { ranOnSave } = await velmora.code('write', { path, content: contentOf({ text, crlf }) })
+        file.tookDisk({ text, crlf })
+        file.formatting = ranOnSave !== null
+        notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
+      } catch (error) {
+        notify(thrownMessage(error))
+        return false
+      }
+      if (file.review) {
+        file.review = null
+        tabs.apply(file, { effects: endReview() })
+      }
+      // What was typed meanwhile is still unsaved.
+      file.dirty = !file.state.doc.eq(text)
+      tabs.publish()
+      return true
+    }
+    const written = file.writing.then(write)
+    file.writing = written
+    return written
+  }
+
+  /** Asks when somebody else has changed the file since we last saw it. */
+  async #mayReplace(file: OpenFile, text: Text): Promise<boolean> {
+    if (file.formatting) return true
+    const disk = await readText(file.path)
+    if (!disk || file.disk?.eq(disk.text) || text.eq(disk.text)) return true
+    const question = `Something else has changed ${file.path} since you opened it. Save your text over it?`
+    return this.#with.ask(question, 'Save over it')
+  }
+}

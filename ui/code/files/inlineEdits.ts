@@ -1,0 +1,47 @@
+import type { EditorTabs } from './EditorTabs.ts'
+import type { OpenFiles } from './OpenFiles.ts'
+
+/** What Ctrl+K was pressed on. */
+export interface InlineEditTarget {
+  readonly path: string
+  /** Where the selection began at that moment. */
+  readonly from: number
+  /** The selected code; empty for a bare cursor. */
+  readonly text: string
+}
+
+/** Begins an inline edit of what is selected, or at the cursor. */
+export function startEdit({ active }: EditorTabs): InlineEditTarget | null {
+  if (!active) return null
+  const { from, to } = active.state.selection.main
+  const text = active.state.sliceDoc(from, to)
+  active.edited = { from, to, text }
+  return { path: active.path, from, text }
+}
+
+/** What stands before and after the code that is being edited, wherever it has moved since. */
+export function textAround(
+  tabs: EditorTabs,
+  path: string,
+): { readonly before: string; readonly after: string } {
+  const file = tabs.find(path)
+  if (!file?.edited) return { before: '', after: '' }
+  const { from, to } = file.edited
+  return { before: file.state.sliceDoc(0, from), after: file.state.sliceDoc(to) }
+}
+
+/** Opens the result of an inline edit as a review. Gives the reason when it doesn't fit any more. */
+export function finishEdit(tabs: EditorTabs, files: OpenFiles, path: string, code: string): string | null {
+  const file = tabs.find(path)
+  if (!file?.edited) return null
+  const { doc } = file.state
+  const { from, to, text } = file.edited
+  if (doc.sliceString(from, to) !== text)
+    return 'This code changed while the AI was writing. Select it again to edit it.'
+  file.edited = null
+  // Whole lines are replaced by whole lines.
+  const replacement = text.endsWith('\n') && !code.endsWith('\n') ? `${code}\n` : code
+  const proposed = doc.replace(from, to, file.state.toText(replacement))
+  void files.reviewText(path, { text: proposed, crlf: file.crlf }, doc, 'AI edit (Ctrl+K)')
+  return null
+}

@@ -1,0 +1,133 @@
+import { useState } from 'react'
+import type { ChangeStatus, GitStatus } from '../../../src/shared/bridge/index.ts'
+import { ErrorNote, Icon } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import { useEvery } from '../useEvery.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+
+interface Props {
+  readonly api: WorkbenchApi
+  /** The folder was a repository when it was opened. */
+  readonly isRepository: boolean
+  readonly visible: boolean
+}
+
+const POLL_MS = 5000
+const MESSAGE_REQUEST =
+  'Look at my uncommitted changes (run `git diff` and `git status`) and write a clear, conventional commit message for them. Only reply with the message.'
+
+const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
+  modified: 'M',
+  added: 'A',
+  deleted: 'D',
+  renamed: 'R',
+  untracked: 'U',
+  conflict: '!',
+}
+
+/** The uncommitted changes, each to be looked through, and the commit that takes them all. */
+export function GitPanel({ api, isRepository, visible }: Props) {
+  const [status, setStatus] = useState<GitStatus | null>(null)
+  const [message, setMessage] = useState('')
+  const { busy, error, act } = useAction()
+  useEvery(POLL_MS, visible, () => {
+    velmora.code('git').then(setStatus, () => setStatus(null))
+  })
+  if (!isRepository) {
+    return (
+      <div className="pane-empty">
+        <Icon name="branch" size={22} />
+        <p>This folder is not a git repository.</p>
+        <button
+          type="button"
+          className="button small"
+          onClick={() => api.runInTerminal('git init', 'git init')}
+        >
+          Initialise git
+        </button>
+      </div>
+    )
+  }
+  const changes = status?.changes ?? []
+  const commit = () =>
+    act(async () => {
+      setStatus(await velmora.code('gitCommit', { message: message.trim() }))
+      setMessage('')
+    })
+  return (
+    <>
+      <div className="pane-form">
+        <p className="branch-line">
+          <Icon name="branch" size={15} />
+          <span className="grow">{status?.branch ?? '…'}</span>
+          {status && (status.ahead > 0 || status.behind > 0) && (
+            <span className="hint">
+              {' '}
+              ↑{status.ahead} ↓{status.behind}
+            </span>
+          )}
+        </p>
+        <textarea
+          className="text-field commit-message"
+          rows={2}
+          placeholder="Commit message"
+          aria-label="Commit message"
+          value={message}
+          onChange={event => setMessage(event.target.value)}
+        />
+        <div className="actions commit-actions">
+          <button
+            type="button"
+            className="button small primary"
+            disabled={busy || !message.trim() || changes.length === 0}
+            onClick={commit}
+          >
+            Commit all
+          </button>
+          <button
+            type="button"
+            className="button small quiet"
+            disabled={changes.length === 0}
+            onClick={() => api.askAi(MESSAGE_REQUEST, 'agent')}
+          >
+            <Icon name="sparkle" size={14} />
+            Write message
+          </button>
+        </div>
+        <ErrorNote error={error} />
+        <h3 className="group-label">Changes {status && <span className="count">{changes.length}</span>}</h3>
+      </div>
+      <div className="pane-list">
+        {changes.map(({ path, status: kind }) => (
+          <button
+            key={path}
+            type="button"
+            className="row git-change"
+            title={`${path}: ${kind}`}
+            onClick={() => ignoreFailure(openChange(path, kind, api))}
+          >
+            <FileGlyph name={path} />
+            <span className="grow">{path}</span>
+            <span className="git-letter" data-status={kind}>
+              {GIT_LETTERS[kind]}
+            </span>
+          </button>
+        ))}
+        {status && changes.length === 0 && <p className="hint">Nothing to commit.</p>}
+      </div>
+    </>
+  )
+}
+
+/** Shows the file against its last commit; null stands for a file that was never committed under this name. */
+async function openChange(path: string, status: ChangeStatus, api: WorkbenchApi): Promise<void> {
+  if (status === 'deleted') return
+  const original = await velmora.code('gitOriginal', { path }).then(
+    ({ content }) => content,
+    () => null,
+  )
+  const { content } = await velmora.code('read', { path })
+  if (content !== null) await api.review(path, content, original, 'Changes since the last commit')
+}

@@ -1,0 +1,101 @@
+import '../../styles/palette.css'
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { ModalDialog } from '../../kit/index.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+import { folderOf, nameOf } from '../files/paths.ts'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import { rankFiles } from './rankFiles.ts'
+
+interface Props {
+  readonly onClose: () => void
+  /** Opens the file, and closes the dialog once it is open. */
+  readonly onOpen: (path: string) => Promise<void>
+}
+
+const LIST_ID = 'go-to-file'
+const optionId = (index: number) => `${LIST_ID}-${index}`
+
+/** Every file of the project, found by a part of its name. */
+export function QuickOpen({ onClose, onOpen }: Props) {
+  const [listed] = useState(listFiles)
+  const [files, setFiles] = useState<readonly string[]>([])
+  const [query, setQuery] = useState('')
+  const [index, setIndex] = useState(0)
+  const searched = useDeferredValue(query)
+  const results = useMemo(() => rankFiles(files, searched), [files, searched])
+
+  useEffect(() => {
+    void listed.then(setFiles)
+  }, [listed])
+  useEffect(() => {
+    document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' })
+  }, [index])
+
+  /** What is shown may still lag behind what was typed. */
+  const openChosen = async () => {
+    const path = rankFiles(await listed, query)[index]
+    if (path !== undefined) await onOpen(path)
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'ArrowDown') setIndex(Math.min(index + 1, Math.max(0, results.length - 1)))
+    else if (event.key === 'ArrowUp') setIndex(Math.max(0, index - 1))
+    else if (event.key === 'Enter') ignoreFailure(openChosen())
+    else return
+    event.preventDefault()
+  }
+  return (
+    <ModalDialog label="Go to file" className="palette" onClose={onClose}>
+      <input
+        // biome-ignore lint/a11y/noAutofocus: the dialog opens to be typed into
+        autoFocus
+        className="palette-field"
+        placeholder="Search files by name"
+        aria-label="Search files by name"
+        role="combobox"
+        aria-expanded={results.length > 0}
+        aria-controls={LIST_ID}
+        aria-activedescendant={results.length > 0 ? optionId(index) : undefined}
+        autoComplete="off"
+        spellCheck={false}
+        value={query}
+        onChange={event => {
+          setQuery(event.target.value)
+          setIndex(0)
+        }}
+        onKeyDown={press}
+      />
+      {results.length === 0 ? (
+        <p className="palette-nothing">No file matches.</p>
+      ) : (
+        <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Files">
+          {results.map((path, at) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the field above has the keys
+            <div
+              key={path}
+              id={optionId(at)}
+              className="row"
+              role="option"
+              tabIndex={-1}
+              aria-selected={at === index}
+              onMouseMove={() => setIndex(at)}
+              onClick={() => ignoreFailure(onOpen(path))}
+            >
+              <FileGlyph name={path} />
+              <span>{nameOf(path)}</span>
+              <span className="palette-aside grow">{folderOf(path)}</span>
+            </div>
+          ))}
+        </div>
+      )}
+    </ModalDialog>
+  )
+}
+
+async function listFiles(): Promise<readonly string[]> {
+  try {
+    return (await velmora.code('files')).files
+  } catch {
+    return []
+  }
+}

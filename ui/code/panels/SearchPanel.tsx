@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState } from 'react'
+import type { SearchMatch, SearchResult } from '../../../src/shared/bridge/index.ts'
+import { ErrorNote, takeFocus } from '../../kit/index.ts'
+import { thrownMessage } from '../../text/index.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+
+const DELAY_MS = 250
+const MAX_SHOWN = 50
+
+/** Searches the text of every file while the user types. */
+export function SearchPanel({ api }: { readonly api: WorkbenchApi }) {
+  const [query, setQuery] = useState('')
+  const [regex, setRegex] = useState(false)
+  const [caseSensitive, setCaseSensitive] = useState(false)
+  const { result, busy, error } = useSearch(query, regex, caseSensitive)
+  const groups = groupByFile(result?.matches ?? [])
+  return (
+    <>
+      <div className="pane-form">
+        <input
+          ref={takeFocus}
+          className="text-field"
+          placeholder="Search in files"
+          aria-label="Search in files"
+          spellCheck={false}
+          value={query}
+          onChange={event => setQuery(event.target.value)}
+        />
+        <div className="actions">
+          <button
+            type="button"
+            className="chip"
+            title="Match case"
+            aria-pressed={caseSensitive}
+            onClick={() => setCaseSensitive(!caseSensitive)}
+          >
+            Aa
+          </button>
+          <button
+            type="button"
+            className="chip"
+            title="Regular expression"
+            aria-pressed={regex}
+            onClick={() => setRegex(!regex)}
+          >
+            .*
+          </button>
+        </div>
+        <ErrorNote error={error} />
+        {result && (
+          <p className="hint" role="status">
+            {busy
+              ? 'Searching…'
+              : `${result.matches.length}${result.truncated ? '+' : ''} results in ${groups.length} files`}
+          </p>
+        )}
+      </div>
+      <div className="pane-list">
+        {groups.map(([path, matches]) => (
+          <FileMatches key={path} path={path} matches={matches} api={api} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+interface FileMatchesProps {
+  readonly path: string
+  readonly matches: readonly SearchMatch[]
+  readonly api: WorkbenchApi
+}
+
+function FileMatches({ path, matches, api }: FileMatchesProps) {
+  return (
+    <section className="file-matches">
+      <h3 title={path}>
+        <FileGlyph name={path} />
+        <span className="grow">{path}</span>
+        <span className="count">{matches.length}</span>
+      </h3>
+      {matches.slice(0, MAX_SHOWN).map(({ line, text }) => (
+        <button
+          key={line}
+          type="button"
+          className="row match"
+          title={text.trim()}
+          onClick={() => ignoreFailure(api.open(path, line))}
+        >
+          <span className="count">{line}</span>
+          <span className="grow">{text.trim()}</span>
+        </button>
+      ))}
+    </section>
+  )
+}
+
+/** The files in the order of their first match. */
+function groupByFile(
+  matches: readonly SearchMatch[],
+): readonly (readonly [string, readonly SearchMatch[]])[] {
+  const groups = new Map<string, SearchMatch[]>()
+  for (const match of matches) {
+    const group = groups.get(match.path)
+    if (group) group.push(match)
+    else groups.set(match.path, [match])
+  }
+  return [...groups]
+}
+
+interface Search {
+  readonly result: SearchResult | null
+  readonly busy: boolean
+  readonly error: string | null
+}
+
+/** The latest search, a moment after the last change. An answer that comes after a newer one is of no use. */
+function useSearch(query: string, regex: boolean, caseSensitive: boolean): Search {
+  const [search, setSearch] = useState<Search>({ result: null, busy: false, error: null })
+  const sent = useRef(0)
+  const shown = useRef(0)
+  useEffect(() => {
+    if (!query.trim()) {
+      shown.current = sent.current
+      setSearch(now => ({ ...now, result: null, busy: false }))
+      return
+    }
+    const timer = setTimeout(async () => {
+      sent.current += 1
+      const turn = sent.current
+      setSearch(now => ({ ...now, busy: true, error: null }))
+      const answer = await velmora.code('search', { query, regex, caseSensitive }).then(
+        result => ({ result }),
+        (failure: unknown) => ({ error: thrownMessage(failure) }),
+      )
+      if (turn <= shown.current) return
+      shown.current = turn
+      setSearch(now => ({ ...now, ...answer, busy: turn !== sent.current }))
+    }, DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [query, regex, caseSensitive])
+  return search
+}

@@ -1,0 +1,100 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { FileEntry, ItemKind } from '../../../src/shared/bridge/index.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import { thrownMessage } from '../../text/index.ts'
+import { folderOf, isWithin, joinPath } from '../files/paths.ts'
+import { useEvery } from '../useEvery.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+
+const REFRESH_MS = 4000
+
+export interface FileTreeState {
+  readonly error: string | null
+  /** The entries of a folder, once they are read. */
+  readonly entriesOf: (folder: string) => readonly FileEntry[]
+  readonly isOpen: (folder: string) => boolean
+  readonly toggle: (folder: string) => void
+  readonly refresh: () => void
+  /** Each is followed by a refresh; a failure is kept in `error`. */
+  readonly create: (folder: string, kind: ItemKind, name: string) => Promise<void>
+  readonly rename: (path: string, name: string) => Promise<void>
+  readonly remove: (entry: FileEntry) => Promise<void>
+}
+
+/** The folders that are open in the explorer, read again every few seconds while the user can see them. */
+export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean): FileTreeState {
+  const [listings, setListings] = useState<ReadonlyMap<string, readonly FileEntry[]>>(new Map())
+  const [open, setOpen] = useState<ReadonlySet<string>>(new Set(['']))
+  const { error, setError, attempt } = useAttempt()
+  const folders = useRef(open)
+
+  const read = useCallback(
+    async (dir: string) => {
+      try {
+        const entries = await velmora.code('list', { dir })
+        // Without a change nothing is drawn again.
+        setListings(now => (sameEntries(now.get(dir), entries) ? now : new Map(now).set(dir, entries)))
+      } catch (failure) {
+        // It may have been closed or deleted meanwhile.
+        if (folders.current.has(dir)) setError(thrownMessage(failure))
+      }
+    },
+    [setError],
+  )
+  const refresh = useCallback(() => {
+    for (const dir of folders.current) void read(dir)
+  }, [read])
+  useEffect(() => {
+    folders.current = open
+    refresh()
+  }, [open, refresh, reloads])
+  useEvery(REFRESH_MS, visible, refresh)
+
+  const act = (run: () => Promise<void>) => attempt(run).then(refresh)
+  const moveOpen = (from: string, to: string | null) =>
+    setOpen(now => {
+      const moved = [...now].flatMap(dir => {
+        if (!isWithin(dir, from)) return [dir]
+        return to === null ? [] : [to + dir.slice(from.length)]
+      })
+      return new Set(moved)
+    })
+  return {
+    error,
+    entriesOf: folder => listings.get(folder) ?? [],
+    isOpen: folder => open.has(folder),
+    toggle: folder => setOpen(now => (now.has(folder) ? without(now, folder) : new Set(now).add(folder))),
+    refresh,
+    create: (folder, kind, name) =>
+      act(async () => {
+        const path = joinPath(folder, name)
+        await velmora.code('create', { path, kind })
+        if (kind === 'file') await api.open(path)
+      }),
+    rename: (path, name) =>
+      act(async () => {
+        const to = joinPath(folderOf(path), name)
+        await velmora.code('rename', { from: path, to })
+        moveOpen(path, to)
+      }),
+    remove: ({ path, kind }) =>
+      act(async () => {
+        const what = kind === 'dir' ? `${path} and everything in it` : path
+        if (!(await api.confirm(`Delete ${what}?`, 'Delete'))) return
+        await velmora.code('remove', { path })
+        moveOpen(path, null)
+      }),
+  }
+}
+
+function sameEntries(a: readonly FileEntry[] | undefined, b: readonly FileEntry[]): boolean {
+  return (
+    a?.length === b.length && a.every((entry, at) => entry.path === b[at]?.path && entry.kind === b[at].kind)
+  )
+}
+
+function without(folders: ReadonlySet<string>, folder: string): ReadonlySet<string> {
+  const left = new Set(folders)
+  left.delete(folder)
+  return left
+}

@@ -1,0 +1,240 @@
+import {
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import type { StatusInfo } from '../../text/index.ts'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
+import { CommandOutput } from './CommandOutput.tsx'
+import { appendOutput, textOf } from './output.ts'
+import { changeRun, followRun, isRunning, type TerminalRun } from './runs.ts'
+import { useCommandHistory } from './useCommandHistory.ts'
+
+export interface TerminalHandle {
+  run(command: string, label?: string): void
+}
+
+interface Props {
+  readonly api: WorkbenchApi
+  readonly shown: boolean
+  readonly onHide: () => void
+  readonly ref: Ref<TerminalHandle>
+}
+
+/** Every command of the open folder as a tab: those typed here, and those that panels, plug-ins and the agent start. */
+export function TerminalPanel({ api, shown, onHide, ref }: Props) {
+  const [runs, setRuns] = useState<readonly TerminalRun[]>([])
+  const [selected, setSelected] = useState<string | null>(null)
+  const { error, attempt } = useAttempt()
+  const field = useRef<HTMLInputElement>(null)
+  const run = runs.find(({ id }) => id === selected) ?? runs.at(-1)
+  const busy = isRunning(run)
+
+  useEffect(
+    () =>
+      appStore.onAppEvent(event => {
+        if (event.type !== 'code.run') return
+        setRuns(now => followRun(now, event.event))
+        if (event.event.t === 'start') setSelected(event.event.runId)
+      }),
+    [],
+  )
+  const start = (command: string, label?: string) =>
+    attempt(async () => {
+      const { runId } = await velmora.code('run', { command, ...(label !== undefined && { label }) })
+      setSelected(runId)
+    })
+  useImperativeHandle(ref, () => ({ run: (command, label) => void start(command, label) }))
+
+  const stop = () => run && ignoreFailure(velmora.code('kill', { runId: run.id }))
+  const answer = (text: string) => {
+    if (!run) return
+    ignoreFailure(velmora.code('input', { runId: run.id, data: text }))
+    // A program that reads from a pipe doesn't repeat what is typed.
+    setRuns(now => changeRun(now, run.id, each => ({ ...each, output: appendOutput(each.output, text) })))
+  }
+  const enter = (text: string) => {
+    if (busy) return answer(`${text}\n`)
+    const command = text.trim()
+    if (command === 'clear' || command === 'cls') setRuns([])
+    else void start(command)
+  }
+  const focusField = () => {
+    if (document.getSelection()?.isCollapsed !== false) field.current?.focus({ preventScroll: true })
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press anywhere leads to the field, as in every terminal
+    <div className="terminal-panel" onMouseUp={focusField}>
+      <div className="pane-head">
+        <RunTabs runs={runs} selected={run?.id} onSelect={setSelected} />
+        {busy && (
+          <button type="button" className="button small quiet stop" onClick={stop}>
+            <Icon name="stop" size={13} />
+            Stop
+          </button>
+        )}
+        {run && !busy && run.code !== 0 && (
+          <button type="button" className="button small" onClick={() => api.askAi(fixRequest(run), 'agent')}>
+            <Icon name="sparkle" size={15} />
+            Fix with AI
+          </button>
+        )}
+        <IconButton icon="x" label="Clear" size={16} onClick={() => setRuns(runs.filter(isRunning))} />
+        <IconButton
+          icon="chevron-down"
+          label="Hide the terminal"
+          title="Hide (Ctrl+`)"
+          size={16}
+          onClick={onHide}
+        />
+      </div>
+      <RunOutput run={shown ? run : undefined} />
+      <InputRow ref={field} busy={busy} onEnter={enter} onInterrupt={stop} />
+      <ErrorNote error={error} />
+    </div>
+  )
+}
+
+function RunTabs({
+  runs,
+  selected,
+  onSelect,
+}: {
+  readonly runs: readonly TerminalRun[]
+  readonly selected: string | undefined
+  readonly onSelect: (id: string) => void
+}) {
+  if (runs.length === 0) return <strong className="grow">Terminal</strong>
+  return (
+    <div className="run-tabs grow" role="tablist" aria-label="Commands">
+      {runs.map(run => (
+        <button
+          key={run.id}
+          type="button"
+          className="tab"
+          role="tab"
+          aria-selected={run.id === selected}
+          title={run.command}
+          onClick={() => onSelect(run.id)}
+        >
+          <StatusDot {...lampOf(run)} />
+          {shorten(run.label)}
+          <span className="hidden-text">{lampOf(run).label}</span>
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function RunOutput({ run }: { readonly run: TerminalRun | undefined }) {
+  const body = useRef<HTMLDivElement>(null)
+  const [follows, setFollows] = useState(true)
+  useLayoutEffect(() => {
+    if (run && follows) body.current?.scrollTo({ top: body.current.scrollHeight })
+  }, [run, follows])
+  return (
+    <div
+      ref={body}
+      className="terminal-body"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled from the keyboard
+      tabIndex={0}
+      role="log"
+      aria-label="Output"
+      aria-live="off"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        setFollows(scrollHeight - scrollTop - clientHeight < 30)
+      }}
+    >
+      {run ? (
+        <>
+          <pre>❯ {run.command}</pre>
+          <CommandOutput output={run.output} onlyEnd={follows} />
+          {run.code !== undefined && <pre data-fg={run.code === 0 ? 2 : 1}>{ending(run)}</pre>}
+        </>
+      ) : (
+        <p className="hint">
+          Type a command and press Enter — it runs in your shell in this folder. Tests, scripts and plugin
+          commands open here too.
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface InputRowProps {
+  readonly busy: boolean
+  readonly onEnter: (text: string) => void
+  readonly onInterrupt: () => void
+  readonly ref: Ref<HTMLInputElement>
+}
+
+function InputRow({ busy, onEnter, onInterrupt, ref }: InputRowProps) {
+  const [text, setText] = useState('')
+  const history = useCommandHistory()
+  const browse = (by: 1 | -1) => {
+    const command = history.step(by)
+    if (command !== null) setText(command)
+  }
+  const press = (event: KeyboardEvent) => {
+    const { key, ctrlKey } = event
+    if (key === 'Enter' && !event.nativeEvent.isComposing) {
+      if (!busy && !text.trim()) return
+      if (!busy) history.add(text)
+      history.leave()
+      setText('')
+      onEnter(text)
+    } else if (key === 'ArrowUp' && !busy) browse(1)
+    else if (key === 'ArrowDown' && !busy) browse(-1)
+    else if (key.toLowerCase() === 'c' && ctrlKey && busy && !hasSelection(event)) onInterrupt()
+    else return
+    event.preventDefault()
+  }
+  return (
+    <div className="terminal-input">
+      <span aria-hidden>{busy ? '›' : '❯'}</span>
+      <input
+        ref={ref}
+        value={text}
+        aria-label={busy ? 'Input for the running command' : 'Command'}
+        placeholder={busy ? 'Send input to the running command…' : 'npm test, python main.py, git status…'}
+        spellCheck={false}
+        autoComplete="off"
+        onChange={event => setText(event.target.value)}
+        onKeyDown={press}
+      />
+    </div>
+  )
+}
+
+/** In the page, or in the field itself, which keeps a selection of its own. */
+function hasSelection({ target }: KeyboardEvent): boolean {
+  const inField = target instanceof HTMLInputElement && target.selectionStart !== target.selectionEnd
+  return inField || document.getSelection()?.isCollapsed === false
+}
+
+function lampOf({ code }: TerminalRun): StatusInfo {
+  if (code === undefined) return { label: 'running', tone: 'live', lit: true, pulse: true }
+  return code === 0 ? { label: 'done', tone: 'ok' } : { label: 'failed', tone: 'danger' }
+}
+
+const shorten = (label: string) => (label.length > 28 ? `${label.slice(0, 27)}…` : label)
+
+function ending({ code, ms }: TerminalRun): string {
+  const how = code === 0 ? '✓ Done' : `✕ Exited with code ${code ?? '?'}`
+  return ms === undefined ? how : `${how} in ${(ms / 1000).toFixed(1)} s`
+}
+
+function fixRequest({ code, command, output }: TerminalRun): string {
+  const end = withoutSequences(collapseCarriageReturns(textOf(output)).slice(-6000))
+  return `This command failed (exit code ${code}). Find the cause and fix it.\n\nCommand: ${command}\n\nOutput:\n\`\`\`\n${end}\n\`\`\``
+}

@@ -1,0 +1,42 @@
+import type { RunEvent } from '../../../src/shared/bridge/index.ts'
+import { appendOutput, NO_OUTPUT, type Output } from './output.ts'
+
+/** One command, as a tab of the terminal. */
+export interface TerminalRun {
+  readonly id: string
+  readonly label: string
+  readonly command: string
+  readonly output: Output
+  /** How it ended; null when it was stopped or could not start. Absent while it runs. */
+  readonly code?: number | null
+  readonly ms?: number
+}
+
+const MAX_RUNS = 12
+
+export const isRunning = (run: TerminalRun | undefined): boolean =>
+  run !== undefined && run.code === undefined
+
+/** The tabs after an event. Events of a run without a tab change nothing. */
+export function followRun(runs: readonly TerminalRun[], event: RunEvent): readonly TerminalRun[] {
+  const { runId } = event
+  switch (event.t) {
+    case 'start': {
+      if (runs.some(run => run.id === runId)) return runs
+      const { label, command } = event
+      return [...runs.slice(1 - MAX_RUNS), { id: runId, label, command, output: NO_OUTPUT }]
+    }
+    case 'data':
+      return changeRun(runs, runId, run => ({ ...run, output: appendOutput(run.output, event.data) }))
+    case 'exit':
+      return changeRun(runs, runId, run => ({ ...run, code: event.code, ms: event.ms }))
+  }
+}
+
+export function changeRun(
+  runs: readonly TerminalRun[],
+  id: string,
+  change: (run: TerminalRun) => TerminalRun,
+): readonly TerminalRun[] {
+  return runs.map(run => (run.id === id ? change(run) : run))
+}

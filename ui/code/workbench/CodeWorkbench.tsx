@@ -1,0 +1,254 @@
+import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { flushSync } from 'react-dom'
+import type { CodeState } from '../../../src/shared/bridge/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
+import { InlineEdit } from '../assistant/InlineEdit.tsx'
+import { EditorTabs } from '../files/EditorTabs.ts'
+import { finishEdit, type InlineEditTarget, startEdit, textAround } from '../files/inlineEdits.ts'
+import { OpenFiles } from '../files/OpenFiles.ts'
+import { ignoreFailure } from '../ignoreFailure.ts'
+import { EmptyEditor } from '../panels/EmptyEditor.tsx'
+import { QuickOpen } from '../panels/QuickOpen.tsx'
+import { type TerminalHandle, TerminalPanel } from '../terminal/TerminalPanel.tsx'
+import { useCodeModels } from '../useCodeModels.ts'
+import { useQuestion } from '../useQuestion.tsx'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { ActivityBar, type SidePanelName } from './ActivityBar.tsx'
+import { Breadcrumbs, FileTabs, ReviewBar } from './FileTabs.tsx'
+import { Separator } from './Separator.tsx'
+import { SidePanel } from './SidePanel.tsx'
+import { StatusBar } from './StatusBar.tsx'
+import { useCompletionSwitch, usePassingNotice, usePlugins } from './useEditorChoices.ts'
+import { usePaneSizes } from './usePaneSizes.ts'
+import { useWorkbenchKeys } from './useWorkbenchKeys.ts'
+
+interface Props {
+  readonly folder: CodeState
+  readonly onState: (state: CodeState) => void
+  /** False while another view covers this one, which goes on. */
+  readonly visible: boolean
+}
+
+/** Below this width the side panel lies over the editor, as the style sheet says. */
+const NARROW_PX = 860
+
+/** The open project: its files in an editor, with the panels, the terminal and the assistant around them. */
+export function CodeWorkbench({ folder, onState, visible }: Props) {
+  const [ask, question] = useQuestion()
+  const [notice, notify] = usePassingNotice()
+  const [plugins, setPlugins] = usePlugins()
+  const completion = useCompletionSwitch()
+  const models = useCodeModels()
+  const panes = usePaneSizes()
+  const [side, setSide] = useState<SidePanelName | null>('files')
+  const [terminal, setTerminal] = useState(false)
+  const [ai, setAi] = useState(true)
+  const [finding, setFinding] = useState(false)
+  const [edited, setEdited] = useState<InlineEditTarget | null>(null)
+  const [reloads, setReloads] = useState(0)
+  const workbench = useRef<HTMLDivElement>(null)
+  const editor = useRef<HTMLDivElement>(null)
+  const terminalPanel = useRef<TerminalHandle>(null)
+  const aiPanel = useRef<CodeAiHandle>(null)
+
+  const [{ tabs, files }] = useState(() => {
+    const editorTabs: EditorTabs = new EditorTabs(path => ({
+      onSave: () => void openFiles.save(path),
+      // At once, since the next key is already meant for what opens.
+      onInlineEdit: () => flushSync(() => setEdited(startEdit(editorTabs))),
+      onAddToChat() {
+        flushSync(() => setAi(true))
+        aiPanel.current?.attach(path, editorTabs.selection() || null)
+      },
+      complete: (prefix, suffix) =>
+        velmora.code('complete', { path, prefix, suffix }).then(
+          ({ text }) => text,
+          () => '',
+        ),
+      completionOn: completion.isOn,
+    }))
+    const onReloaded = () => setReloads(count => count + 1)
+    const openFiles = new OpenFiles({ tabs: editorTabs, ask, notify, onReloaded })
+    return { tabs: editorTabs, files: openFiles }
+  })
+  const [api] = useState<WorkbenchApi>(() => ({
+    async open(path, line) {
+      await files.open(path, line)
+      if ((workbench.current?.clientWidth ?? NARROW_PX) < NARROW_PX) setSide(null)
+    },
+    review: (path, proposed, original, label) => files.review(path, proposed, original, label),
+    reloadIfClean: path => files.reloadIfClean(path),
+    activePath: () => tabs.active?.path ?? null,
+    selection: () => tabs.selection(),
+    cursorLine: () => tabs.getPosition().line,
+    runInTerminal(command, label) {
+      setTerminal(true)
+      terminalPanel.current?.run(command, label)
+    },
+    showTerminal: () => setTerminal(true),
+    askAi(text, mode) {
+      setAi(true)
+      aiPanel.current?.ask(text, mode)
+    },
+    confirm: ask,
+  }))
+  const open = useSyncExternalStore(tabs.subscribe, tabs.getTabs)
+  const active = open.tabs.find(tab => tab.path === open.active)
+  const hasUnsaved = open.tabs.some(tab => tab.dirty)
+
+  useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
+  useFreshFiles(files)
+  useEffect(() => {
+    if (!hasUnsaved) return
+    const object = (event: Event) => event.preventDefault()
+    window.addEventListener('beforeunload', object)
+    return () => window.removeEventListener('beforeunload', object)
+  }, [hasUnsaved])
+
+  const changeFolder = async (operation: 'openFolder' | 'closeFolder') => {
+    if (await files.mayCloseAll()) onState(await velmora.code(operation))
+  }
+  const closeEdit = () => {
+    setEdited(null)
+    tabs.focus()
+  }
+  useWorkbenchKeys(visible, {
+    goToFile: () => setFinding(true),
+    toggleTerminal: () => setTerminal(!terminal),
+    toggleAi: () => setAi(!ai),
+    toggleSide: () => setSide(side ? null : 'files'),
+    closeFile: () => active && void files.close(active.path),
+    save: () => active && void files.save(active.path),
+  })
+
+  const { sizes } = panes
+  const room: CSSProperties & Record<`--${string}`, string> = {
+    '--side': side ? `${sizes.side}px` : '0px',
+    '--ai': ai ? `${sizes.ai}px` : '0px',
+    '--term': `${sizes.term}px`,
+  }
+  return (
+    <>
+      <h1 className="hidden-text">{folder.name}</h1>
+      <div className="workbench-room">
+        <div
+          ref={workbench}
+          className="workbench"
+          data-theme={plugins.find(plugin => plugin.enabled && plugin.theme)?.theme ?? 'velmora'}
+          data-ai={ai || undefined}
+          style={room}
+        >
+          <ActivityBar
+            side={side}
+            onSide={setSide}
+            terminal={terminal}
+            onTerminal={() => setTerminal(!terminal)}
+            ai={ai}
+            onAi={() => setAi(!ai)}
+          />
+          {side && (
+            <SidePanel
+              name={side}
+              folder={folder}
+              api={api}
+              activePath={open.active}
+              reloads={reloads}
+              visible={visible}
+              plugins={plugins}
+              onPlugins={setPlugins}
+              onOpenAnother={() => ignoreFailure(changeFolder('openFolder'))}
+              onClose={() => ignoreFailure(changeFolder('closeFolder'))}
+            >
+              <Separator pane="side" label="Resize the side panel" panes={panes} />
+            </SidePanel>
+          )}
+          <section className="code-main" aria-label="Editor">
+            <FileTabs
+              open={open}
+              onActivate={path => files.activate(path)}
+              onClose={path => void files.close(path)}
+            />
+            {active && <Breadcrumbs path={active.path} />}
+            {active?.review && (
+              <ReviewBar
+                label={active.review}
+                onAccept={() => void files.save(active.path).then(() => tabs.focus())}
+                onReject={() => void files.rejectAll().then(() => tabs.focus())}
+              />
+            )}
+            <div className="editor-area">
+              <div ref={editor} className="editor" inert={!active} />
+              {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={() => setAi(true)} />}
+            </div>
+            {edited && (
+              <InlineEdit
+                key={`${edited.path}:${edited.from}`}
+                path={edited.path}
+                selection={edited.text}
+                modelKey={models.chosen?.key}
+                around={() => textAround(tabs, edited.path)}
+                onClose={closeEdit}
+                onDone={code => {
+                  if (tabs.active?.path !== edited.path) return null
+                  const problem = finishEdit(tabs, files, edited.path, code)
+                  if (problem === null) setEdited(null)
+                  return problem
+                }}
+              />
+            )}
+            <div className="terminal" hidden={!terminal}>
+              <Separator pane="term" label="Resize the terminal" panes={panes} />
+              <TerminalPanel
+                ref={terminalPanel}
+                api={api}
+                shown={terminal}
+                onHide={() => setTerminal(false)}
+              />
+            </div>
+          </section>
+          <aside className="code-ai" aria-label="AI" hidden={!ai}>
+            <Separator pane="ai" label="Resize the AI panel" panes={panes} />
+            <CodeAiPanel ref={aiPanel} api={api} models={models} openFile={open.active} />
+          </aside>
+          <StatusBar
+            folder={folder}
+            tabs={tabs}
+            activePath={open.active}
+            notice={notice}
+            completion={completion.on}
+            onCompletion={completion.toggle}
+            model={models.chosen}
+            visible={visible}
+          />
+        </div>
+      </div>
+      {finding && (
+        <QuickOpen
+          onClose={() => setFinding(false)}
+          onOpen={async path => {
+            await api.open(path)
+            setFinding(false)
+            tabs.focus()
+          }}
+        />
+      )}
+      {question}
+    </>
+  )
+}
+
+/** Takes in what commands and other programs have written: after each command, and when the user comes back. */
+function useFreshFiles(files: OpenFiles): void {
+  useEffect(() => {
+    const reload = () => void files.reloadClean()
+    const off = appStore.onAppEvent(event => {
+      if (event.type === 'code.run' && event.event.t === 'exit') reload()
+    })
+    window.addEventListener('focus', reload)
+    return () => {
+      off()
+      window.removeEventListener('focus', reload)
+    }
+  }, [files])
+}

@@ -1,0 +1,112 @@
+import { Fragment, useEffect, useRef } from 'react'
+import { Icon, StatusDot } from '../../kit/index.ts'
+import type { EditorTab, OpenTabs } from '../files/EditorTabs.ts'
+import { FileGlyph } from '../files/FileGlyph.tsx'
+import { nameOf } from '../files/paths.ts'
+
+interface Props {
+  readonly open: OpenTabs
+  readonly onActivate: (path: string) => void
+  readonly onClose: (path: string) => void
+}
+
+export function FileTabs({ open: { tabs, active }, onActivate, onClose }: Props) {
+  const strip = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    strip.current?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [active, tabs.length])
+  return (
+    <nav ref={strip} className="file-tabs" aria-label="Open files">
+      {tabs.map(tab => (
+        <FileTab
+          key={tab.path}
+          tab={tab}
+          active={tab.path === active}
+          onActivate={() => onActivate(tab.path)}
+          onClose={() => onClose(tab.path)}
+        />
+      ))}
+    </nav>
+  )
+}
+
+interface FileTabProps {
+  readonly tab: EditorTab
+  readonly active: boolean
+  readonly onActivate: () => void
+  readonly onClose: () => void
+}
+
+function FileTab({ tab: { path, dirty, review }, active, onActivate, onClose }: FileTabProps) {
+  return (
+    <span
+      className="file-tab"
+      data-active={active || undefined}
+      data-dirty={dirty || undefined}
+      onAuxClick={event => event.button === 1 && onClose()}
+    >
+      <button
+        type="button"
+        className="tab"
+        title={path}
+        aria-current={active || undefined}
+        onClick={onActivate}
+      >
+        <FileGlyph name={path} />
+        {nameOf(path)}
+        {review !== null && <span className="tab-review">review</span>}
+      </button>
+      <button
+        type="button"
+        className="tab-close"
+        aria-label={`Close ${path}`}
+        title={dirty ? 'Unsaved changes' : 'Close'}
+        onClick={onClose}
+      >
+        {dirty && <i />}
+        <Icon name="x" size={13} />
+      </button>
+    </span>
+  )
+}
+
+export function Breadcrumbs({ path }: { readonly path: string }) {
+  const folders = path.split('/')
+  const name = folders.pop()
+  return (
+    <p className="crumbs">
+      {folders.map((folder, index) => (
+        <Fragment key={index}>
+          <span>{folder}</span>
+          <Icon name="chevron-right" size={12} />
+        </Fragment>
+      ))}
+      <b>{name}</b>
+    </p>
+  )
+}
+
+interface ReviewBarProps {
+  readonly label: string
+  readonly onAccept: () => void
+  readonly onReject: () => void
+}
+
+export function ReviewBar({ label, onAccept, onReject }: ReviewBarProps) {
+  return (
+    <div className="review-bar" role="status">
+      <StatusDot tone="attention" lit />
+      <p>
+        <b>Review:</b> {label}. Accept or undo each change in the margin, then save.
+      </p>
+      <div className="actions">
+        <button type="button" className="button small" onClick={onReject}>
+          Reject all
+        </button>
+        <button type="button" className="button small primary" onClick={onAccept}>
+          Accept all and save
+        </button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react'
+import type { CodeState, PluginView } from '../../../src/shared/bridge/index.ts'
+import { FileTree } from '../panels/FileTree.tsx'
+import { GitPanel } from '../panels/GitPanel.tsx'
+import { PluginsPanel } from '../panels/PluginsPanel.tsx'
+import { RunPanel } from '../panels/RunPanel.tsx'
+import { SearchPanel } from '../panels/SearchPanel.tsx'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { SIDE_PANELS, type SidePanelName } from './ActivityBar.tsx'
+
+interface Props {
+  readonly name: SidePanelName
+  readonly folder: CodeState
+  readonly api: WorkbenchApi
+  readonly activePath: string | null
+  readonly reloads: number
+  readonly visible: boolean
+  readonly plugins: readonly PluginView[]
+  readonly onPlugins: (plugins: readonly PluginView[]) => void
+  readonly onOpenAnother: () => void
+  readonly onClose: () => void
+  readonly children: ReactNode
+}
+
+/** The panel left of the editor. Each begins afresh when it is chosen. */
+export function SidePanel({ name, folder, children, ...props }: Props) {
+  const { label } = SIDE_PANELS[name]
+  return (
+    <aside className="code-side" aria-label={label}>
+      <h2 className="pane-head">
+        {label}
+        {name === 'files' && (
+          <span className="grow" title={folder.root ?? undefined}>
+            {folder.name}
+          </span>
+        )}
+      </h2>
+      <Body name={name} folder={folder} {...props} />
+      {children}
+    </aside>
+  )
+}
+
+function Body({ name, folder, api, activePath, visible, plugins, ...props }: Omit<Props, 'children'>) {
+  switch (name) {
+    case 'files':
+      return (
+        <FileTree
+          api={api}
+          activePath={activePath}
+          reloads={props.reloads}
+          visible={visible}
+          onOpenAnother={props.onOpenAnother}
+          onClose={props.onClose}
+        />
+      )
+    case 'search':
+      return <SearchPanel api={api} />
+    case 'git':
+      return <GitPanel api={api} isRepository={folder.git} visible={visible} />
+    case 'run':
+      return <RunPanel api={api} activePath={activePath} plugins={plugins} />
+    case 'plugins':
+      return <PluginsPanel api={api} plugins={plugins} onChange={props.onPlugins} />
+  }
+}
