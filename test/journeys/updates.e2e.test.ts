@@ -62,7 +62,11 @@ test('a release is found, installed and reported, and the version before comes b
   await isInstalled('0.0.9')
 })
 
-test('the interface renews itself, but never over what is being written', async ({ desktop, start }) => {
+test('the interface renews itself, but never over what is being written', async ({
+  desktop,
+  shell,
+  start,
+}) => {
   const host = await openHost()
   await host.interface(changedPages(desktop, 219901010000, text => text.replaceAll(HOME, 'What is next?')))
   const env = installation(desktop, host, { version: '0.1.0' })
@@ -70,7 +74,10 @@ test('the interface renews itself, but never over what is being written', async 
   const { person } = await start({ user: 'without a model', model: [], env })
   await person.sees(HOME)
   await person.types('Sort my')
+  await person.keys('alt+F4')
   first.open()
+  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'))
+  await shell.pressInTray('Open Velmora')
   await person.press('New look ready · Reload')
   await person.press('Keep writing')
   await person.press(HOME)

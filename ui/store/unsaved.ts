@@ -8,9 +8,11 @@ export function holdUnsaved(check: () => boolean): () => void {
   return () => checks.delete(check)
 }
 
+/** Files with changes object to the end of the page; whatever is typed in a field counts here too. */
 export function hasUnsaved(): boolean {
   for (const field of typedInto) if (!field.isConnected || field.value === '') typedInto.delete(field)
-  return typedInto.size > 0 || [...checks].some(check => check())
+  const objects = !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  return objects || typedInto.size > 0 || [...checks].some(check => check())
 }
 
 /** Follows what is typed. The main process asks by an event, which is cancelled when something would be lost. */

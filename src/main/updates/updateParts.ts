@@ -60,7 +60,7 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     {
       name: 'updates',
       service: updates,
-      bridge: () => updateMethods(updates),
+      bridge: () => updateMethods(updates, () => mayEnd(window)),
       start: () => updates.start(),
       stop: () => updates.stop(),
     },
@@ -79,18 +79,24 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
   ]
 }
 
+/** Whether the page could end now without losing changes to a file. One that crashed has none. */
+async function mayEnd(window: MainWindow): Promise<boolean> {
+  try {
+    return (await window.get()?.page.mayUnload()) !== false
+  } catch {
+    return true
+  }
+}
+
 const ANSWER_MS = 2000
 
 /** Whatever in the page would lose something cancels the event; ui/store/unsaved.ts hears it. */
 const ASK = "document.dispatchEvent(new Event('velmora-reload', { cancelable: true }))"
 
+/** Also what was only typed. A page that is gone has nothing to lose; one that is slow to answer may have. */
 async function hasUnsaved(window: MainWindow): Promise<boolean> {
   const page = window.get()?.page
-  // A page that is gone has nothing to lose; one that is only slow may have.
-  return page
-    ? (await within(
-        page.run(ASK).catch(() => true),
-        ANSWER_MS,
-      )) !== true
-    : false
+  if (!page) return false
+  const mayReload = page.run(ASK).catch(() => true)
+  return (await within(mayReload, ANSWER_MS)) !== true
 }
