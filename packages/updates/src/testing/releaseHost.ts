@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { type FileHost, startFileHost } from '@velmora/models/testing'
 import { DOWNLOAD_ORIGIN } from '../downloadHost.ts'
 import { publishInterface } from '../publishing/publishInterface.ts'
@@ -31,7 +31,7 @@ export async function startReleaseHost(): Promise<ReleaseHost> {
     for (const entry of await readdir(out, { recursive: true, withFileTypes: true })) {
       if (!entry.isFile()) continue
       const path = join(entry.parentPath, entry.name)
-      files.add(path.slice(out.length), await readFile(path))
+      files.add(path.slice(out.length).replaceAll(sep, '/'), await readFile(path))
     }
   }
   return {
