@@ -18,6 +18,7 @@ import {
 } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
 import { INVOICES_DETAIL } from './taskDetails.ts'
+import { sampleUpdates } from './updates.ts'
 
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
 export function sampleWorld(): Answers {
@@ -68,7 +69,7 @@ export function sampleWorld(): Answers {
     ],
     getAiStatus: () => LOADED_AI,
     getNodeStatus: () => NODE_OFF,
-    getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
+    getUpdateStatus: () => sampleUpdates(),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
     discoveryQuestions: () => QUESTIONS,
     listProfile: () => ({ facts: [], suggestions: [] }),

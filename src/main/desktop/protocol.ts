@@ -25,7 +25,7 @@ const CONTENT_SECURITY_POLICY = [
 ].join('; ')
 
 /** The folders that the interface's pages are given files from. */
-interface ServedFolders {
+export interface ServedFolders {
   readonly pages: string
   /** What the agent's browser saved; only its pictures are served. */
   readonly screenshots: string

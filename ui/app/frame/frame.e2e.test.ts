@@ -10,6 +10,7 @@ import {
   sampleTask,
 } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
+import { sampleUpdates } from '../../testing/updates.ts'
 
 test('The rail stops everything once, says why when it can’t, and turns automation on again', async ({
   open,
@@ -70,12 +71,7 @@ test('What waits for the user shows in the title bar, the rail and the recent ta
 })
 
 test('Banners say what goes on and act on it', async ({ open }) => {
-  const update = (version: string) => ({
-    automatic: true,
-    canInstall: true,
-    state: { phase: 'ready', version },
-    notice: null,
-  })
+  const update = (version: string) => sampleUpdates({ state: { phase: 'ready', version, notes: [] } })
   const { page, bridge, send } = await open({
     answers: {
       getSettings: () => ({ ...SETTINGS, backgroundNoticeMissed: true }),
