@@ -33,6 +33,7 @@ export interface CodeAiHandle {
   ask(text: string, mode: ChatMode): void
   /** Puts a file, or a part of it, beside the next question. */
   attach(path: string, text: string | null): void
+  focus(): void
 }
 
 interface Props {
@@ -137,6 +138,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       }))
       field.current?.focus()
     },
+    focus: () => field.current?.focus(),
   }))
 
   return (

@@ -21,6 +21,7 @@ import { useCommandHistory } from './useCommandHistory.ts'
 
 export interface TerminalHandle {
   run(command: string, label?: string): void
+  focus(): void
 }
 
 interface Props {
@@ -53,7 +54,10 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
       const { runId } = await velmora.code('run', { command, ...(label !== undefined && { label }) })
       setSelected(runId)
     })
-  useImperativeHandle(ref, () => ({ run: (command, label) => void start(command, label) }))
+  useImperativeHandle(ref, () => ({
+    run: (command, label) => void start(command, label),
+    focus: () => field.current?.focus(),
+  }))
 
   const stop = () => run && ignoreFailure(velmora.code('kill', { runId: run.id }))
   const answer = (text: string) => {
