@@ -9,6 +9,7 @@ import {
 } from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
+import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -23,7 +24,7 @@ import {
   MAX_MESSAGE,
   newMessage,
 } from './conversation.ts'
-import { type FollowedAnswer, followAnswer } from './followAnswer.ts'
+import { followAnswer } from './followAnswer.ts'
 import { emptyTalk } from './ideas.ts'
 import { Message } from './Message.tsx'
 import { ModelPicker } from './ModelPicker.tsx'
