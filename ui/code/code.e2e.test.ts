@@ -237,6 +237,34 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await focused('Message')
 })
 
+test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
+  open,
+}) => {
+  let isRepository = false
+  const project = new CodeProject(FERRY_TIMES, {
+    state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
+    git: () => (isRepository ? { branch: 'main', ahead: 0, behind: 0, changes: [] } : null),
+    run: () => ({ runId: 'r1' }),
+  })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  await page.getByRole('button', { name: 'Source control' }).click()
+  await page.getByRole('button', { name: 'Initialise git' }).click()
+  isRepository = true
+  const hint = `hint: ${'Names commonly chosen instead of master are main, trunk and development. '.repeat(3)}\n`
+  await tellers(app).run(
+    { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
+    { runId: 'r1', t: 'data', data: hint.repeat(9) },
+    { runId: 'r1', t: 'exit', code: 0, ms: 20 },
+  )
+  await page.getByText('✓ Done').waitFor()
+  const below = () =>
+    page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
+  await expect.poll(below).toBeLessThan(1)
+  await page.clock.runFor(5000)
+  await page.getByText('Nothing to commit.').waitFor()
+})
+
 test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {
   const project = new CodeProject({ 'a.ts': 'one\ntwo\nthree\n' }, { inlineEdit: () => ({ chatId: CHAT }) })
   const app = await open({ route: CODE, answers: project.answers })
