@@ -118,9 +118,14 @@ function RunTabs({
   readonly selected: string | undefined
   readonly onSelect: (id: string) => void
 }) {
+  const strip = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const tab = selected && strip.current?.querySelector('[aria-selected="true"]')
+    if (tab) tab.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [selected])
   if (runs.length === 0) return <strong className="grow">Terminal</strong>
   return (
-    <div className="run-tabs grow" role="tablist" aria-label="Commands">
+    <div ref={strip} className="run-tabs grow" role="tablist" aria-label="Commands">
       {runs.map(run => (
         <button
           key={run.id}
