@@ -1,24 +1,33 @@
 import { builtinModules } from 'node:module'
+import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 
+/** On Windows the program starts it as a thread, from a file of its own. */
+const messageThread = fileURLToPath(
+  new URL('../packages/platform/src/win32/messageThread.ts', import.meta.url),
+)
+/** They are native, or bring native programs. */
+const outside = ['better-sqlite3', 'koffi']
+
 /**
- * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only the native
- * database module stays outside. What is imported on demand stays on its own, in the same folder, since the program
+ * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only native
+ * modules stay outside. What is imported on demand stays on its own, in the same folder, since the program
  * finds its other files from there.
  */
 export function buildMain(entry, outDir) {
   return build({
     configFile: false,
     logLevel: 'warn',
-    ssr: { noExternal: true, external: ['better-sqlite3'] },
+    ssr: { noExternal: true, external: outside },
     build: {
-      ssr: entry,
+      ssr: true,
       outDir,
       emptyOutDir: true,
       target: 'node20',
       rollupOptions: {
-        external: [...builtinModules, /^node:/, 'better-sqlite3'],
-        output: { entryFileNames: 'main.js', chunkFileNames: '[name]-[hash].js' },
+        input: { main: entry, messageThread },
+        external: [...builtinModules, /^node:/, ...outside],
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },
     },
   })

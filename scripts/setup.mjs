@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -34,7 +34,13 @@ const TEST_DESKTOP = {
   xclip: ['xclip'],
   'libglib2.0-bin': ['gio'],
   procps: ['pgrep'],
+  wine: ['wine'],
+  'mono-mcs': ['mcs'],
+  'libmono-system-drawing4.0-cil': ['/usr/lib/mono/4.5/System.Drawing.dll'],
 }
+
+/** Wine asks for nothing, and writes only what is asked of it. */
+export const WINE = { WINEDEBUG: '-all', WINEDLLOVERRIDES: 'mscoree,mshtml=' }
 
 export function prepare({ forTests = false } = {}) {
   if (!packagesCurrent()) {
@@ -45,6 +51,7 @@ export function prepare({ forTests = false } = {}) {
     const browser = process.env.VELMORA_BROWSER ? {} : BROWSER
     installSystemPackages({ ...browser, ...(forTests ? TEST_DESKTOP : {}) })
   }
+  if (forTests && isInstalled('wine')) prepareWindows()
   if (!buildCurrent()) {
     say('Building Velmora.')
     run(process.execPath, [join(root, 'scripts/build.mjs')])
@@ -71,10 +78,34 @@ function installPackages() {
   stamp('packages', lockDigest())
 }
 
-function lockDigest() {
+function lockDigest(folder = root) {
   return createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
+    .update(readFileSync(join(folder, 'package-lock.json')))
     .digest('hex')
+}
+
+/** An empty Windows for Wine, and the Windows programs that the tests run in copies of it. */
+function prepareWindows() {
+  const folder = join(root, 'test/wine')
+  if (existsSync(join(folder, 'node_modules')) && stamped('windows') === lockDigest(folder)) return
+  say('Preparing Windows programs for the tests.')
+  const quiet = { stdio: ['ignore', 'ignore', 'inherit'] }
+  const forWindows = ['--force', '--os=win32', '--cpu=x64', '--ignore-scripts', '--loglevel=error']
+  run('npm', ['ci', ...forWindows], { ...quiet, cwd: folder })
+  const home = join(root, '.setup/windows-home')
+  // Wine leads the folders of its user there.
+  const userHome = join(root, '.setup/empty')
+  mkdirSync(userHome, { recursive: true })
+  const env = { ...process.env, ...WINE, WINEPREFIX: home, HOME: userHome }
+  for (const command of [
+    ['wineboot', '-i'],
+    ['wine', 'winecfg', '-v', 'win10'],
+    ['wineserver', '-w'],
+  ])
+    run(command[0], command.slice(1), { env, stdio: 'ignore' })
+  // It leads to the whole disk, and what looks through this folder would follow it. Each copy gets it again.
+  rmSync(join(home, 'dosdevices/z:'), { force: true })
+  stamp('windows', lockDigest(folder))
 }
 
 function installSystemPackages(wanted) {

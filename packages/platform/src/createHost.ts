@@ -1,10 +1,13 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { isWindows } from '@velmora/ground'
 import type { Application } from './application.ts'
 import type { Browser } from './browser/Browser.ts'
 import { isCancelled, Listeners } from './Listeners.ts'
 import type { Cancellable, Host } from './platform.ts'
 import { claimInstance } from './singleInstance.ts'
+import { setIdentity } from './win32/identity.ts'
+import { shareForeground } from './win32/user32.ts'
 
 interface Collaborators {
   readonly application: Application
@@ -37,9 +40,12 @@ export function createHost({ application, browser, env }: Collaborators): Host {
       dataDir = dir
     },
     dataDir: () => dataDir,
-    // Windows takes the identity of the browser's windows from the browser.
-    setWindowsIdentity() {},
+    setWindowsIdentity(id) {
+      if (isWindows()) setIdentity(id)
+    },
     async claimSingle() {
+      // The user has just started this process. If another one runs already, its window may come to the front.
+      if (isWindows()) shareForeground()
       const onSecondStart = () => !isCancelled(start => listeners.emit('second', start))
       if (!(await claimInstance(dataDir, onSecondStart))) return false
       try {

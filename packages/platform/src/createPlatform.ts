@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { sessionEnv } from '@velmora/ground'
+import { isWindows, sessionEnv } from '@velmora/ground'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
 import { findBrowser } from './browser/findBrowser.ts'
@@ -9,6 +9,9 @@ import { createDialogs } from './dialogs/createDialogs.ts'
 import type { Host, Platform } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
+import { leaveConsole } from './win32/leaveConsole.ts'
+import { seeRealPixels } from './win32/pixels.ts'
+import { WinWindows } from './win32/WinWindows.ts'
 import { BrowserWindow } from './windows/BrowserWindow.ts'
 import { ChannelHub } from './windows/ChannelHub.ts'
 import { InterfaceHome } from './windows/InterfaceHome.ts'
@@ -19,6 +22,10 @@ import { XWindows } from './windows/XWindows.ts'
 
 /** This system's windows and services. Nothing starts before it is used. */
 export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
+  if (isWindows()) {
+    seeRealPixels()
+    leaveConsole()
+  }
   const application = findApplication()
   let report = (problem: string): void => console.warn(`velmora: ${problem}`)
   const warn = (problem: string): void => report(problem)
@@ -32,13 +39,18 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   })
   const host = createHost({ application, browser, env })
   const display = createDisplay(process.platform === 'linux' ? env.DISPLAY : undefined, warn)
-  const opener = new WindowOpener(browser, new XWindows(display))
+  // What starts at login, and from the taskbar.
+  const command = [host.program, ...process.argv.slice(1, 2)]
+  const opener = new WindowOpener(
+    browser,
+    isWindows() ? new WinWindows({ browser: () => browser.process(), command }) : new XWindows(display),
+  )
   const home = new InterfaceHome()
   const channels = new ChannelHub()
   const theme = new SystemTheme()
   let icon: Uint8Array | undefined
   const system = createSystemServices({
-    command: [host.program, ...process.argv.slice(1, 2)],
+    command,
     settings: () => startSettings(host, env),
     display,
     warn,

@@ -12,6 +12,7 @@ import {
   unavailableProvider,
 } from '@velmora/core/tools'
 import { defaultRedactor, type Logger } from '@velmora/ground'
+import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import type { Core } from './createServices.ts'
 
 interface BuiltIn {
@@ -23,8 +24,11 @@ interface BuiltIn {
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
 export function builtInTools({
+  log,
+  paths,
   store,
 }: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
+  log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
     {
@@ -35,6 +39,11 @@ export function builtInTools({
     { id: 'files', title: 'Files', build: () => new FilesProvider() },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
+    {
+      id: 'desktop',
+      title: 'Windows desktop',
+      build: () => createWindowsProvider({ toolsDir: paths.toolsDir }),
+    },
   ]
 }
 

@@ -1,5 +1,7 @@
-import { DiscoveryService, Scheduler } from '@velmora/core'
+import { join } from 'node:path'
+import { DiscoveryService, type ForegroundSampler, Scheduler } from '@velmora/core'
 import { defaultRedactor } from '@velmora/ground'
+import { createForegroundSampler, HELPER_NAME, windowsDesktopSupported } from '@velmora/windows'
 import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
@@ -23,6 +25,11 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     connectionsPart(core),
     schedulerPart(scheduler),
     discoveryPart(core, discovery),
-    observationPart(createObservation(core, discovery)),
+    observationPart(createObservation(core, discovery, foregroundSampling(core.paths))),
   ]
+}
+
+/** Only Windows tells which program is in front. */
+function foregroundSampling({ toolsDir }: Core['paths']): (() => ForegroundSampler) | undefined {
+  return windowsDesktopSupported() ? () => createForegroundSampler(join(toolsDir, HELPER_NAME)) : undefined
 }

@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
-import { inTime } from '@velmora/ground'
+import { inTime, isWindows } from '@velmora/ground'
 import type { Off } from '../platform.ts'
+import { ASIDE } from '../win32/WinWindow.ts'
 import { Connection, GoneError } from './Connection.ts'
 import { openAppWindow } from './openAppWindow.ts'
 import { PageRequest } from './PageRequest.ts'
@@ -52,6 +53,18 @@ interface Wanted {
 const MAX_STARTS = 5
 const ANSWER_TIMEOUT_MS = 30_000
 
+const WINDOWS_SWITCHES = [
+  // Edge may start itself anew for old programs, and every browser does so without an administrator's rights. The pipe
+  // is lost then.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
+  // They would ask the user in a window of their own.
+  '--no-default-browser-check',
+  '--disable-search-engine-choice-screen',
+  '--disable-features=msForceBrowserSignIn',
+  '--no-service-autorun',
+]
+
 /** What every window starts with; the main window then needs no second size. */
 const FIRST_SIZE = '1200,800'
 
@@ -72,6 +85,11 @@ export class Browser {
   /** Empty until the browser has answered for the first time. */
   version(): string {
     return this.#version
+  }
+
+  /** Its number, while it runs. */
+  process(): number | undefined {
+    return this.#running?.process.pid
   }
 
   /** Throws when there is no browser to start, or no desktop. */
@@ -214,7 +232,11 @@ export class Browser {
 
   /** The sandbox can't run for root, and the warnings about our switches would cover the page. */
   #switches(): string[] {
-    return ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
+    return [
+      '--test-type',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(isWindows() ? WINDOWS_SWITCHES : []),
+    ]
   }
 
   #firstSwitches(): string[] {
@@ -237,6 +259,8 @@ export class Browser {
       // Without it the browser asks for the desktop's password store, which may ask the user for a password.
       '--password-store=basic',
       ...(env.DISPLAY ? ['--ozone-platform=x11'] : []),
+      // There a window waits for its first picture. On X11 it is put there before it appears.
+      ...(isWindows() ? [`--window-position=${ASIDE},${ASIDE}`] : []),
     ]
   }
 }

@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process'
+import { isWindows } from '@velmora/ground'
 import type { Dialogs } from '../platform.ts'
+import { showError } from '../win32/showError.ts'
 import { askQuestion } from './askQuestion.ts'
 import type { DialogSurroundings } from './DialogBox.ts'
 import { pickPath } from './pickPath.ts'
@@ -24,6 +26,7 @@ export function createDialogs(surroundings: DialogSurroundings): Dialogs {
 
 /** Many desktops have a program for it; on the others the terminal has the text. */
 function showWithoutBrowser(title: string, text: string): Promise<void> {
+  if (isWindows()) return showError(title, text)
   return new Promise(resolve => {
     const box = spawn('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${text}`], {
       stdio: 'ignore',

@@ -15,6 +15,19 @@ export function parseAccelerator(text: string): Accelerator | null {
   return { modifiers: new Set(modifiers), key }
 }
 
+/** The keys that type a character, by their places on the keyboard, which every system numbers alike. */
+const CHARACTER_KEYS_FROM = 2
+const CHARACTER_KEYS = "1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./"
+
+/**
+ * Where the key is that types a character; null for other keys. A shortcut names such a key as a US keyboard does,
+ * whatever this one has printed on it: the settings record the pressed key so, and the same press has to work.
+ */
+export function placeOnKeyboard(key: string): number | null {
+  const place = key.length === 1 ? CHARACTER_KEYS.indexOf(key) : -1
+  return place < 0 ? null : CHARACTER_KEYS_FROM + place
+}
+
 function keyOf(word: string): string | null {
   if (/^[!-~]$/.test(word)) return word.toLowerCase()
   if (/^f([1-9]|1\d|2[0-4])$/i.test(word)) return word.toUpperCase()

@@ -1,6 +1,8 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { isWindows } from '@velmora/ground'
 import type { Platform } from '../platform.ts'
+import { createWindowsServices } from '../win32/createWindowsServices.ts'
 import { createBus } from './bus.ts'
 import { createDesktop } from './desktop.ts'
 import type { Display } from './display.ts'
@@ -28,9 +30,8 @@ interface Options {
 }
 
 /**
- * What the desktop offers besides windows. All of it is Linux: Windows and macOS have neither of the message
- * buses nor an X11 display, so there every service says that it is not supported, and only addresses, folders
- * and requests work.
+ * What the desktop offers besides windows. macOS has neither Linux's message buses nor an X11 display, so there every
+ * service says that it is not supported, and only addresses, folders and requests work.
  */
 export function createSystemServices(options: Options): SystemServices {
   const { command, settings, display, warn, env } = options
@@ -59,6 +60,7 @@ export function createSystemServices(options: Options): SystemServices {
     desktop: createDesktop(sessionBus, env),
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),
+    ...(isWindows() && createWindowsServices({ command, settings, warn: once(warn) })),
   }
 }
 

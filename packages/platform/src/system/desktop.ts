@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { isWindows } from '@velmora/ground'
 import type { Platform } from '../platform.ts'
+import { showInExplorer } from '../win32/showInExplorer.ts'
 import type { Bus, BusObject } from './bus.ts'
 
 const FILE_MANAGER: BusObject = {
@@ -23,6 +25,7 @@ export function createDesktop(bus: Bus, env: NodeJS.ProcessEnv): Platform['deskt
       await open(address.href, env)
     },
     async showInFolder(path) {
+      if (isWindows()) return showInExplorer(path)
       const connection = process.platform === 'linux' ? await bus.connect() : null
       const shown = connection?.call(FILE_MANAGER, 'ShowItems', 'ass', [[pathToFileURL(path).href], ''])
       // Without a file manager that can mark the file, its folder has to do.

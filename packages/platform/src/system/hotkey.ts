@@ -1,6 +1,6 @@
 import type { XEvent, XServer } from 'x11'
 import type { Hotkey } from '../platform.ts'
-import { type Accelerator, type Modifier, parseAccelerator } from './accelerator.ts'
+import { type Accelerator, type Modifier, parseAccelerator, placeOnKeyboard } from './accelerator.ts'
 import { ask, type Display } from './display.ts'
 
 interface Grab extends Place {
@@ -20,12 +20,8 @@ const ALL_BITS = Object.values(BITS).reduce((all, bit) => all | bit)
 /** Caps Lock and Num Lock count as modifiers too, so a key is grabbed with and without each of them. */
 const LOCKS = [0, 2, 16, 2 | 16]
 
-/**
- * The keys that type a character, by keycode. A shortcut names such a key as a US keyboard does, whatever this one has
- * printed on it: the settings record the pressed key so, and the same press has to work.
- */
-const CHARACTER_KEYS_FROM = 10
-const CHARACTER_KEYS = "1234567890-=  qwertyuiop[]  asdfghjkl;'` \\zxcvbnm,./"
+/** The display counts a keyboard's keys from here. */
+const FIRST_KEYCODE = 8
 
 /** Keys grabbed from the X11 display. Without one, as on Wayland, no program can take a key from all others. */
 export function createHotkey(display: Display | null): Hotkey {
@@ -82,8 +78,8 @@ export function createHotkey(display: Display | null): Hotkey {
 
 async function findKey(server: XServer, { key, modifiers }: Accelerator): Promise<Place | null> {
   const bits = [...modifiers].reduce((all, modifier) => all | BITS[modifier], 0)
-  const place = key.length === 1 ? CHARACTER_KEYS.indexOf(key) : -1
-  if (place >= 0) return { keycode: CHARACTER_KEYS_FROM + place, modifiers: bits }
+  const place = placeOnKeyboard(key)
+  if (place !== null) return { keycode: FIRST_KEYCODE + place, modifiers: bits }
   const { keySyms } = await import('x11')
   const symbol = key.length === 1 ? key.charCodeAt(0) : keySyms[`XK_${key}`]?.code
   const first = server.min_keycode

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LoginItem } from '../platform.ts'
 
-interface Options {
+export interface LoginOptions {
   readonly command: readonly string[]
   /** Environment variables by name. */
   readonly settings: () => Readonly<Record<string, string>>
@@ -12,8 +12,8 @@ interface Options {
 }
 
 /** Starts the program at login through a file in the desktop's autostart folder. */
-export function createLoginItem({ command, settings, folder }: Options): LoginItem {
-  const file = (): string => join(folder, fileName(settings().VELMORA_USER_DATA))
+export function createLoginItem({ command, settings, folder }: LoginOptions): LoginItem {
+  const file = (): string => join(folder, `${entryName(settings())}.desktop`)
   return {
     get() {
       const on = isOn(file())
@@ -30,9 +30,9 @@ export function createLoginItem({ command, settings, folder }: Options): LoginIt
 }
 
 /** Each data folder has a Velmora of its own, which starts or doesn't start by itself. */
-function fileName(dataDir: string | undefined): string {
-  if (!dataDir) return 'velmora.desktop'
-  return `velmora-${createHash('sha256').update(dataDir).digest('hex').slice(0, 12)}.desktop`
+export function entryName({ VELMORA_USER_DATA: dataDir }: Readonly<Record<string, string>>): string {
+  if (!dataDir) return 'velmora'
+  return `velmora-${createHash('sha256').update(dataDir).digest('hex').slice(0, 12)}`
 }
 
 /** For systems where Velmora can't enter itself yet. */

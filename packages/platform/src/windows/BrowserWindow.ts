@@ -9,9 +9,9 @@ import { badgeScript } from './badgeScript.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import type { PageHome } from './PageHome.ts'
 import type { SystemTheme } from './SystemTheme.ts'
+import type { Look, SystemWindow } from './SystemWindow.ts'
 import type { WindowOpener } from './WindowOpener.ts'
 import { bringBack, minimise, setBounds } from './windowState.ts'
-import type { XLook, XWindow } from './XWindow.ts'
 
 interface WindowEvents {
   close: Cancellable
@@ -40,7 +40,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   protected readonly surroundings: Surroundings
   readonly #listeners = new Listeners<WindowEvents>()
   #target: Target | undefined
-  #xWindow: XWindow | null = null
+  #own: SystemWindow | null = null
   /** Everything that is asked of the open window happens in that order. */
   #steps: Promise<unknown> = Promise.resolve()
   #opening = false
@@ -66,7 +66,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
       closing.allow = this.#mayClose()
     })
     this.page.on('state', ({ dark, focused }) => this.#notice(dark, focused))
-    this.page.on('loaded', () => this.step((target, xWindow) => giveKeys(target, xWindow)))
+    this.page.on('loaded', () => this.step((target, own) => giveKeys(target, own)))
   }
 
   async load(url: string): Promise<void> {
@@ -102,7 +102,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   hide(): void {
     if (!this.#shown) return
     this.#shown = false
-    this.step((target, xWindow) => this.disappear(target, xWindow))
+    this.step((target, own) => this.disappear(target, own))
   }
 
   minimise(): void {
@@ -145,7 +145,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.#bounds = bounds
     this.#placed = true
     // A window that waits outside the screen gets its place when it appears.
-    if (this.#shown) this.step(target => this.place(target))
+    if (this.#shown) this.step((target, own) => this.place(target, own))
   }
 
   setContentSize(width: number, height: number): void {
@@ -164,9 +164,12 @@ export class BrowserWindow implements AppWindow, PageOwner {
   /** The title bar is the system's own here, and keeps the system's colours. */
   setCaption(): void {}
 
-  setBadge(png: Uint8Array | null): void {
+  setBadge(png: Uint8Array | null, text: string): void {
     const { icon } = this.#options
-    if (icon) this.step(() => this.page.run(badgeScript(icon, png)))
+    this.step(async (_target, own) => {
+      const isShown = await own?.setBadge(png, text)
+      if (!isShown && icon) await this.page.run(badgeScript(icon, png))
+    })
   }
 
   /** Only strips let clicks through. */
@@ -191,7 +194,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
 
   ended(browserLives: boolean): void {
     this.#target = undefined
-    this.#xWindow = null
+    this.#own = null
     this.#steps = Promise.resolve()
     this.#measuring = false
     this.#appeared = false
@@ -210,7 +213,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   async #open(webAddress: string): Promise<void> {
     this.#opening = true
     try {
-      this.#xWindow = await this.surroundings.opener.open(webAddress, this)
+      this.#own = await this.surroundings.opener.open(webAddress, this)
     } catch (error) {
       this.page.detach(true)
       throw error
@@ -224,40 +227,40 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   #bringOut(focus: boolean): void {
-    this.step(async (target, xWindow) => {
-      await this.appear(target, xWindow, focus)
+    this.step(async (target, own) => {
+      await this.appear(target, own, focus)
       this.#appeared = true
     })
   }
 
-  protected async appear(target: Target, xWindow: XWindow | null, focus: boolean): Promise<void> {
-    if (this.#placed) await this.place(target)
-    await xWindow?.appear(this.#look(), focus)
+  protected async appear(target: Target, own: SystemWindow | null, focus: boolean): Promise<void> {
+    if (this.#placed) await this.place(target, own)
+    await own?.appear(this.#look(), focus)
     await bringBack(target)
     if (!focus) return
-    await xWindow?.activate()
+    await own?.activate()
     await target.send('Page.bringToFront', {})
   }
 
   /** Minimised, the page knows that nobody sees it, and rests. */
-  protected async disappear(target: Target, xWindow: XWindow | null): Promise<void> {
+  protected async disappear(target: Target, own: SystemWindow | null): Promise<void> {
     await minimise(target)
-    await xWindow?.leaveTaskbar()
+    await own?.leaveTaskbar()
   }
 
-  protected async place(target: Target): Promise<void> {
+  protected async place(target: Target, _own: SystemWindow | null): Promise<void> {
     const { x: left, y: top, width, height } = this.#bounds
     await setBounds(target, { left, top, width, height })
   }
 
-  #look(): XLook {
+  #look(): Look {
     const { resizable = true, minWidth = 0, minHeight = 0 } = this.#options
     const { ratio } = this.page.state()
     const { over } = this.surroundings
     return {
       resizable,
       minimum: [minWidth * ratio, minHeight * ratio],
-      over: over instanceof BrowserWindow && over.visible() ? over.#xWindow : null,
+      over: over instanceof BrowserWindow && over.visible() ? over.#own : null,
       placed: this.#placed,
     }
   }
@@ -266,7 +269,8 @@ export class BrowserWindow implements AppWindow, PageOwner {
     this.surroundings.theme.saw(dark)
     if (focused && !this.#focused) this.#listeners.emit('focus', undefined)
     this.#focused = focused
-    if (this.#measuring) return
+    // Nobody moves a strip.
+    if (this.#measuring || this.alwaysOnTop()) return
     this.#measuring = true
     const known = this.#bounds
     this.step(async target => {
@@ -280,16 +284,16 @@ export class BrowserWindow implements AppWindow, PageOwner {
   }
 
   /** A window that closes meanwhile needs none of it. */
-  protected step(run: (target: Target, xWindow: XWindow | null) => Promise<unknown> | undefined): void {
+  protected step(run: (target: Target, own: SystemWindow | null) => Promise<unknown> | undefined): void {
     const target = this.#target
     if (!target) return
-    this.#steps = this.#steps.then(() => run(target, this.#xWindow)).catch(() => undefined)
+    this.#steps = this.#steps.then(() => run(target, this.#own)).catch(() => undefined)
   }
 }
 
 /** A page that replaces a crashed one doesn't hear keys by itself, although its window has the focus. */
-async function giveKeys(target: Target, xWindow: XWindow | null): Promise<void> {
-  if (await xWindow?.isActive()) await target.send('Page.bringToFront', {})
+async function giveKeys(target: Target, own: SystemWindow | null): Promise<void> {
+  if (await own?.isActive()) await target.send('Page.bringToFront', {})
 }
 
 /** What shows where the page has painted nothing yet. */

@@ -1,27 +1,27 @@
 import type { Browser, PageOwner } from '../browser/Browser.ts'
-import type { XWindow } from './XWindow.ts'
-import type { XWindows } from './XWindows.ts'
+import type { SystemWindow, SystemWindows } from './SystemWindow.ts'
 
 /** Opens one window after the other, so that each is recognised when it comes. */
 export class WindowOpener {
   readonly #browser: Browser
-  readonly #xWindows: XWindows
+  readonly #windows: SystemWindows
   #last: Promise<unknown> = Promise.resolve()
 
-  constructor(browser: Browser, xWindows: XWindows) {
+  constructor(browser: Browser, windows: SystemWindows) {
     this.#browser = browser
-    this.#xWindows = xWindows
+    this.#windows = windows
   }
 
-  hasXDisplay(): Promise<boolean> {
-    return this.#xWindows.isAvailable()
+  /** Whether windows can be more than the browser makes them. */
+  ownsWindows(): Promise<boolean> {
+    return this.#windows.isAvailable()
   }
 
-  /** Resolves to the window on the X11 display, or to null where there is none. */
-  open(webAddress: string, owner: PageOwner): Promise<XWindow | null> {
+  /** Resolves to the window as the desktop has it, or to null where that can't be had. */
+  open(webAddress: string, owner: PageOwner): Promise<SystemWindow | null> {
     const { hostname } = new URL(webAddress)
     const opening = this.#last.then(() =>
-      this.#xWindows.claim(hostname, () => this.#browser.open(webAddress, owner)),
+      this.#windows.claim(hostname, () => this.#browser.open(webAddress, owner)),
     )
     this.#last = opening.catch(() => undefined)
     return opening

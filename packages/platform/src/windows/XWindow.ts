@@ -1,16 +1,6 @@
 import type { XPointer, XServer, XShape } from 'x11'
 import { ask, readRootProperty } from '../system/display.ts'
-
-/** What the window manager has to know about a window. */
-export interface XLook {
-  readonly resizable: boolean
-  /** In device pixels. */
-  readonly minimum: readonly [width: number, height: number]
-  /** The window that this one asks something about. */
-  readonly over: XWindow | null
-  /** Without a place of its own, the window goes where the window manager puts it. */
-  readonly placed: boolean
-}
+import type { Look, SystemWindow } from './SystemWindow.ts'
 
 const REPLACE = 0
 const ATOM = 4
@@ -32,35 +22,33 @@ const MOST_OF_SCREEN = 0.8
 const ASIDE = -20_000
 
 /**
- * A window of the browser on an X11 display. It begins without the window manager's knowledge, put aside; there it can
- * stay, as a strip above all other windows, or it can be handed over to be an ordinary one.
+ * A window of the browser on an X11 display. It begins without the window manager's knowledge, and is handed over to it
+ * when it appears as an ordinary one.
  */
-export class XWindow {
+export class XWindow implements SystemWindow {
   readonly #server: XServer
-  readonly #id: number
+  readonly id: number
   #managed = false
 
   constructor(server: XServer, id: number) {
     this.#server = server
-    this.#id = id
+    this.id = id
     server.client.ChangeWindowAttributes(id, { overrideRedirect: 1, eventMask: 0 })
     this.#moveAside()
   }
 
-  /** Shows an ordinary window, for the first time or again after `leaveTaskbar`. */
-  async appear(look: XLook, focus: boolean): Promise<void> {
+  async appear(look: Look, focus: boolean): Promise<void> {
     if (this.#managed) return this.#changeStates('remove', OUTSIDE_TASKBAR)
     const { client } = this.#server
     this.#managed = true
-    client.UnmapWindow(this.#id)
-    client.ChangeWindowAttributes(this.#id, { overrideRedirect: 0 })
+    client.UnmapWindow(this.id)
+    client.ChangeWindowAttributes(this.id, { overrideRedirect: 0 })
     await this.#describe(look)
     // Zero asks the window manager to leave the focus where it is.
     if (!focus) await this.#set('_NET_WM_USER_TIME', CARDINAL, [0])
-    client.MapWindow(this.#id)
+    client.MapWindow(this.id)
   }
 
-  /** A minimised window is then as good as closed: only the application can bring it back. */
   leaveTaskbar(): Promise<void> {
     return this.#changeStates('add', OUTSIDE_TASKBAR)
   }
@@ -70,16 +58,14 @@ export class XWindow {
     await this.#askWindowManager('_NET_ACTIVE_WINDOW', [asPager])
   }
 
-  /** Whether the user works in it, as the window manager sees it. */
   async isActive(): Promise<boolean> {
     const active = await readRootProperty(this.#server, '_NET_ACTIVE_WINDOW')
-    return active.length >= 4 && active.readUInt32LE() === this.#id
+    return active.length >= 4 && active.readUInt32LE() === this.id
   }
 
-  /** Shows a strip at the place that it has by now. It never takes the focus. */
   async appearAbove(): Promise<void> {
     await this.#set('_NET_WM_STATE', ATOM, [])
-    this.#server.client.RaiseWindow(this.#id)
+    this.#server.client.RaiseWindow(this.id)
   }
 
   /** The browser takes the window for minimised then, and its page rests. */
@@ -88,30 +74,35 @@ export class XWindow {
     this.#moveAside()
   }
 
-  /** Lets clicks reach what lies below. */
   async passClicks(on: boolean): Promise<void> {
     const shape = await ask<XShape>(reply => this.#server.client.require('shape', reply))
     const { Set: replace } = shape.Op
     const { Input: input } = shape.Kind
-    if (on) shape.Rectangles(replace, input, this.#id, 0, 0, [])
-    else shape.Mask(replace, input, this.#id, 0, 0, 0)
+    if (on) shape.Rectangles(replace, input, this.id, 0, 0, [])
+    else shape.Mask(replace, input, this.id, 0, 0, 0)
   }
 
-  /** Where the pointer is on the screen, in device pixels. */
   async pointer(): Promise<readonly [x: number, y: number]> {
-    const { rootX, rootY } = await ask<XPointer>(reply => this.#server.client.QueryPointer(this.#id, reply))
+    const { rootX, rootY } = await ask<XPointer>(reply => this.#server.client.QueryPointer(this.id, reply))
     return [rootX, rootY]
   }
 
-  #moveAside(): void {
-    this.#server.client.ConfigureWindow(this.#id, { x: ASIDE, y: ASIDE })
+  /** Without the window manager it has no frame. */
+  async trim(): Promise<void> {}
+
+  async setBadge(): Promise<boolean> {
+    return false
   }
 
-  async #describe({ resizable, minimum, over, placed }: XLook): Promise<void> {
+  #moveAside(): void {
+    this.#server.client.ConfigureWindow(this.id, { x: ASIDE, y: ASIDE })
+  }
+
+  async #describe({ resizable, minimum, over, placed }: Look): Promise<void> {
     const { client, screen } = this.#server
-    client.ChangeProperty(REPLACE, this.#id, WM_CLASS, STRING, 8, 'velmora\0Velmora\0')
+    client.ChangeProperty(REPLACE, this.id, WM_CLASS, STRING, 8, 'velmora\0Velmora\0')
     const { width, height } = await ask<{ width: number; height: number }>(reply =>
-      client.GetGeometry(this.#id, reply),
+      client.GetGeometry(this.id, reply),
     )
     const [hasPlace, hasSize, hasMinimum, hasMaximum] = [1 << 2, 1 << 3, 1 << 4, 1 << 5]
     const flags = (placed ? hasPlace : 0) | hasSize | hasMinimum | (resizable ? 0 : hasMaximum)
@@ -121,12 +112,12 @@ export class XWindow {
       ? [Math.min(minWidth, MOST_OF_SCREEN * pixel_width), Math.min(minHeight, MOST_OF_SCREEN * pixel_height)]
       : [width, height]
     const hints = [flags, 0, 0, width, height, ...smallest, width, height, 0, 0, 0, 0, 0, 0, 0, 0, 0]
-    client.ChangeProperty(REPLACE, this.#id, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints)
+    client.ChangeProperty(REPLACE, this.id, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints)
     // Window managers lay dialogs over the window that they belong to.
     if (!resizable || over)
       await this.#set('_NET_WM_WINDOW_TYPE', ATOM, [await this.#atom('_NET_WM_WINDOW_TYPE_DIALOG')])
     if (!over) return
-    client.ChangeProperty(REPLACE, this.#id, WM_TRANSIENT_FOR, WINDOW, 32, [over.#id])
+    client.ChangeProperty(REPLACE, this.id, WM_TRANSIENT_FOR, WINDOW, 32, [over.id])
     await this.#set('_NET_WM_STATE', ATOM, [await this.#atom('_NET_WM_STATE_MODAL')])
   }
 
@@ -138,13 +129,13 @@ export class XWindow {
   async #askWindowManager(request: string, data: readonly number[]): Promise<void> {
     const { client, screen } = this.#server
     const type = await this.#atom(request)
-    const message = { name: 'ClientMessage', format: 32, wid: this.#id, message_type: type, data } as const
+    const message = { name: 'ClientMessage', format: 32, wid: this.id, message_type: type, data } as const
     client.SendEvent(screen[0].root, 0, TO_WINDOW_MANAGER, message)
   }
 
   async #set(property: string, type: number, values: readonly number[]): Promise<void> {
     const { client } = this.#server
-    client.ChangeProperty(REPLACE, this.#id, await this.#atom(property), type, 32, values)
+    client.ChangeProperty(REPLACE, this.id, await this.#atom(property), type, 32, values)
   }
 
   #atom(name: string): Promise<number> {

@@ -1,14 +1,15 @@
 import { setTimeout } from 'node:timers/promises'
 import type { XEvent, XProperty, XServer } from 'x11'
 import { ask, type Display } from '../system/display.ts'
+import type { SystemWindows } from './SystemWindow.ts'
 import { XWindow } from './XWindow.ts'
 
 const SUBSTRUCTURE_NOTIFY = 0x80000
 const PROPERTY_CHANGE = 0x400000
 const NEWS_TIMEOUT_MS = 5000
 
-/** Takes hold of the browser's windows on an X11 display before they appear there. */
-export class XWindows {
+/** The browser's windows on an X11 display. */
+export class XWindows implements SystemWindows {
   readonly #display: Display
 
   constructor(display: Display) {
@@ -19,10 +20,6 @@ export class XWindows {
     return (await this.#display.connect()) !== null
   }
 
-  /**
-   * Runs what makes the browser open a window for a page of this host, and gives that window, put aside where nobody
-   * sees it. Null where there is no such display.
-   */
   async claim(host: string, open: () => Promise<void>): Promise<XWindow | null> {
     const server = await this.#display.connect()
     if (!server) {

@@ -1,6 +1,6 @@
 /**
- * Draws a mark into the icon of a window's page, from where the browser takes the window's own: the taskbar of Windows
- * has a place for marks only for a program's own windows. Without a mark the plain icon comes back.
+ * Draws a mark into the icon of a window's page, from where the browser takes the window's own, for taskbars that have
+ * no place for marks. Without a mark the plain icon comes back.
  */
 export function badgeScript(icon: Uint8Array, badge: Uint8Array | null): string {
   const address = (png: Uint8Array): string =>

@@ -1,0 +1,48 @@
+import { execFileSync } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+import { describe, expect, test } from 'vitest'
+import { hasWine, startWindows } from '../../../../test/support/wine.ts'
+
+describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
+  test('secrets, login, screens, windows, keys, tray, notifications, power and the end of the session', async () => {
+    const windows = await startWindows()
+    try {
+      const entry = fileURLToPath(new URL('../testing/onWindows.ts', import.meta.url))
+      const program = await windows.runNode(entry)
+      const said = (): Record<string, unknown> =>
+        Object.fromEntries(program.lines().map(line => JSON.parse(line)))
+      const user = (...action: string[]): string =>
+        execFileSync('xdotool', action, { env: windows.desktop.env, encoding: 'utf8' })
+
+      await expect.poll(said, { timeout: 60_000 }).toHaveProperty('tray')
+      const trayWindow = user('search', '--name', 'Wine System Tray').trim().split('\n')[0] ?? ''
+      user('mousemove', '--window', trayWindow, '10', '10', 'click', '1')
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray clicked')
+      user('click', '3', 'sleep', '1', 'mousemove_relative', '25', '37', 'click', '1')
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray menu')
+
+      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('power')
+      expect(await program.ended).toBe('')
+      const whole = { x: 0, y: 0, width: 1280, height: 900 }
+      expect(said()).toEqual({
+        sealed: [true, false, 'sk-Ω'],
+        changed: 'refused',
+        login: [false, true, false],
+        screens: [{ id: '\\\\.\\DISPLAY1', primary: true, physical: whole, workArea: whole, scale: 1 }],
+        folder: true,
+        window: [true, true, false, true, true],
+        strip: { page: [true, true, false, false], passes: true },
+        'strip rests': true,
+        registered: ['ok', 'taken', 'ok', 'invalid'],
+        pressed: ['Control+Alt+Escape', 'Control+Alt+Y'],
+        tray: true,
+        'tray clicked': true,
+        'tray menu': true,
+        'notification clicked': true,
+        power: ['lock-screen', 'unlock-screen', 'suspend', 'resume'],
+      })
+    } finally {
+      await windows.stop()
+    }
+  })
+})

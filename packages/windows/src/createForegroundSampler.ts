@@ -1,0 +1,34 @@
+import type { ForegroundSampler } from '@velmora/core'
+import { isRecord, numberIn } from '@velmora/ground'
+import { ensureHelperBuilt } from './ensureHelperBuilt.ts'
+import { HelperClient } from './HelperClient.ts'
+import { readWindow } from './readWindow.ts'
+
+const TIMEOUT_MS = 5_000
+
+/** Tells what is in front. It has a helper process of its own, so it never waits for a task that types. */
+export function createForegroundSampler(helperPath: string): ForegroundSampler {
+  let client: HelperClient | null = null
+  return {
+    async sample() {
+      if (!client) {
+        await ensureHelperBuilt(helperPath)
+        client ??= new HelperClient(helperPath)
+      }
+      const answer = await client.call('session', {}, { timeoutMs: TIMEOUT_MS })
+      const session = isRecord(answer) ? answer : {}
+      const front = readWindow(session.foreground)
+      return {
+        locked: session.locked === true,
+        idleMs: numberIn(session, 'idleMs') ?? null,
+        processName: front?.processName ?? null,
+        title: front?.title ?? null,
+      }
+    },
+    async close() {
+      const closing = client
+      client = null
+      await closing?.stop()
+    },
+  }
+}

@@ -1,0 +1,6 @@
+export * from './createForegroundSampler.ts'
+export * from './createWindowsProvider.ts'
+export * from './DesktopProvider.ts'
+export * from './ensureHelperBuilt.ts'
+export * from './HelperClient.ts'
+export type * from './records.ts'
