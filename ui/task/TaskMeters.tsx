@@ -1,7 +1,7 @@
 import type { Autonomy } from '@velmora/core/types'
-import { useEffect, useState } from 'react'
 import type { TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { LedStrip } from '../kit/index.ts'
+import { useSeconds } from '../store/useSeconds.ts'
 import {
   formatBudget,
   formatCost,
@@ -61,15 +61,4 @@ function Meter({
       <dd className={code ? 'code' : undefined}>{value}</dd>
     </div>
   )
-}
-
-/** The current time, anew each second while `running`. */
-function useSeconds(running: boolean): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!running) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [running])
-  return now
 }

@@ -2,6 +2,7 @@ import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
 import { CodeProject } from './codeProject.ts'
 import { CONNECTIONS } from './connections.ts'
+import { COUNCIL_OPTIONS, COUNCILS, RUNNING_COUNCIL } from './councils.ts'
 import { NODE_OFF, REMOTE_ONLINE, sampleDevices } from './devices.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
@@ -75,6 +76,9 @@ export function sampleWorld(): Answers {
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
     listConnections: () => CONNECTIONS,
+    councilOptions: () => COUNCIL_OPTIONS,
+    listCouncils: () => COUNCILS,
+    getCouncil: id => (id === RUNNING_COUNCIL.id ? RUNNING_COUNCIL : null),
     getRemoteStatus: () => REMOTE_ONLINE,
     listDevices: () => sampleDevices(),
     listDeviceApprovals: () => [],

@@ -1,6 +1,7 @@
 import { createAiService } from '../ai/createAiService.ts'
 import { modelParts } from '../ai/modelParts.ts'
 import { codePart } from '../code/codePart.ts'
+import { councilPart } from '../council/councilPart.ts'
 import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import type { AppContext } from './AppContext.ts'
@@ -16,5 +17,5 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
   })
-  return [...modelParts(ai, context), ...parts, codePart(context, ai)]
+  return [...modelParts(ai, context), ...parts, codePart(context, ai), councilPart(context, ai)]
 }
