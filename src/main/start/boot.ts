@@ -81,7 +81,7 @@ function checkInterfaceFiles({ rendererIndex, indicatorHtml }: AppPaths): void {
 }
 
 /** From here on every page is served by the application and obeys its rules. */
-function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Logger): void {
+function prepareInterface(platform: Platform, paths: AppPaths, log: Logger): void {
   const { host, theme } = platform
   const wanted = process.env.VELMORA_THEME
   if (wanted === 'light' || wanted === 'dark') theme.force(wanted)
@@ -89,7 +89,8 @@ function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Lo
   setDevUiOrigin(devOrigin)
   if (devOrigin) log.warn(`development: the window loads the interface from ${devOrigin}`)
   hardenApp(platform, log)
-  serveApp(platform, () => rendererDir, log)
+  const served = { pages: paths.rendererDir, screenshots: paths.browserOutput }
+  serveApp(platform, () => served, log)
   host.setAppMenu(process.platform === 'darwin' ? 'standard' : 'none')
 }
 
