@@ -11,20 +11,20 @@ import {
   plural,
   stepSummary,
 } from '../text/index.ts'
-import { activeTimeMs, agentLabel, countActions, reachText } from './taskFacts.ts'
+import { activeTimeMs, countActions, reachText } from './taskFacts.ts'
 
 const MODES: Readonly<Record<Autonomy, string>> = { suggest: 'Suggest', guided: 'Guided', trusted: 'Trusted' }
 
 /** What a task costs, how long it has worked and how far it got. */
 export function TaskMeters({ detail }: { readonly detail: TaskDetailView }) {
-  const { task, toolCalls } = detail
+  const { task, agentName, toolCalls } = detail
   const { usage, budget, autonomy, execution } = task
   const now = useSeconds(task.state === 'running' || task.state === 'planning')
   const { leds, hidden } = ledsFor(task.state, toolCalls)
   return (
     <div className="task-meters">
       <dl>
-        <Meter label="Agent" value={agentLabel(task)} />
+        <Meter label="Agent" value={agentName} />
         <Meter
           label={isFinishedTask(task.state) ? 'Cost' : 'Cost so far'}
           value={`${formatCost(usage.costUsd)} of ${formatBudget(budget.maxCostUsd)}`}

@@ -17,7 +17,7 @@ import {
   TASKS,
 } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
-import { INVOICES_DETAIL } from './taskDetails.ts'
+import { INVOICES_DETAIL, INVOICES_DETAIL, taskDetail } from './taskDetails.ts'
 import { sampleUpdates } from './updates.ts'
 
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
@@ -41,7 +41,7 @@ export function sampleWorld(): Answers {
     getTaskDetail: id => {
       if (id === INVOICES_DETAIL.task.id) return INVOICES_DETAIL
       const task = TASKS.find(candidate => candidate.id === id)
-      return task ? { task, toolCalls: [], approvals: [], events: [], subtasks: [] } : null
+      return task ? taskDetail(task, []) : null
     },
     previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
