@@ -17,7 +17,7 @@ import {
   TASKS,
 } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
-import { INVOICES_DETAIL, INVOICES_DETAIL, taskDetail } from './taskDetails.ts'
+import { INVOICES_DETAIL, taskDetail } from './taskDetails.ts'
 import { sampleUpdates } from './updates.ts'
 
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
