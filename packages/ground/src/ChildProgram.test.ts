@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
 import { ChildProgram, type ProgramStart } from './ChildProgram.ts'
-import { temporaryFolder } from './testing/temporaryFolder.ts'
+import { isAlive, temporaryFolder } from './testing/index.ts'
 import { until } from './waiting.ts'
 
 const started: ChildProgram[] = []
@@ -23,14 +23,6 @@ async function shell(command: string): Promise<{ program: ChildProgram; left: nu
   const program = await start('/bin/sh', ['-c', command], { onLine: line => (left = Number(line)) })
   expect(await until(() => left > 0, 10_000)).toBe(true)
   return { program, left }
-}
-
-function lives(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
 }
 
 it('speaks in lines, whatever pieces they come in, and sees only the environment that it was given', async () => {
@@ -69,16 +61,16 @@ describe.skipIf(process.platform === 'win32')('ending', () => {
     const { program, left } = await shell('sleep 60 & echo $!; wait')
     await program.end()
     expect(await program.exited).toEqual({ code: null, signal: 'SIGKILL' })
-    expect(await until(() => !lives(left), 5_000)).toBe(true)
+    expect(await until(() => !isAlive(left), 5_000)).toBe(true)
   })
 
   it('reaches what an exited program left behind, which kept nobody waiting', async () => {
     const { program, left } = await shell('sleep 60 & echo $!')
     expect(await program.exited).toEqual({ code: 0, signal: null })
-    expect(lives(left)).toBe(true)
+    expect(isAlive(left)).toBe(true)
     await program.end()
     await program.closed
-    expect(await until(() => !lives(left), 5_000)).toBe(true)
+    expect(await until(() => !isAlive(left), 5_000)).toBe(true)
   })
 
   it('asks first when there is time, and kills what doesn’t listen', async () => {

@@ -1,4 +1,5 @@
 import { Redactor, UserError, until } from '@velmora/ground'
+import { isAlive } from '@velmora/ground/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { McpServerConnection } from './McpServerConnection.ts'
 import type { McpServerSpec } from './spec.ts'
@@ -102,7 +103,7 @@ it.skipIf(process.platform === 'win32')('ends with everything that the server st
   const { server, states } = connect()
   const left = Number(await textOf(server, 'leave'))
   await server.stop()
-  expect(await until(() => !lives(left), 5_000)).toBe(true)
+  expect(await until(() => !isAlive(left), 5_000)).toBe(true)
   expect([server.state, server.tools.length, states.at(-1)]).toEqual(['stopped', 1, 'stopped'])
 })
 
@@ -114,11 +115,3 @@ it('can be stopped while it starts, and started anew at once', async () => {
   await Promise.all([first, stopped, second])
   expect(server.state).toBe('ready')
 })
-
-function lives(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
-}

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { temporaryFolder } from '@velmora/ground/testing'
+import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { type ServerScript, standInServer } from '../testing/standInServer.ts'
 import type { ChatChunk } from './chatStream.ts'
@@ -24,14 +24,6 @@ function setUp(script: ServerScript = {}, options = {}) {
   const server = new LlamaServer({ serverPath, onLoaded, ...options })
   onTestFinished(() => server.stop())
   return { server, spec, runs, uses }
-}
-
-const lives = (pid = 0) => {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
 }
 
 describe('A model that runs', () => {
@@ -109,9 +101,9 @@ test.for([
   const { server, spec } = setUp({ loadMs: 60_000 })
   const failed = expect(server.start(spec)).rejects.toThrow('llama-server stopped while loading.')
   await new Promise(resolve => setTimeout(resolve, Number(afterMs)))
-  const { pid } = server.status()
+  const { pid = 0 } = server.status()
   await server.stop()
   await failed
   expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
-  expect(lives(pid)).toBe(false)
+  expect(isAlive(pid)).toBe(false)
 })

@@ -1,0 +1,2 @@
+export * from './isAlive.ts'
+export * from './temporaryFolder.ts'
