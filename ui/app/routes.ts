@@ -86,7 +86,7 @@ export function documentTitle(route: Route): string {
 }
 
 /** The name of what shows, without the application's. */
-export function pageName(route: Route): string {
+function pageName(route: Route): string {
   switch (route.view) {
     case 'now':
       return 'Now · Activity'

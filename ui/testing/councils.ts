@@ -38,7 +38,7 @@ export function sampleSeats(...labels: readonly string[]): readonly CouncilSeat[
 }
 
 /** What each seat has said, in their order. */
-export function sampleEntries(...texts: readonly string[]): readonly CouncilEntry[] {
+function sampleEntries(...texts: readonly string[]): readonly CouncilEntry[] {
   return texts.map((text, index) => ({ seatId: `s${index}`, state: 'done', text, error: null }))
 }
 

@@ -123,7 +123,7 @@ export function isPeerId(id: unknown): id is string {
   return typeof id === 'string' && IDENTIFIER.test(id)
 }
 
-export function isRawKey(key: unknown): key is string {
+function isRawKey(key: unknown): key is string {
   return typeof key === 'string' && KEY.test(key)
 }
 

@@ -26,7 +26,7 @@ const ABOVE_ALL = -1
 const OPAQUE = 2
 
 /** By this the desktop helper knows what a screenshot must not show. */
-export const STRIP_MARK = 'VelmoraStrip'
+const STRIP_MARK = 'VelmoraStrip'
 
 interface Details {
   /** Starts the application when the user has pinned its entry in the taskbar. */
