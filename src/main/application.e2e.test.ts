@@ -50,7 +50,7 @@ function start(name: string, { args = [], env = {} }: { args?: string[]; env?: N
 
 test('the self-check passes on the real application', async () => {
   const file = join(folder, 'results/smoke.json')
-  const checks = ['INDICATOR', 'MODELS', 'DISCOVERY', 'AGENTS', 'SCHEDULE']
+  const checks = ['INDICATOR', 'MODELS', 'DISCOVERY', 'CONNECTIONS', 'AGENTS', 'SCHEDULE']
   const env = Object.fromEntries(checks.map(check => [`VELMORA_SMOKE_${check}`, '1']))
   const { ended } = start('smoke', { args: ['--smoke', file], env: { ...env, VELMORA_TEST_MODEL: '' } })
   const code = await ended

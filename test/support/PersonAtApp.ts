@@ -67,11 +67,15 @@ export class PersonAtApp {
 
   /** Ends the application as the end of the session does. */
   async quits(): Promise<void> {
-    const { exitCode, signalCode } = this.#application
-    if (exitCode !== null || signalCode !== null) return
+    if (this.#hasEnded()) return
     const ended = once(this.#application, 'exit')
     this.#application.kill('SIGTERM')
     await ended
+  }
+
+  /** Waits until the application has ended by itself. */
+  async seesItEnd(): Promise<void> {
+    await vi.waitFor(() => expect(this.#hasEnded()).toBe(true), WAIT)
   }
 
   /** Saves the screen into the folder that VELMORA_PICTURES names; without it, does nothing. */
@@ -83,6 +87,11 @@ export class PersonAtApp {
     const journey = expect.getState().currentTestName?.replace(/\W+/g, '-')
     const file = join(folder, `${journey}-${String(++this.#pictures).padStart(2, '0')}.png`)
     await promisify(execFile)('import', ['-window', 'root', file], { env: this.#desktop.env })
+  }
+
+  #hasEnded(): boolean {
+    const { exitCode, signalCode } = this.#application
+    return exitCode !== null || signalCode !== null
   }
 
   async #hasFocus(focused: boolean): Promise<void> {

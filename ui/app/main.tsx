@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { watchUnsaved } from '../store/unsaved.ts'
 import { appStore } from '../store/useAppStore.ts'
 import '../styles/index.css'
 import '../styles/app.css'
@@ -10,6 +11,7 @@ const page = document.documentElement
 page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' : 'other'
 
 watchPresses(window)
+watchUnsaved(document)
 
 const root = document.getElementById('root')
 if (root) {

@@ -2,7 +2,6 @@ import { type FunctionComponent, memo } from 'react'
 import type { Route, View } from '../../src/shared/route.ts'
 import { HomeScreen } from '../home/HomeScreen.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
-import { pageName } from './routes.ts'
 import { ScreenGuard } from './ScreenGuard.tsx'
 
 /** What a screen is given. It moves the page with `appStore.go`. */
@@ -23,7 +22,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
   api: lazyScreen(async () => (await import('../account/ApiPage.tsx')).ApiPage),
   code: lazyScreen(async () => (await import('../code/CodeScreen.tsx')).CodeScreen),
   connections: Settings,
-  council: NotBuilt,
+  council: lazyScreen(async () => (await import('../council/CouncilPage.tsx')).CouncilPage),
   done: Activity,
   home: HomeScreen,
   models: lazyScreen(async () => (await import('../models/ModelsScreen.tsx')).ModelsScreen),
@@ -43,12 +42,3 @@ export const Screen = memo(function Screen(props: ScreenProps) {
     </ScreenGuard>
   )
 })
-
-function NotBuilt({ route }: ScreenProps) {
-  return (
-    <div className="empty">
-      <h1>{pageName(route)}</h1>
-      <p>This page isn’t built yet.</p>
-    </div>
-  )
-}

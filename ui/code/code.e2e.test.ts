@@ -192,6 +192,79 @@ test('files are found, typed in, completed, saved and closed from the keyboard',
   expect(await lookAt(page, 'code-welcome')).toEqual([])
 })
 
+test('a file opens at its start, and a review at its first change', async ({ open }) => {
+  const lines = Array.from({ length: 300 }, (_, at) => `line ${at + 1}`)
+  const text = lines.join('\n')
+  const project = new CodeProject({ 'a.txt': text, 'b.txt': text }, { chat: () => ({ chatId: CHAT }) })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  const shows = (line: string) =>
+    expect.poll(() => page.locator('.cm-line').getByText(line, { exact: true }).isVisible()).toBe(true)
+  await inTree(page, 'a.txt').click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+End')
+  await shows('line 300')
+  await inTree(page, 'b.txt').click()
+  await shows('line 1')
+
+  await page.getByRole('textbox', { name: 'Message' }).fill('Change the middle')
+  await page.keyboard.press('Enter')
+  const after = text.replace('line 150\n', 'the middle\n')
+  project.files.set('b.txt', after)
+  await tellers(app).ai({ t: 'edit', path: 'b.txt', before: text, after })
+  await page.getByRole('button', { name: 'Review' }).click()
+  await shows('the middle')
+})
+
+test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
+  open,
+}) => {
+  const project = new CodeProject({ 'a.ts': 'one\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const focused = (name: string) =>
+    expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name)
+  await page.getByRole('button', { name: 'Ask the AI to build something' }).click()
+  await focused('Message')
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+`')
+  await focused('Command')
+  await page.keyboard.press('Control+`')
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+Shift+I')
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+Shift+I')
+  await focused('Message')
+})
+
+test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
+  open,
+}) => {
+  let isRepository = false
+  const project = new CodeProject(FERRY_TIMES, {
+    state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
+    git: () => (isRepository ? { branch: 'main', ahead: 0, behind: 0, changes: [] } : null),
+    run: () => ({ runId: 'r1' }),
+  })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  await page.getByRole('button', { name: 'Source control' }).click()
+  await page.getByRole('button', { name: 'Initialise git' }).click()
+  isRepository = true
+  const hint = `hint: ${'Names commonly chosen instead of master are main, trunk and development. '.repeat(3)}\n`
+  await tellers(app).run(
+    { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
+    { runId: 'r1', t: 'data', data: hint.repeat(9) },
+    { runId: 'r1', t: 'exit', code: 0, ms: 20 },
+  )
+  await page.getByText('✓ Done').waitFor()
+  const below = () =>
+    page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
+  await expect.poll(below).toBeLessThan(1)
+  await page.clock.runFor(5000)
+  await page.getByText('Nothing to commit.').waitFor()
+})
+
 test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {
   const project = new CodeProject({ 'a.ts': 'one\ntwo\nthree\n' }, { inlineEdit: () => ({ chatId: CHAT }) })
   const app = await open({ route: CODE, answers: project.answers })

@@ -1,6 +1,7 @@
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { runsOnOwnKey } from './ownKey.ts'
 import { useModelChoices } from './useModelChoices.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
 
@@ -21,7 +22,7 @@ interface ComposerOptionsProps {
 export function ComposerOptions({ options, switchingModel, onModel, onReset }: ComposerOptionsProps) {
   const { account } = useAppStore()
   const { request, agents, agentId, changed } = options
-  const onOwnKey = account?.byokSet && account.aiSource === 'byok'
+  const onOwnKey = runsOnOwnKey(account)
   return (
     <fieldset className="composer-options" aria-label="Options">
       <SettingRow

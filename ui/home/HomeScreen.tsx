@@ -1,3 +1,4 @@
+import './composer.css'
 import './home.css'
 import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'

@@ -1,11 +1,12 @@
 import { Icon, StatusDot } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { modelSummary } from './modelSummary.ts'
+import { runsOnOwnKey } from './ownKey.ts'
 
-/** The state of the model on this computer; it leads to the models. */
+/** What runs tasks, or how the model on this computer is doing; it leads to the models. */
 export function ModelChip() {
-  const { ai, node } = useAppStore()
-  const { label, ...lamp } = modelSummary(ai, node)
+  const { ai, node, account } = useAppStore()
+  const { label, ...lamp } = modelSummary(ai, node, runsOnOwnKey(account))
   return (
     <button type="button" className="chip model-chip" onClick={() => appStore.go({ view: 'models' })}>
       <StatusDot {...lamp} />

@@ -4,6 +4,7 @@ import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
 import { isFocused } from '../testing/browser.ts'
+import { RUNNING_COUNCIL } from '../testing/councils.ts'
 import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
@@ -72,7 +73,7 @@ test('Options count for one task, and a new default replaces them', async ({ ope
       createTask: () => {
         throw new Error('The engine is not ready.')
       },
-      startCouncil: () => ({ id: 'council_1' }),
+      startCouncil: () => RUNNING_COUNCIL,
     },
   })
   const toggle = page.locator('.options-toggle')

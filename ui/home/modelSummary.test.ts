@@ -41,3 +41,8 @@ test.for<[Partial<AiStatus> | null, NodeStatus | null, string]>([
   const { tone, label } = modelSummary(ai && sampleAi(ai), node)
   expect(`${tone}: ${label}`).toBe(summary)
 })
+
+test('A loaded model doesn’t hide that tasks go to Anthropic', () => {
+  const ai = sampleAi({ server: sampleServer({ state: 'ready', ...QWEN }) })
+  expect(modelSummary(ai, null, true).label).toBe('Claude · your Anthropic key')
+})

@@ -1,8 +1,12 @@
 import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
 import type { StatusInfo } from '../text/index.ts'
+import { OWN_KEY_LABEL } from './ownKey.ts'
 
-/** How the model on this computer is doing, or what to do so that there is one. */
-export function modelSummary(ai: AiStatus | null, node: NodeStatus | null): StatusInfo {
+/**
+ * How the model on this computer is doing, or what to do so that there is one. Where tasks go to Anthropic, a loaded
+ * model must not look as if they stayed here.
+ */
+export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwnKey = false): StatusInfo {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
   if (download) {
     const { label, bytes, total } = download
@@ -12,6 +16,7 @@ export function modelSummary(ai: AiStatus | null, node: NodeStatus | null): Stat
   const { state, modelId } = ai?.server ?? {}
   const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
   if (name && state === 'ready') {
+    if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
     const shared = node?.state === 'connected' ? ', shared with your devices' : ''
     return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }
   }

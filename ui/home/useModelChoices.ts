@@ -1,5 +1,6 @@
 import type { AiStatus, ModelChoice } from '../../src/shared/bridge/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
+import { OWN_KEY_LABEL, runsOnOwnKey } from './ownKey.ts'
 
 /** The choice of the user's own key, in place of a model on this computer. */
 export const OWN_KEY = 'byok'
@@ -15,8 +16,8 @@ export function useModelChoices(): ModelChoices {
   const { ai, account } = useAppStore()
   const local =
     ai?.installed.map(model => ({ value: localChoice(model), label: modelLabel(ai, model) })) ?? []
-  const ownKey = account?.byokSet ? [{ value: OWN_KEY, label: 'Claude · your Anthropic key' }] : []
-  const onOwnKey = account?.byokSet && account.aiSource === 'byok'
+  const onOwnKey = runsOnOwnKey(account)
+  const ownKey = onOwnKey || account?.byokSet ? [{ value: OWN_KEY, label: OWN_KEY_LABEL }] : []
   return { choices: [...local, ...ownKey], current: onOwnKey ? OWN_KEY : currentModel(ai) }
 }
 

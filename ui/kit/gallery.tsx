@@ -24,6 +24,7 @@ import {
   ModalDialog,
   MoneyInput,
   Notice,
+  ProgressBar,
   SegmentedControl,
   Select,
   SettingRow,
@@ -255,6 +256,7 @@ function Lamps() {
         </div>
       ))}
       <LedStrip leds={strip.leds} label="Progress" />
+      <ProgressBar value={2} total={3} label="Downloaded" />
       <div className="actions">
         {(['idle', 'running', 'attention', 'off'] as const).map(state => (
           <Mark key={state} state={state} size={40} />

@@ -1,8 +1,7 @@
 import './running.css'
 import type { AiStatus, DownloadTaskView } from '../../src/shared/bridge/index.ts'
-import { StatusLabel } from '../kit/index.ts'
+import { ProgressBar, StatusLabel } from '../kit/index.ts'
 import type { StatusInfo } from '../text/index.ts'
-import { ProgressBar } from './ProgressBar.tsx'
 import { formatSize, formatSpeed, formatTimeLeft } from './sizes.ts'
 import type { Act } from './useModelAction.ts'
 

@@ -1,8 +1,8 @@
 import type { DownloadTaskView, ModelView, VariantView } from '../../src/shared/bridge/index.ts'
 import { Icon, StatusDot } from '../kit/index.ts'
-import type { StatusInfo } from '../text/index.ts'
+import { percentOf, type StatusInfo } from '../text/index.ts'
 import type { ModelControls } from './ModelControls.ts'
-import { formatGb, percentOf } from './sizes.ts'
+import { formatGb } from './sizes.ts'
 import { isRunning, variantKey } from './variants.ts'
 
 export interface ModelActionProps {

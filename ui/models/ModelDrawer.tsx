@@ -1,6 +1,6 @@
 import './dialogs.css'
 import type { AiStatus, ModelView, PerfView, VariantView } from '../../src/shared/bridge/index.ts'
-import { Icon, IconButton, ModalDialog, StatusLabel } from '../kit/index.ts'
+import { ErrorNote, Icon, IconButton, ModalDialog, StatusLabel } from '../kit/index.ts'
 import { formatRate } from '../text/index.ts'
 import { InstalledFiles } from './InstalledFiles.tsx'
 import { ModelAction, taskOf } from './ModelAction.tsx'
@@ -16,11 +16,12 @@ interface ModelDrawerProps {
   readonly model: ModelView
   readonly perf: PerfView | null
   readonly controls: ModelControls
+  readonly error: string | null
   readonly onClose: () => void
 }
 
 /** All there is to know about one model, with each size of it. */
-export function ModelDrawer({ ai, model, perf, controls, onClose }: ModelDrawerProps) {
+export function ModelDrawer({ ai, model, perf, controls, error, onClose }: ModelDrawerProps) {
   const facts = [
     publisherName(model),
     formatParameters(model.parameters),
@@ -63,6 +64,7 @@ export function ModelDrawer({ ai, model, perf, controls, onClose }: ModelDrawerP
             </li>
           ))}
         </ul>
+        <ErrorNote error={error} />
       </section>
       <License model={model} />
       {model.variants.some(({ installed }) => installed) && (

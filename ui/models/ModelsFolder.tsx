@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AiStatus, ModelsFolderPreview, ModelsFolderView } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon, showWhole } from '../kit/index.ts'
+import { ErrorNote, Icon, ProgressBar, showWhole } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { shortenPath } from './modelWords.ts'
-import { ProgressBar } from './ProgressBar.tsx'
 import { formatGb } from './sizes.ts'
 
 /** A folder that waits to be confirmed. */

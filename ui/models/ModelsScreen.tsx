@@ -56,9 +56,12 @@ function Models({ ai }: { readonly ai: AiStatus }) {
       companionStarting,
       planDownload: (modelId, variantId) => ask(() => velmora.planModelDownload(modelId, variantId)),
       planEngine: () => ask(() => velmora.planRuntimeInstall()),
-      openDetails: setOpenModelId,
+      openDetails(modelId) {
+        setError(null)
+        setOpenModelId(modelId)
+      },
     }
-  }, [act, busy, mainState, companionStarting, setPlan, holdPlace])
+  }, [act, busy, mainState, companionStarting, setPlan, setError, holdPlace])
 
   const confirm = async ({ token }: DownloadPlan, acceptsLicense: boolean) => {
     if (await act('download', () => velmora.startAiDownload(token, acceptsLicense))) setPlan(null)
@@ -112,6 +115,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
           model={openModel}
           perf={perf}
           controls={controls}
+          error={error}
           onClose={() => setOpenModelId(null)}
         />
       )}

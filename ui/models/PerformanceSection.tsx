@@ -4,7 +4,7 @@ import type { BenchmarkResult, PerfView } from '../../src/shared/bridge/index.ts
 import { BarList, type ChartSeries, isReading, LineChart } from '../kit/index.ts'
 import { formatRate, formatWhen } from '../text/index.ts'
 import { comparableResults } from './comparableResults.ts'
-import { MemoryRow } from './ProgressBar.tsx'
+import { MemoryRow } from './MemoryRow.tsx'
 
 interface PerformanceProps {
   readonly perf: PerfView | null

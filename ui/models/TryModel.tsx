@@ -25,7 +25,7 @@ export function TryModel() {
     setAnswer(NEW_ANSWER)
     const next = followAnswer<TryChatEvent>({
       request: async () => (await velmora.tryModel(prompt)).chatId,
-      read: sent => (sent.type === 'ai.chat' ? sent.chat : null),
+      read: sent => (sent.type === 'ai.chat' ? [sent.chat.id, sent.chat] : null),
       onPiece: piece => setAnswer(current => followTryAnswer(current ?? NEW_ANSWER, piece)),
       cancel: id => velmora.cancelTry(id),
     })

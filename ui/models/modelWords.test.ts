@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { sampleModel, sampleVariant } from '../testing/models.ts'
+import { percentOf } from '../text/index.ts'
 import { quantLabel, shortenPath } from './modelWords.ts'
 import { artSlot, makerKey, monogram, publisherName } from './publisher.ts'
-import { formatGb, formatParameters, formatSize, formatSpeed, formatTimeLeft, percentOf } from './sizes.ts'
+import { formatGb, formatParameters, formatSize, formatSpeed, formatTimeLeft } from './sizes.ts'
 import { modelsOnShelf } from './storeShelves.ts'
 
 const GIB = 2 ** 30

@@ -157,6 +157,28 @@ test('a load keeps every other start waiting, and says why it failed', async ({ 
   await savePicture(page, 'models-first')
 })
 
+test('says why a model can’t be had where the user is: far down in the store, and in the details', async ({
+  openModels,
+}) => {
+  const problem = 'This download could not be checked.'
+  const { page } = await openModels({
+    answers: {
+      planModelDownload: () => {
+        throw new Error(problem)
+      },
+    },
+  })
+  await page.getByRole('button', { name: 'Get', exact: true }).last().click()
+  const top = await page.getByText(problem).evaluate(text => text.getBoundingClientRect().top)
+  expect(top).toBeGreaterThan(0)
+
+  await page.getByRole('button', { name: 'About LFM3 1.7B' }).click()
+  const details = page.getByRole('dialog', { name: 'LFM3 1.7B', exact: true })
+  expect(await page.getByText(problem).count()).toBe(0)
+  await details.getByRole('button', { name: 'Get' }).click()
+  await details.getByText(problem).waitFor()
+})
+
 test('offers for each download what can be done with it', async ({ openModels }) => {
   const { page, ai, send } = await openModels()
   const failure = { code: 'ECONNRESET', message: 'The connection failed (ECONNRESET).', retryable: true }

@@ -32,10 +32,6 @@ export function formatTimeLeft(remainingBytes: number, bytesPerSecond: number | 
   return `about ${oneDecimal(seconds / 3600)} h left`
 }
 
-export function percentOf(value: number, total: number): number {
-  return total > 0 ? Math.min(100, Math.max(0, (value / total) * 100)) : 0
-}
-
 /** "4.2B parameters"; empty when the count is unknown. */
 export function formatParameters(count: number | null | undefined): string {
   if (!count) return ''

@@ -13,6 +13,7 @@ export function SharePanel() {
   const node = useAppValue('node')
   const account = useAppValue('account')
   const { busy, error, act } = useAction()
+  const serving = node && servingLabel(node)
   const model = ai?.models.find(({ id }) => id === ai.server.modelId)
   const accept = (on: boolean) => act(async () => appStore.setNode(await velmora.setAcceptRemote(on)))
   return (
@@ -34,11 +35,12 @@ export function SharePanel() {
           />
         }
       />
-      {node && (
+      {node && serving && (
         <div className="serving">
-          <StatusLabel info={servingLabel(node)} />
+          <StatusLabel info={serving} />
           <p>
-            {node.reason}{' '}
+            {/* Read alone, the reason repeats the state. */}
+            {node.reason.replace(`${serving.label}. `, '')}{' '}
             {node.state === 'waiting' && account?.state !== 'signed_in' && (
               <button
                 type="button"

@@ -5,13 +5,14 @@ const MAX_EARLY = 500
 
 /** One piece of an answer; "done" or "error" is the last. */
 interface AnswerPiece {
-  readonly id: string
   readonly t: string
 }
 
+type AddressedPiece<Piece> = readonly [answerId: string, piece: Piece]
+
 export interface FollowedAnswer {
-  /** Fails when the request was refused. */
-  readonly started: Promise<void>
+  /** The answer's id; fails when the request was refused. */
+  readonly started: Promise<string>
   /** Ends the answer, also one whose id isn't known yet. */
   cancel(): void
 }
@@ -23,17 +24,17 @@ export interface FollowedAnswer {
 export function followAnswer<Piece extends AnswerPiece>(answer: {
   /** Resolves to the answer's id. */
   readonly request: () => Promise<string>
-  /** The piece of such an answer that an event brings, if it does. */
-  readonly read: (event: AppEvent) => Piece | null
+  /** The piece of such an answer that an event brings, if it does, after that answer's id. */
+  readonly read: (event: AppEvent) => AddressedPiece<Piece> | null
   readonly onPiece: (piece: Piece) => void
   readonly cancel: (id: string) => Promise<unknown>
 }): FollowedAnswer {
   let id: string | null = null
   let cancelled = false
   let ended = false
-  let early: Piece[] = []
-  const take = (piece: Piece) => {
-    if (piece.id !== id) return
+  let early: AddressedPiece<Piece>[] = []
+  const take = ([to, piece]: AddressedPiece<Piece>) => {
+    if (to !== id) return
     if (piece.t === 'done' || piece.t === 'error') leave()
     answer.onPiece(piece)
   }
@@ -60,6 +61,7 @@ export function followAnswer<Piece extends AnswerPiece>(answer: {
     early.forEach(take)
     early = []
     if (cancelled && !ended) end(id)
+    return id
   }
   return {
     started: start(),

@@ -6,7 +6,6 @@ export function useUiStatus(): {
   readonly ready: boolean
   /** Undefined until it is known, null when nobody can tell. */
   readonly status: UiStatus | null | undefined
-  readonly reload: () => void
 } {
   const [status, setStatus] = useState<UiStatus | null>()
   useEffect(() => {
@@ -24,9 +23,5 @@ export function useUiStatus(): {
       off()
     }
   }, [])
-  return { ready: typeof status?.pending === 'number', status, reload }
-}
-
-function reload(): void {
-  velmora.reloadUi().catch(() => {})
+  return { ready: typeof status?.pending === 'number', status }
 }

@@ -1,7 +1,7 @@
 import type { Autonomy } from '@velmora/core/types'
-import { useEffect, useState } from 'react'
 import type { TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { LedStrip } from '../kit/index.ts'
+import { useSeconds } from '../store/useSeconds.ts'
 import {
   formatBudget,
   formatCost,
@@ -11,20 +11,20 @@ import {
   plural,
   stepSummary,
 } from '../text/index.ts'
-import { activeTimeMs, agentLabel, countActions, reachText } from './taskFacts.ts'
+import { activeTimeMs, countActions, reachText } from './taskFacts.ts'
 
 const MODES: Readonly<Record<Autonomy, string>> = { suggest: 'Suggest', guided: 'Guided', trusted: 'Trusted' }
 
 /** What a task costs, how long it has worked and how far it got. */
 export function TaskMeters({ detail }: { readonly detail: TaskDetailView }) {
-  const { task, toolCalls } = detail
+  const { task, agentName, toolCalls } = detail
   const { usage, budget, autonomy, execution } = task
   const now = useSeconds(task.state === 'running' || task.state === 'planning')
   const { leds, hidden } = ledsFor(task.state, toolCalls)
   return (
     <div className="task-meters">
       <dl>
-        <Meter label="Agent" value={agentLabel(task)} />
+        <Meter label="Agent" value={agentName} />
         <Meter
           label={isFinishedTask(task.state) ? 'Cost' : 'Cost so far'}
           value={`${formatCost(usage.costUsd)} of ${formatBudget(budget.maxCostUsd)}`}
@@ -61,15 +61,4 @@ function Meter({
       <dd className={code ? 'code' : undefined}>{value}</dd>
     </div>
   )
-}
-
-/** The current time, anew each second while `running`. */
-function useSeconds(running: boolean): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!running) return
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [running])
-  return now
 }

@@ -10,7 +10,7 @@ import { ReplyDock } from './ReplyDock.tsx'
 import { EarlierTurns, Request } from './Request.tsx'
 import { TaskResult } from './TaskResult.tsx'
 import { TaskRow } from './TaskRow.tsx'
-import { agentLabel, plainAnswer } from './taskFacts.ts'
+import { plainAnswer } from './taskFacts.ts'
 import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/buildTimeline.ts'
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
@@ -18,7 +18,7 @@ import { useFollowEnd } from './useFollowEnd.ts'
 
 /** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
 export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
-  const { task, toolCalls, approvals, events, subtasks } = detail
+  const { task, agentName, toolCalls, approvals, events, subtasks } = detail
   const items = useMemo(() => buildTimeline({ toolCalls, approvals, events }), [toolCalls, approvals, events])
   const pending = approvals.filter(approval => approval.state === 'pending')
   const question = useAppStore().questions.find(({ taskId }) => taskId === task.id)
@@ -43,7 +43,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
         <EarlierTurns task={task} />
         <Request task={task} />
         <section className="agent-part" aria-label="Timeline">
-          <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentLabel(task)} />
+          <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentName} />
           <Timeline items={items} />
           {needsUser && (
             <fieldset className="needs-user" aria-label="Needs you">

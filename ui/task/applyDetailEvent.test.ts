@@ -8,6 +8,7 @@ const taskId = task.id
 const child = sampleTask({ parentId: taskId, updatedAt: minutesAgo(5) })
 const DETAIL: TaskDetailView = {
   task,
+  agentName: 'Velmora',
   toolCalls: [sampleToolCall({ taskId, seq: 2 })],
   approvals: [sampleApproval({ taskId, id: 'b' }), sampleApproval({ taskId, id: 'a' })],
   events: [sampleEvent({ taskId, seq: 1 }), sampleEvent({ taskId, seq: 3 })],

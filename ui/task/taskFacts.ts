@@ -1,4 +1,3 @@
-import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import type { TaskDetailView, TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 
 /** How long the task has been worked on; while it is at work, the clock runs on since it last left the queue. */
@@ -14,10 +13,6 @@ const CONTROL_TOOLS = ['task_complete', 'task_ask_user', 'task_note', 'wait']
 /** The tool calls that did something beyond steering the task itself. */
 export function countActions(toolCalls: readonly Pick<ToolCallView, 'tool'>[]): number {
   return toolCalls.filter(({ tool }) => !CONTROL_TOOLS.includes(tool)).length
-}
-
-export function agentLabel({ agentId }: Pick<TaskView, 'agentId'>): string {
-  return agentId === DEFAULT_AGENT_ID ? 'Velmora' : agentId
 }
 
 /** How much of the computer a task takes, by its `execution`. */

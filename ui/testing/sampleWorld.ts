@@ -2,6 +2,7 @@ import { NO_KEY, SIGNED_IN } from './account.ts'
 import { VELMORA } from './automation.ts'
 import { CodeProject } from './codeProject.ts'
 import { CONNECTIONS } from './connections.ts'
+import { COUNCIL_OPTIONS, COUNCILS, RUNNING_COUNCIL } from './councils.ts'
 import { NODE_OFF, REMOTE_ONLINE, sampleDevices } from './devices.ts'
 import { LOADED_AI, PERF } from './models.ts'
 import { OPERATOR, RULES } from './permissions.ts'
@@ -16,7 +17,8 @@ import {
   TASKS,
 } from './samples.ts'
 import type { Answers } from './scriptedBridge.ts'
-import { INVOICES_DETAIL } from './taskDetails.ts'
+import { INVOICES_DETAIL, taskDetail } from './taskDetails.ts'
+import { sampleUpdates } from './updates.ts'
 
 /** A computer in daily use: tasks in every state, one approval and one question open, a local model loaded. */
 export function sampleWorld(): Answers {
@@ -39,7 +41,7 @@ export function sampleWorld(): Answers {
     getTaskDetail: id => {
       if (id === INVOICES_DETAIL.task.id) return INVOICES_DETAIL
       const task = TASKS.find(candidate => candidate.id === id)
-      return task ? { task, toolCalls: [], approvals: [], events: [], subtasks: [] } : null
+      return task ? taskDetail(task, []) : null
     },
     previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
@@ -67,7 +69,7 @@ export function sampleWorld(): Answers {
     ],
     getAiStatus: () => LOADED_AI,
     getNodeStatus: () => NODE_OFF,
-    getUpdateStatus: () => ({ automatic: true, canInstall: true, state: { phase: 'idle' }, notice: null }),
+    getUpdateStatus: () => sampleUpdates(),
     getUiStatus: () => ({ build: 1, bridge: 4, source: 'bundled', pending: null }),
     discoveryQuestions: () => QUESTIONS,
     listProfile: () => ({ facts: [], suggestions: [] }),
@@ -75,6 +77,9 @@ export function sampleWorld(): Answers {
     getPerf: () => PERF,
     listAgents: () => [VELMORA],
     listConnections: () => CONNECTIONS,
+    councilOptions: () => COUNCIL_OPTIONS,
+    listCouncils: () => COUNCILS,
+    getCouncil: id => (id === RUNNING_COUNCIL.id ? RUNNING_COUNCIL : null),
     getRemoteStatus: () => REMOTE_ONLINE,
     listDevices: () => sampleDevices(),
     listDeviceApprovals: () => [],

@@ -32,7 +32,7 @@ export function taskDetail(
     const data = { toolCallId: call.id, tool: call.tool, input: call.input }
     return sampleEvent({ taskId: task.id, seq, at, kind: 'tool.proposed', data })
   })
-  return { task, toolCalls, approvals: [], events, subtasks: [], ...others }
+  return { task, agentName: 'Velmora', toolCalls, approvals: [], events, subtasks: [], ...others }
 }
 
 export const said = (message: string, note = false): Moment => ({

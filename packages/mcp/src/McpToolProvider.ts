@@ -7,12 +7,9 @@ import type {
   ToolProvider,
   ToolResult,
 } from '@velmora/core/tools'
-import { messageOf } from '@velmora/ground'
 import type { McpServerConnection, McpServerState } from './McpServerConnection.ts'
-import { defaultFromServerResult } from './serverResult.ts'
+import { defaultFromServerResult, failedCall } from './serverResult.ts'
 import type { McpTool, McpToolMapping, McpToolResult } from './spec.ts'
-
-const MAX_ERROR = 500
 
 const PROVIDER_STATES: Readonly<Record<McpServerState, ProviderState>> = {
   stopped: 'stopped',
@@ -87,7 +84,7 @@ export class McpToolProvider implements ToolProvider {
     } catch (error) {
       // The engine says itself why it ended the call.
       if (ctx.signal.aborted) throw error
-      return failure(messageOf(error), readOnly)
+      return failedCall(error, readOnly)
     }
     const result = mapping.fromServerResult?.(raw, input) ?? defaultFromServerResult(raw, readOnly)
     return result.ok && mapping.verify ? mapping.verify(input, result, ctx) : result
@@ -116,15 +113,5 @@ function descriptor(provider: string, mapping: McpToolMapping, tool: McpTool): T
     classify: input => mapping.classify(input),
     ...(mapping.resources && { resources: input => mapping.resources?.(input) ?? [] }),
     timeoutMs,
-  }
-}
-
-function failure(message: string, readOnly: boolean): ToolResult {
-  return {
-    ok: false,
-    content: [{ type: 'text', text: message }],
-    error: message.slice(0, MAX_ERROR),
-    sideEffect: readOnly ? 'none' : 'unknown',
-    untrusted: true,
   }
 }

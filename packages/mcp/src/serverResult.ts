@@ -1,5 +1,5 @@
 import type { ContentPart, ToolResult } from '@velmora/core/tools'
-import { isRecord, type JsonRecord, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord, messageOf, textIn } from '@velmora/ground'
 import type { McpToolResult } from './spec.ts'
 
 const MAX_ERROR = 500
@@ -16,6 +16,18 @@ export function defaultFromServerResult(result: McpToolResult, readOnly: boolean
     ...(structuredContent && { data: structuredContent }),
     ...(isError && { error: text?.slice(0, MAX_ERROR) ?? 'The tool reported an error.' }),
     sideEffect: readOnly || isError ? 'none' : 'applied',
+    untrusted: true,
+  }
+}
+
+/** The result of a call that the server didn't answer. */
+export function failedCall(error: unknown, readOnly: boolean): ToolResult {
+  const text = messageOf(error)
+  return {
+    ok: false,
+    content: [{ type: 'text', text }],
+    error: text.slice(0, MAX_ERROR),
+    sideEffect: readOnly ? 'none' : 'unknown',
     untrusted: true,
   }
 }

@@ -1,2 +1,3 @@
+export { findBrowser } from './browser/findBrowser.ts'
 export { createPlatform } from './createPlatform.ts'
 export * from './platform.ts'

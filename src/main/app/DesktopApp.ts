@@ -1,6 +1,7 @@
 import { type EngineEvent, TASK_STATES, TERMINAL_TASK_STATES } from '@velmora/core'
 import { messageOf } from '@velmora/ground'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
+import { LiveUi } from '@velmora/updates'
 import type { Route } from '../../shared/route.ts'
 import { shortcutLabel } from '../../shared/shortcut.ts'
 import { cleanTitle } from '../../shared/title.ts'
@@ -184,6 +185,11 @@ export class DesktopApp {
     if (hidden && !smoke) this.#releases.push(showWithoutTray(tray, () => this.showWindow()))
     for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
     void this.#startServices()
+  }
+
+  /** The folder that the interface is served from now. */
+  interfaceDir(): string {
+    return findService(this.#allParts(), LiveUi)?.root() ?? this.#services.paths.rendererDir
   }
 
   mainWindow(): AppWindow | undefined {

@@ -76,6 +76,24 @@ test('a crashed page comes back by itself once a minute, and whenever the user o
   expect(crash()).toBe(4)
 })
 
+test('who follows a page can load another one after a crash, which has all of its time again', () => {
+  const main = mainWindow()
+  main.subscribe((event, reason) => {
+    if (event === 'gone' && reason === 'crashed') main.reload()
+  })
+  main.ensure(true)
+  const [window] = made
+  for (const loads of [2, 3]) {
+    vi.advanceTimersByTime(10_000)
+    window?.emit('gone', 'crashed')
+    expect(window?.loaded).toHaveLength(loads)
+  }
+  vi.advanceTimersByTime(14_999)
+  expect(onFailed).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(onFailed).toHaveBeenCalledOnce()
+})
+
 test('the user is told when there can be no window, at every try', async () => {
   const main = mainWindow()
   const window = main.ensure(true)

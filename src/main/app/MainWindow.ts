@@ -38,7 +38,7 @@ export class MainWindow {
   /** From the page's first question about the application's state until it loads again. */
   #listening = false
   #waitingTarget: Route | null = null
-  readonly #followers = new Listeners<[event: PageEvent]>()
+  readonly #followers = new Listeners<[event: PageEvent, reason?: string]>()
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -74,8 +74,8 @@ export class MainWindow {
     window.show(true)
   }
 
-  /** Tells what becomes of the page, in this window and in every later one. */
-  subscribe(listener: (event: PageEvent) => void): Off {
+  /** Tells what becomes of the page, in this window and in every later one; a crash with its reason. */
+  subscribe(listener: (event: PageEvent, reason?: string) => void): Off {
     return this.#followers.add(listener)
   }
 
@@ -137,6 +137,7 @@ export class MainWindow {
     })
     let waiting: NodeJS.Timeout | undefined
     const offs = [
+      page.on('load-start', () => clearTimeout(waiting)),
       page.on('first-paint', () => {
         for (const off of offs) off()
         clearTimeout(waiting)
@@ -161,11 +162,13 @@ export class MainWindow {
     log.error(`renderer exited: ${reason}`)
     this.#pageGone = true
     this.#listening = false
-    this.#followers.notify('gone')
     if (isQuitting() || reason === 'clean-exit') return
-    if (Date.now() - this.#lastReload < RELOAD_EVERY_MS) return
+    this.#followers.notify('gone', reason)
+    // A follower may have loaded another page already.
+    const isBack = !this.#pageGone
+    if (!isBack && Date.now() - this.#lastReload < RELOAD_EVERY_MS) return
     this.#lastReload = Date.now()
-    this.reload()
+    if (!isBack) this.reload()
   }
 
   async #load(window: AppWindow): Promise<void> {

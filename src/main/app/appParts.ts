@@ -1,8 +1,10 @@
 import { createAiService } from '../ai/createAiService.ts'
 import { modelParts } from '../ai/modelParts.ts'
 import { codePart } from '../code/codePart.ts'
+import { councilPart } from '../council/councilPart.ts'
 import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
+import { updateParts } from '../updates/updateParts.ts'
 import type { AppContext } from './AppContext.ts'
 
 /**
@@ -16,5 +18,11 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
   })
-  return [...modelParts(ai, context), ...parts, codePart(context, ai)]
+  return [
+    ...modelParts(ai, context),
+    ...parts,
+    codePart(context, ai),
+    councilPart(context, ai),
+    ...updateParts(context),
+  ]
 }

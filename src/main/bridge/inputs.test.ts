@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseAgentInput } from './agentInput.ts'
 import { parseConnectionConfig } from './connectionInput.ts'
+import { startInput } from './council.ts'
 import { aiTaskKey, councilIdOf } from './ids.ts'
 import { parseScheduleInput, parseSchedulePatch } from './scheduleInput.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
@@ -40,6 +41,7 @@ test.each<[sentence: string, parse: () => unknown]>([
     () => parseConnectionConfig({ method: 'mcp', command: '/bin/server', secretEnv: 'path' }),
   ],
   ['That is not a download.', () => aiTaskKey('model:a')],
+  ['Rounds must be 1 or 2.', () => startInput({ question: 'Why?', rounds: 3 })],
   ['That is not a council id.', () => councilIdOf('cn_1')],
 ])('%s', (sentence, parse) => {
   expect(parse).toThrow(sentence)

@@ -56,7 +56,11 @@ test('the page gives a task, sees it in the list and stops everything', async ()
   expect(await tasks().listTasks()).toMatchObject([
     { id: task.id, state: 'paused', stateReason: 'Stopped: Stopped from the Velmora window' },
   ])
-  expect(await tasks().getTaskDetail(task.id)).toMatchObject({ task: { id: task.id }, subtasks: [] })
+  expect(await tasks().getTaskDetail(task.id)).toMatchObject({
+    task: { id: task.id },
+    agentName: 'Velmora',
+    subtasks: [],
+  })
   expect(await tasks().getTaskDetail(newId('task'))).toBeNull()
 })
 

@@ -56,7 +56,10 @@ test('a request is answered in an envelope, whatever its handler does', async ()
   expect(await ask('listTasks')).toEqual({ ok: false, error: cut })
   expect(await ask('pauseTask')).toEqual({ ok: false, error: 'Task id is not a valid id.' })
   expect(await ask('startTask')).toEqual({ ok: false, error: 'Something went wrong.' })
-  expect(await ask('startCouncil')).toEqual({ ok: false, error: 'This part of Velmora isn’t built yet.' })
+  expect(await ask('startCouncil')).toEqual({
+    ok: false,
+    error: 'This part of Velmora is not running. Restart Velmora to try again.',
+  })
   expect(warnings).toEqual([`ipc listTasks failed: ${cut}`, 'ipc startTask failed: Something went wrong.'])
   defaultRedactor.unregister('swordfish-42')
 })

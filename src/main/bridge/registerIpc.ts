@@ -1,5 +1,5 @@
 import { defaultRedactor, type Logger, messageOf, UserError } from '@velmora/ground'
-import { InvalidInput, noArgs } from '@velmora/ground/validate'
+import { noArgs } from '@velmora/ground/validate'
 import type { Channels, Off, Sender } from '@velmora/platform'
 import {
   BRIDGE_METHODS,
@@ -39,7 +39,7 @@ export function registerIpc(gate: BridgeGate, families: readonly BridgeFamily[])
   const built = families.flatMap(family => Object.entries(family))
   const names = new Set(built.map(([method]) => method))
   const missing = Object.keys(BRIDGE_METHODS).filter(method => !names.has(method))
-  const registered = [...built, ...missing.map(method => [method, refuseUnbuilt] as const)].map(
+  const registered = [...built, ...missing.map(method => [method, refuseMissing] as const)].map(
     ([method, handler]) =>
       gate.channels.answer(`${REQUEST_CHANNEL_PREFIX}${method}`, (from, ...args) =>
         answer(gate, method, handler, from, args),
@@ -50,8 +50,8 @@ export function registerIpc(gate: BridgeGate, families: readonly BridgeFamily[])
   }
 }
 
-function refuseUnbuilt(): never {
-  throw new InvalidInput('This part of Velmora isn’t built yet.')
+function refuseMissing(): never {
+  throw new UserError('This part of Velmora is not running. Restart Velmora to try again.')
 }
 
 async function answer(

@@ -20,6 +20,7 @@ import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../..
 const RESULT_TEXT_MAX = 6000
 
 type Calls = Pick<SqliteStore, 'getToolCall'>
+type Records = Pick<SqliteStore, 'getToolCall' | 'getAgent'>
 
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {
   return defaultRedactor.redactValue(task)
@@ -52,12 +53,13 @@ function grantedTarget(target: Target): Target {
 }
 
 /** The events were redacted when the engine recorded them. */
-export function detailView(detail: TaskDetail, calls: Calls): TaskDetailView {
+export function detailView(detail: TaskDetail, records: Records): TaskDetailView {
   const { task, toolCalls, approvals, events, subtasks } = detail
   return {
     task: taskView(task),
+    agentName: records.getAgent(task.agentId)?.name ?? task.agentId,
     toolCalls: toolCalls.map(toolCallView),
-    approvals: approvals.map(approval => approvalView(approval, calls)),
+    approvals: approvals.map(approval => approvalView(approval, records)),
     events,
     subtasks: subtasks.map(taskView),
   }

@@ -11,6 +11,7 @@ const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() }
 beforeAll(() => {
   mkdirSync(join(root, 'assets'), { recursive: true })
   mkdirSync(join(folder, 'build2'))
+  mkdirSync(join(folder, 'saved'))
   for (const name of [
     'build/index.html',
     'build/assets/A.js',
@@ -18,18 +19,22 @@ beforeAll(() => {
     'build/notes.txt',
     'build2/a.html',
     'secret.html',
+    'saved/page 1.png',
+    'saved/page.html',
   ])
     writeFileSync(join(folder, name), name)
 })
 afterAll(() => rmSync(folder, { recursive: true }))
 
-const get = (url: string, method = 'GET') => answerAppRequest({ method, url }, root, log)
+const get = (url: string, method = 'GET') =>
+  answerAppRequest({ method, url }, { pages: root, screenshots: join(folder, 'saved') }, log)
 
 test.each([
   ['app://velmora/index.html?x=1#y', 'build/index.html'],
   ['app://velmora/assets/%41.js', 'build/assets/A.js'],
   ['app://velmora/100%25.svg', 'build/100%.svg'],
   ['app://velmora/assets/../index.html', 'build/index.html'],
+  ['app://velmora/screenshots/page%201.png', 'saved/page 1.png'],
 ])('%s is served', async (url, text) => {
   const { status, body } = await get(url)
   expect([status, String(body)]).toEqual([200, text])
@@ -43,6 +48,8 @@ test.each([
   'app://velmora/%252E%252E%252Fsecret.html',
   'app://velmora/%2E%2E%2Fbuild',
   'app://velmora/notes.txt',
+  'app://velmora/screenshots/page.html',
+  'app://velmora/screenshots/%2E%2E%2Fsecret.html',
   'app://velmora/index.html%00',
   'app://velmora/%zz.html',
   'app://velmora:80/index.html',

@@ -24,6 +24,13 @@ const CONTENT_SECURITY_POLICY = [
   "frame-ancestors 'none'",
 ].join('; ')
 
+/** The folders that the interface's pages are given files from. */
+export interface ServedFolders {
+  readonly pages: string
+  /** What the agent's browser saved; only its pictures are served. */
+  readonly screenshots: string
+}
+
 /** Files with any other extension are not served. */
 export const CONTENT_TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -35,6 +42,9 @@ export const CONTENT_TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 }
 
+const PICTURE_TYPES: Readonly<Record<string, string>> = { '.png': 'image/png', '.jpeg': 'image/jpeg' }
+const SCREENSHOTS = 'screenshots/'
+
 const NOT_FOUND: SchemeAnswer = { status: 404, headers: {}, body: Buffer.from('Not found') }
 
 let devUiOrigin: string | null = null
@@ -44,43 +54,48 @@ export function registerAppScheme({ scheme }: Pick<Platform, 'scheme'>): void {
   scheme.register(APP_SCHEME)
 }
 
-/** Serves the interface's pages from a folder that may change between two requests. */
-export function serveApp({ scheme }: Pick<Platform, 'scheme'>, root: () => string, log: Logger): void {
-  scheme.serve(request => answerAppRequest(request, root(), log))
+/** Serves the interface's pages from folders that may change between two requests. */
+export function serveApp(
+  { scheme }: Pick<Platform, 'scheme'>,
+  folders: () => ServedFolders,
+  log: Logger,
+): void {
+  scheme.serve(request => answerAppRequest(request, folders(), log))
 }
 
 export async function answerAppRequest(
   { method, url }: SchemeRequest,
-  root: string,
+  folders: ServedFolders,
   log: Logger,
 ): Promise<SchemeAnswer> {
   if (method !== 'GET' && method !== 'HEAD') return { status: 405, headers: {} }
-  const file = resolveAppFile(root, url)
-  if (!file) {
+  const found = resolveAppFile(folders, url)
+  if (!found) {
     log.warn(`refused app request for ${url.slice(0, 200)}`)
     return NOT_FOUND
   }
-  const body = await readFile(file).catch(() => null)
+  const body = await readFile(found.file).catch(() => null)
   if (!body) return NOT_FOUND
-  const extension = extname(file).toLowerCase()
   const headers = {
-    'Content-Type': CONTENT_TYPES[extension] ?? '',
+    'Content-Type': found.type,
     'X-Content-Type-Options': 'nosniff',
     'Cache-Control': 'no-cache',
-    ...(extension === '.html' && { 'Content-Security-Policy': CONTENT_SECURITY_POLICY }),
+    ...(found.type === CONTENT_TYPES['.html'] && { 'Content-Security-Policy': CONTENT_SECURITY_POLICY }),
   }
   return { status: 200, headers, ...(method === 'GET' && { body }) }
 }
 
-/** The file inside the folder that an address names, or null when it names none that may be served. */
-function resolveAppFile(root: string, url: string): string | null {
+/** The file that an address names, or null when it names none that may be served. */
+function resolveAppFile({ pages, screenshots }: ServedFolders, url: string) {
   const path = isAppUrl(url) ? decodePath(new URL(url).pathname) : null
   const name = path?.replace(/^[/\\]+/, '')
   if (!name || name.includes('\0')) return null
-  const base = resolve(root)
-  const file = resolve(base, name)
+  const isPicture = name.startsWith(SCREENSHOTS)
+  const base = resolve(isPicture ? screenshots : pages)
+  const file = resolve(base, isPicture ? name.slice(SCREENSHOTS.length) : name)
   if (file === base || !isPathWithin(file, base)) return null
-  return extname(file).toLowerCase() in CONTENT_TYPES ? file : null
+  const type = (isPicture ? PICTURE_TYPES : CONTENT_TYPES)[extname(file).toLowerCase()]
+  return type ? { file, type } : null
 }
 
 export function appUrl(page: string): string {

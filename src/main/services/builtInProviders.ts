@@ -1,3 +1,4 @@
+import { createBrowserProvider } from '@velmora/browser'
 import {
   FilesProvider,
   MemoryToolsProvider,
@@ -13,6 +14,7 @@ import {
 } from '@velmora/core/tools'
 import { defaultRedactor, type Logger } from '@velmora/ground'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
+import { browserOptions } from './browserOptions.ts'
 import type { Core } from './createServices.ts'
 
 interface BuiltIn {
@@ -39,6 +41,7 @@ export function builtInTools({
     { id: 'files', title: 'Files', build: () => new FilesProvider() },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
+    { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
     {
       id: 'desktop',
       title: 'Windows desktop',

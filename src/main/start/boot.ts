@@ -4,7 +4,7 @@ import type { SqliteStore } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { Platform } from '@velmora/platform'
 import { DesktopApp } from '../app/DesktopApp.ts'
-import { parseDevUiOrigin, serveApp, setDevUiOrigin } from '../desktop/protocol.ts'
+import { parseDevUiOrigin, type ServedFolders, serveApp, setDevUiOrigin } from '../desktop/protocol.ts'
 import { hardenApp } from '../desktop/security.ts'
 import { createServices, type Services } from '../services/createServices.ts'
 import { DESKTOP_SETTING } from '../settings/settings.ts'
@@ -53,7 +53,11 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
     logStrayErrors(log)
     await host.ready()
     checkInterfaceFiles(paths)
-    prepareInterface(platform, paths, log)
+    const served = () => ({
+      pages: desktop?.interfaceDir() ?? paths.rendererDir,
+      screenshots: paths.browserOutput,
+    })
+    prepareInterface(platform, served, log)
     services = await createServices(platform, paths, log)
     skipOnboarding(services.store, smokeFile !== null, host.installed)
     desktop = new DesktopApp(platform, services, { hidden, smoke: smokeFile !== null })
@@ -81,7 +85,7 @@ function checkInterfaceFiles({ rendererIndex, indicatorHtml }: AppPaths): void {
 }
 
 /** From here on every page is served by the application and obeys its rules. */
-function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Logger): void {
+function prepareInterface(platform: Platform, served: () => ServedFolders, log: Logger): void {
   const { host, theme } = platform
   const wanted = process.env.VELMORA_THEME
   if (wanted === 'light' || wanted === 'dark') theme.force(wanted)
@@ -89,7 +93,7 @@ function prepareInterface(platform: Platform, { rendererDir }: AppPaths, log: Lo
   setDevUiOrigin(devOrigin)
   if (devOrigin) log.warn(`development: the window loads the interface from ${devOrigin}`)
   hardenApp(platform, log)
-  serveApp(platform, () => rendererDir, log)
+  serveApp(platform, served, log)
   host.setAppMenu(process.platform === 'darwin' ? 'standard' : 'none')
 }
 

@@ -1,11 +1,9 @@
 import { existsSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { dirname, join, resolve } from 'node:path'
+import { resolveServerScript } from '@velmora/browser'
 import type { Logger } from '@velmora/ground'
 import type { Host } from '@velmora/platform'
 import { BUILD_DIR } from './paths.ts'
-
-const BROWSER_SERVER_PACKAGE = '@playwright/mcp'
 
 /** Writes down where the programs are that tools run: whoever misses a tool begins to look there. */
 export function logOutsidePrograms(host: Pick<Host, 'installed' | 'resources'>, log: Logger): void {
@@ -17,7 +15,7 @@ export function logOutsidePrograms(host: Pick<Host, 'installed' | 'resources'>, 
 /** The folder of the browser-automation server's package, when it is installed. */
 function resolveBrowserServerDir(): string | undefined {
   try {
-    return dirname(createRequire(import.meta.url).resolve(`${BROWSER_SERVER_PACKAGE}/package.json`))
+    return dirname(resolveServerScript())
   } catch {
     return undefined
   }

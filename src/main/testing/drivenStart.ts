@@ -1,5 +1,6 @@
 import { messageOf } from '@velmora/ground'
 import { createPlatform, type Page, type Platform } from '@velmora/platform'
+import { DOWNLOAD_ORIGIN } from '@velmora/updates'
 import { launch } from '../start/launch.ts'
 
 /** A script for the application's page, sent by the process that started it. */
@@ -39,10 +40,16 @@ process.on('message', async ({ id, script }: PageOrder) => {
 // Nobody else would end it.
 process.on('disconnect', () => process.kill(process.pid, 'SIGTERM'))
 
-/** Where a stand-in for Anthropic's service answers; the real one is never asked. */
-const service = process.env.VELMORA_TEST_ANTHROPIC ?? 'http://127.0.0.1:9'
+/** Where stand-ins for Anthropic's service and the download host answer; the real ones are never asked. */
+const { VELMORA_TEST_ANTHROPIC, VELMORA_TEST_DOWNLOADS } = process.env
+const nobody = 'http://127.0.0.1:9'
 const { fetch } = globalThis
-globalThis.fetch = (input, init) =>
-  fetch(typeof input === 'string' ? input.replace('https://api.anthropic.com', service) : input, init)
+globalThis.fetch = (input, init) => {
+  if (typeof input !== 'string') return fetch(input, init)
+  const address = input
+    .replace('https://api.anthropic.com', VELMORA_TEST_ANTHROPIC ?? nobody)
+    .replace(DOWNLOAD_ORIGIN, VELMORA_TEST_DOWNLOADS ?? nobody)
+  return fetch(address, init)
+}
 
 await launch(platform)

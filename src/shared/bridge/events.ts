@@ -1,5 +1,6 @@
 import type { CodeEvent } from '@velmora/code/types'
 import type { ProviderStatus, TaskEvent } from '@velmora/core/types'
+import type { Council } from '@velmora/council/types'
 import type { Route } from '../route.ts'
 import type { UiStatus } from './liveInterface.ts'
 import type { AiStatus, TryChatEvent } from './models.ts'
@@ -21,6 +22,7 @@ export type AppEvent =
   | { readonly type: 'app.navigate'; readonly target: Route }
   | { readonly type: 'ai.status'; readonly status: AiStatus }
   | { readonly type: 'ai.chat'; readonly chat: TryChatEvent }
+  | { readonly type: 'council.updated'; readonly council: Council }
   | { readonly type: 'node.status'; readonly status: NodeStatus }
   | { readonly type: 'updates.status'; readonly status: UpdateStatus }
   | { readonly type: 'ui.status'; readonly status: UiStatus }

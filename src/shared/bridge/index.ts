@@ -36,9 +36,7 @@ export * from './schedules.ts'
 export * from './settings.ts'
 export * from './tasks.ts'
 export * from './updates.ts'
-
-/** The version of the method list and the envelope, shared by the main process and the interface build. */
-export const BRIDGE_VERSION = 4
+export * from './version.ts'
 
 export const REQUEST_CHANNEL_PREFIX = 'velmora:'
 export const EVENT_CHANNEL = 'velmora:event'

@@ -1,13 +1,11 @@
-export interface UiStatus {
-  readonly build: number
-  readonly bridge: number
-  readonly source: 'bundled' | 'downloaded' | 'dev'
-  /** A newer interface build that waits for a reload. */
-  readonly pending: number | null
-}
+import type { UiStatus } from '@velmora/updates/types'
+
+export type { UiStatus } from '@velmora/updates/types'
 
 export interface LiveInterfaceMethods {
   getUiStatus(): Promise<UiStatus>
+  /** The page has drawn. A downloaded build that doesn't say so in time is given up. */
   uiReady(): Promise<void>
+  /** Uses the build that waits, if there is one. */
   reloadUi(): Promise<void>
 }

@@ -30,6 +30,8 @@ export type ApprovalView = Approval & {
 
 export interface TaskDetailView {
   readonly task: TaskView
+  /** The agent's id once it is deleted. */
+  readonly agentName: string
   readonly toolCalls: readonly ToolCallView[]
   readonly approvals: readonly ApprovalView[]
   readonly events: readonly TaskEvent[]

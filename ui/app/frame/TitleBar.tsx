@@ -3,6 +3,7 @@ import { Icon, StatusDot } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useUiStatus } from '../../store/useUiStatus.ts'
 import { plural } from '../../text/index.ts'
+import { ReloadButton } from '../ReloadButton.tsx'
 import type { Go } from '../routes.ts'
 import { activityOf } from './activity.ts'
 
@@ -13,7 +14,7 @@ interface TitleBarProps {
 }
 
 export const TitleBar = memo(function TitleBar({ label, go }: TitleBarProps) {
-  const { ready, reload } = useUiStatus()
+  const { ready } = useUiStatus()
   return (
     <div className="title-bar">
       <div>{go && <ActivityChip go={go} />}</div>
@@ -23,15 +24,10 @@ export const TitleBar = memo(function TitleBar({ label, go }: TitleBarProps) {
       </span>
       <div className="title-end">
         {ready && (
-          <button
-            type="button"
-            className="chip"
-            title="A newer Velmora interface is ready. Your tasks keep running."
-            onClick={reload}
-          >
+          <ReloadButton className="chip" title="A newer Velmora interface is ready. Your tasks keep running.">
             <Icon name="sparkle" size={14} />
             New look ready · Reload
-          </button>
+          </ReloadButton>
         )}
       </div>
     </div>

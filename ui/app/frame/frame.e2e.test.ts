@@ -10,6 +10,7 @@ import {
   sampleTask,
 } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
+import { sampleUpdates } from '../../testing/updates.ts'
 
 test('The rail stops everything once, says why when it can’t, and turns automation on again', async ({
   open,
@@ -70,12 +71,7 @@ test('What waits for the user shows in the title bar, the rail and the recent ta
 })
 
 test('Banners say what goes on and act on it', async ({ open }) => {
-  const update = (version: string) => ({
-    automatic: true,
-    canInstall: true,
-    state: { phase: 'ready', version },
-    notice: null,
-  })
+  const update = (version: string) => sampleUpdates({ state: { phase: 'ready', version, notes: [] } })
   const { page, bridge, send } = await open({
     answers: {
       getSettings: () => ({ ...SETTINGS, backgroundNoticeMissed: true }),
@@ -120,10 +116,12 @@ test('That automation is off stays in sight on a long page, and so does a new ta
 test('One request at a time reads the load, and none while nobody looks', async ({ open }) => {
   const { page, bridge } = await open()
   const reads = () => bridge.callsOf('getPerf').length
-  await expect.poll(reads).toBe(1)
-  await page.clock.fastForward(2000)
-  await expect.poll(reads).toBe(2)
+  await expect.poll(reads).toBeGreaterThan(0)
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 100))
+  const soFar = reads()
+  await page.clock.runFor(2000)
+  await expect.poll(reads).toBe(soFar + 1)
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }))
   await page.clock.runFor(6000)
-  expect(reads()).toBe(2)
+  expect(reads()).toBe(soFar + 1)
 })

@@ -1,10 +1,10 @@
-import '../../styles/palette.css'
 import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react'
 import { ModalDialog } from '../../kit/index.ts'
 import { useObservationStatus } from '../../manage/observation/useObservationStatus.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { type PaletteActions, type PaletteEntry, paletteEntries, searchPalette } from './entries.ts'
+import { PaletteField } from './PaletteField.tsx'
 
 const LIST_ID = 'palette-list'
 const entryId = (entry: PaletteEntry) => `palette-${entry.id}`
@@ -57,21 +57,14 @@ export function CommandPalette({ onClose, ...actions }: CommandPaletteProps) {
   }
   return (
     <ModalDialog label="Command palette" className="palette" onClose={onClose}>
-      <input
-        // biome-ignore lint/a11y/noAutofocus: the palette opens to be typed into
-        autoFocus
-        className="palette-field"
+      <PaletteField
+        label="Command"
         placeholder="Type a command or a setting…"
-        aria-label="Command"
-        role="combobox"
-        aria-expanded={entries.length > 0}
-        aria-controls={LIST_ID}
-        aria-activedescendant={selectedId}
-        autoComplete="off"
-        spellCheck={false}
+        listId={LIST_ID}
+        activeId={selectedId}
         value={text}
-        onChange={event => {
-          setText(event.target.value)
+        onChange={typed => {
+          setText(typed)
           select(0)
         }}
         onKeyDown={onKeyDown}

@@ -1,14 +1,7 @@
-import {
-  type Ref,
-  useCallback,
-  useEffect,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
+import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -23,16 +16,17 @@ import {
   MAX_MESSAGE,
   newMessage,
 } from './conversation.ts'
-import { type FollowedAnswer, followAnswer } from './followAnswer.ts'
-import { emptyTalk } from './ideas.ts'
+import { followAnswer } from './followAnswer.ts'
 import { Message } from './Message.tsx'
 import { ModelPicker } from './ModelPicker.tsx'
+import { CodeAiEmpty, Talk } from './Talk.tsx'
 
 export interface CodeAiHandle {
   /** Sends a text at once; dropped while an answer is under way. */
   ask(text: string, mode: ChatMode): void
   /** Puts a file, or a part of it, beside the next question. */
   attach(path: string, text: string | null): void
+  focus(): void
 }
 
 interface Props {
@@ -137,6 +131,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       }))
       field.current?.focus()
     },
+    focus: () => field.current?.focus(),
   }))
 
   return (
@@ -194,36 +189,6 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   )
 }
 
-/** Stays at the end while answers grow, unless the user has scrolled away. */
-function Talk({
-  conversation,
-  children,
-}: {
-  readonly conversation: readonly CodeAiMessage[]
-  readonly children: React.ReactNode
-}) {
-  const list = useRef<HTMLDivElement>(null)
-  const nearEnd = useRef(true)
-  useLayoutEffect(() => {
-    if (conversation.length > 0 && nearEnd.current) list.current?.scrollTo({ top: list.current.scrollHeight })
-  }, [conversation])
-  return (
-    <div
-      ref={list}
-      className="talk"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled from the keyboard
-      tabIndex={0}
-      role="log"
-      aria-label="Conversation"
-      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
-        nearEnd.current = scrollHeight - scrollTop - clientHeight < 160
-      }}
-    >
-      {children}
-    </div>
-  )
-}
-
 function ModelNote({ models: { list, chosen } }: { readonly models: CodeModels }) {
   if (chosen?.source === 'local' && !chosen.running) {
     return (
@@ -240,26 +205,5 @@ function ModelNote({ models: { list, chosen } }: { readonly models: CodeModels }
         Get a coding model
       </button>
     </p>
-  )
-}
-
-interface EmptyProps {
-  readonly mode: ChatMode
-  readonly fileOpen: boolean
-  readonly onIdea: (idea: string) => void
-}
-
-function CodeAiEmpty({ mode, fileOpen, onIdea }: EmptyProps) {
-  const { title, hint, ideas } = emptyTalk(mode, fileOpen)
-  return (
-    <div className="talk-empty">
-      <strong>{title}</strong>
-      <p className="hint">{hint}</p>
-      {ideas.map(idea => (
-        <button key={idea} type="button" className="row" onClick={() => onIdea(idea)}>
-          {idea}
-        </button>
-      ))}
-    </div>
   )
 }

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
+import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { thrownMessage } from '../../text/index.ts'
-import { type FollowedAnswer, followAnswer } from './followAnswer.ts'
+import { followAnswer } from './followAnswer.ts'
 
 interface Props {
   readonly path: string

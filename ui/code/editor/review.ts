@@ -1,5 +1,13 @@
-import { type Change, type DiffConfig, diff, unifiedMergeView } from '@codemirror/merge'
-import { type ChangeSpec, Compartment, type StateEffect, type Text } from '@codemirror/state'
+import { type Change, type DiffConfig, diff, getChunks, unifiedMergeView } from '@codemirror/merge'
+import {
+  type ChangeSpec,
+  Compartment,
+  type EditorState,
+  type StateEffect,
+  type Text,
+  type TransactionSpec,
+} from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
 
 /** With the usual limits, a few small edits far apart in a long file become one change over all of it. */
 const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
@@ -18,6 +26,12 @@ export function startReview(original: Text): StateEffect<unknown> {
       diffConfig: DIFF_LIMITS,
     }),
   )
+}
+
+/** Puts the cursor where the first difference is, so that it can be seen. */
+export function showFirstChange(state: EditorState): TransactionSpec {
+  const from = Math.min(getChunks(state)?.chunks[0]?.fromB ?? 0, state.doc.length)
+  return { selection: { anchor: from }, effects: EditorView.scrollIntoView(from, { y: 'center' }) }
 }
 
 export const endReview = (): StateEffect<unknown> => reviewSlot.reconfigure([])

@@ -102,6 +102,7 @@ export class EditorTabs {
       if (before) before.scroll = view.scrollSnapshot()
       view.setState(file.state)
       if (file.scroll) view.dispatch({ effects: file.scroll })
+      else view.scrollDOM.scrollTo(0, 0)
     }
     this.publish()
     this.focus()

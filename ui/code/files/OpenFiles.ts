@@ -1,7 +1,7 @@
 import { type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { thrownMessage } from '../../text/index.ts'
-import { changesBetween, endReview, startReview } from '../editor/review.ts'
+import { changesBetween, endReview, showFirstChange, startReview } from '../editor/review.ts'
 import { contentOf, type DiskText, parseText, readText } from './diskText.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile } from './OpenFile.ts'
@@ -147,6 +147,7 @@ export class OpenFiles {
     // A proposal that nobody has saved yet, even if it changes nothing.
     if (!open) file.dirty = true
     this.#activate(file)
+    tabs.apply(file, showFirstChange(file.state))
   }
 
   /** Puts the text back with which the review compares. */

@@ -35,7 +35,8 @@ export function GitPanel({ api, isRepository, visible }: Props) {
   useEvery(POLL_MS, visible, () => {
     velmora.code('git').then(setStatus, () => setStatus(null))
   })
-  if (!isRepository) {
+  // It may have become one since.
+  if (!isRepository && !status) {
     return (
       <div className="pane-empty">
         <Icon name="branch" size={22} />

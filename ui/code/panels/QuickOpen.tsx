@@ -1,5 +1,5 @@
-import '../../styles/palette.css'
 import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { PaletteField } from '../../app/palette/PaletteField.tsx'
 import { ModalDialog } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { folderOf, nameOf } from '../files/paths.ts'
@@ -46,21 +46,14 @@ export function QuickOpen({ onClose, onOpen }: Props) {
   }
   return (
     <ModalDialog label="Go to file" className="palette" onClose={onClose}>
-      <input
-        // biome-ignore lint/a11y/noAutofocus: the dialog opens to be typed into
-        autoFocus
-        className="palette-field"
+      <PaletteField
+        label="Search files by name"
         placeholder="Search files by name"
-        aria-label="Search files by name"
-        role="combobox"
-        aria-expanded={results.length > 0}
-        aria-controls={LIST_ID}
-        aria-activedescendant={results.length > 0 ? optionId(index) : undefined}
-        autoComplete="off"
-        spellCheck={false}
+        listId={LIST_ID}
+        activeId={results.length > 0 ? optionId(index) : undefined}
         value={query}
-        onChange={event => {
-          setQuery(event.target.value)
+        onChange={typed => {
+          setQuery(typed)
           setIndex(0)
         }}
         onKeyDown={press}

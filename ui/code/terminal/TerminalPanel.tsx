@@ -21,6 +21,7 @@ import { useCommandHistory } from './useCommandHistory.ts'
 
 export interface TerminalHandle {
   run(command: string, label?: string): void
+  focus(): void
 }
 
 interface Props {
@@ -53,7 +54,10 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
       const { runId } = await velmora.code('run', { command, ...(label !== undefined && { label }) })
       setSelected(runId)
     })
-  useImperativeHandle(ref, () => ({ run: (command, label) => void start(command, label) }))
+  useImperativeHandle(ref, () => ({
+    run: (command, label) => void start(command, label),
+    focus: () => field.current?.focus(),
+  }))
 
   const stop = () => run && ignoreFailure(velmora.code('kill', { runId: run.id }))
   const answer = (text: string) => {
@@ -114,9 +118,14 @@ function RunTabs({
   readonly selected: string | undefined
   readonly onSelect: (id: string) => void
 }) {
+  const strip = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const tab = selected && strip.current?.querySelector('[aria-selected="true"]')
+    if (tab) tab.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [selected])
   if (runs.length === 0) return <strong className="grow">Terminal</strong>
   return (
-    <div className="run-tabs grow" role="tablist" aria-label="Commands">
+    <div ref={strip} className="run-tabs grow" role="tablist" aria-label="Commands">
       {runs.map(run => (
         <button
           key={run.id}

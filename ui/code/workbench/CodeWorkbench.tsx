@@ -20,6 +20,7 @@ import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
 import { StatusBar } from './StatusBar.tsx'
 import { useCompletionSwitch, usePassingNotice, usePlugins } from './useEditorChoices.ts'
+import { useHiddenPart } from './useHiddenPart.ts'
 import { usePaneSizes } from './usePaneSizes.ts'
 import { useWorkbenchKeys } from './useWorkbenchKeys.ts'
 
@@ -42,8 +43,6 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const models = useCodeModels()
   const panes = usePaneSizes()
   const [side, setSide] = useState<SidePanelName | null>('files')
-  const [terminal, setTerminal] = useState(false)
-  const [ai, setAi] = useState(true)
   const [finding, setFinding] = useState(false)
   const [edited, setEdited] = useState<InlineEditTarget | null>(null)
   const [reloads, setReloads] = useState(0)
@@ -51,6 +50,9 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const editor = useRef<HTMLDivElement>(null)
   const terminalPanel = useRef<TerminalHandle>(null)
   const aiPanel = useRef<CodeAiHandle>(null)
+  const backToEditor = () => tabs.focus()
+  const terminal = useHiddenPart(terminalPanel, { shownAtFirst: false, backToEditor })
+  const ai = useHiddenPart(aiPanel, { shownAtFirst: true, backToEditor })
 
   const [{ tabs, files }] = useState(() => {
     const editorTabs: EditorTabs = new EditorTabs(path => ({
@@ -58,7 +60,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       // At once, since the next key is already meant for what opens.
       onInlineEdit: () => flushSync(() => setEdited(startEdit(editorTabs))),
       onAddToChat() {
-        flushSync(() => setAi(true))
+        flushSync(ai.show)
         aiPanel.current?.attach(path, editorTabs.selection() || null)
       },
       complete: (prefix, suffix) =>
@@ -83,12 +85,12 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
     runInTerminal(command, label) {
-      setTerminal(true)
+      terminal.show()
       terminalPanel.current?.run(command, label)
     },
-    showTerminal: () => setTerminal(true),
+    showTerminal: terminal.show,
     askAi(text, mode) {
-      setAi(true)
+      ai.show()
       aiPanel.current?.ask(text, mode)
     },
     confirm: ask,
@@ -109,14 +111,18 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const changeFolder = async (operation: 'openFolder' | 'closeFolder') => {
     if (await files.mayCloseAll()) onState(await velmora.code(operation))
   }
+  const writeToAi = () => {
+    flushSync(ai.show)
+    aiPanel.current?.focus()
+  }
   const closeEdit = () => {
     setEdited(null)
     tabs.focus()
   }
   useWorkbenchKeys(visible, {
     goToFile: () => setFinding(true),
-    toggleTerminal: () => setTerminal(!terminal),
-    toggleAi: () => setAi(!ai),
+    toggleTerminal: terminal.toggle,
+    toggleAi: ai.toggle,
     toggleSide: () => setSide(side ? null : 'files'),
     closeFile: () => active && void files.close(active.path),
     save: () => active && void files.save(active.path),
@@ -125,7 +131,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const { sizes } = panes
   const room: CSSProperties & Record<`--${string}`, string> = {
     '--side': side ? `${sizes.side}px` : '0px',
-    '--ai': ai ? `${sizes.ai}px` : '0px',
+    '--ai': ai.shown ? `${sizes.ai}px` : '0px',
     '--term': `${sizes.term}px`,
   }
   return (
@@ -136,16 +142,16 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           ref={workbench}
           className="workbench"
           data-theme={plugins.find(plugin => plugin.enabled && plugin.theme)?.theme ?? 'velmora'}
-          data-ai={ai || undefined}
+          data-ai={ai.shown || undefined}
           style={room}
         >
           <ActivityBar
             side={side}
             onSide={setSide}
-            terminal={terminal}
-            onTerminal={() => setTerminal(!terminal)}
-            ai={ai}
-            onAi={() => setAi(!ai)}
+            terminal={terminal.shown}
+            onTerminal={terminal.toggle}
+            ai={ai.shown}
+            onAi={ai.toggle}
           />
           {side && (
             <SidePanel
@@ -179,7 +185,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             )}
             <div className="editor-area">
               <div ref={editor} className="editor" inert={!active} />
-              {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={() => setAi(true)} />}
+              {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={writeToAi} />}
             </div>
             {edited && (
               <InlineEdit
@@ -197,17 +203,12 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
                 }}
               />
             )}
-            <div className="terminal" hidden={!terminal}>
+            <div className="terminal" hidden={!terminal.shown}>
               <Separator pane="term" label="Resize the terminal" panes={panes} />
-              <TerminalPanel
-                ref={terminalPanel}
-                api={api}
-                shown={terminal}
-                onHide={() => setTerminal(false)}
-              />
+              <TerminalPanel ref={terminalPanel} api={api} shown={terminal.shown} onHide={terminal.toggle} />
             </div>
           </section>
-          <aside className="code-ai" aria-label="AI" hidden={!ai}>
+          <aside className="code-ai" aria-label="AI" hidden={!ai.shown}>
             <Separator pane="ai" label="Resize the AI panel" panes={panes} />
             <CodeAiPanel ref={aiPanel} api={api} models={models} openFile={open.active} />
           </aside>

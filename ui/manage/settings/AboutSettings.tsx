@@ -1,4 +1,5 @@
 import type { UiStatus } from '../../../src/shared/bridge/index.ts'
+import { ReloadButton } from '../../app/ReloadButton.tsx'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useUiStatus } from '../../store/useUiStatus.ts'
 import { SettingsLink } from './SettingsLink.tsx'
@@ -22,7 +23,7 @@ export function AboutSettings() {
 
 function VersionFacts() {
   const { info, updates } = useAppStore()
-  const { status, ready, reload } = useUiStatus()
+  const { status, ready } = useUiStatus()
   if (!info) return <p className="hint">Loading…</p>
   return (
     <dl className="terms">
@@ -34,11 +35,7 @@ function VersionFacts() {
       <dd>
         {status !== null && <span className="code">{status?.build ?? '…'}</span>}
         <p className="hint">{UI_SOURCES[status?.source ?? 'bundled']}</p>
-        {ready && (
-          <button type="button" className="link" onClick={reload}>
-            Reload to use the newer one
-          </button>
-        )}
+        {ready && <ReloadButton className="link">Reload to use the newer one</ReloadButton>}
       </dd>
       <dt>Desktop runtime</dt>
       <dd className="code">{info.shellVersion}</dd>

@@ -8,7 +8,6 @@ import { BackgroundSettings } from './BackgroundSettings.tsx'
 import { GeneralSettings } from './GeneralSettings.tsx'
 import { PermissionsSettings } from './PermissionsSettings.tsx'
 import { PrivacySettings } from './PrivacySettings.tsx'
-import { SettingsPanel } from './SettingsPanel.tsx'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
 import type { SettingsSectionId } from './settingsSections.ts'
 
@@ -32,9 +31,5 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   privacy: PrivacySettings,
   schedules: lazyScreen(async () => (await import('../schedules/SchedulesPage.tsx')).SchedulesPage),
   shortcuts: ShortcutSettings,
-  updates: NotBuilt,
-}
-
-function NotBuilt({ label }: SettingsSectionProps) {
-  return <SettingsPanel title={label} lede="This section isn’t built yet." />
+  updates: lazyScreen(async () => (await import('../updates/UpdateSettings.tsx')).UpdateSettings),
 }

@@ -4,6 +4,7 @@ import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
+import { Screenshot } from './Screenshot.tsx'
 import { TimelineEntry } from './TimelineEntry.tsx'
 
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
@@ -33,6 +34,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       >
         {() => <StepRecord item={item} />}
       </Disclosure>
+      <Screenshot call={call} />
       {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
       {call.decision && call.decision.effect !== 'allow' && (
         <p className="entry-line">{decisionText(call.decision)}</p>

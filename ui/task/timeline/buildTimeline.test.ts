@@ -45,6 +45,7 @@ test('A step stands where it was proposed and takes in what is noted about it la
       about('gone', ''),
       { kind: 'tool.proposed', data: { toolCallId: 'not here yet' } },
       { kind: 'lock', data: { released: true, reason: 'idle' } },
+      { kind: 'lock', data: { released: true, resources: ['browser'] } },
       { kind: 'error', data: {} },
     ],
     { approvals: [approval] },

@@ -29,6 +29,9 @@ type Content = TimelineItem extends infer Item
     : never
   : never
 
+/** As the engine names them. */
+const MOUSE_AND_KEYBOARD = 'desktop:input'
+
 /** Tools whose calls show as what they say, never as steps. */
 const NOTE_TOOLS = ['task_note', 'task_ask_user']
 
@@ -82,6 +85,8 @@ export function buildTimeline({
         return !step && text ? { kind: 'quiet', text } : null
       }
       case 'lock': {
+        // Whatever else a task takes, such as its browser, is never the user's.
+        if (!data.reason && data.resources?.includes(MOUSE_AND_KEYBOARD) === false) return null
         const why = data.reason === 'idle' ? ' (not needed for a minute)' : ''
         return { kind: 'quiet', text: `Gave back the mouse and keyboard${why}` }
       }

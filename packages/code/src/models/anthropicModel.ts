@@ -78,7 +78,11 @@ export async function stepAnthropic(
   }
 }
 
-function askAnthropic({ key, model }: AnthropicTarget, body: object, signal: AbortSignal) {
+export function askAnthropic(
+  { key, model }: Omit<AnthropicTarget, 'kind'>,
+  body: object,
+  signal: AbortSignal,
+) {
   const headers = { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
   return post(ANTHROPIC, 'https://api.anthropic.com/v1/messages', headers, { model, ...body }, signal)
 }

@@ -1,3 +1,4 @@
+import type { LocalEndpoint } from '@velmora/core/types'
 import { fetchWith, numberIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord, parseRecord } from '@velmora/ground/json'
 import type {
@@ -122,11 +123,11 @@ export function messageIn(answer: JsonRecord): JsonRecord {
   return isRecord(message) ? message : {}
 }
 
-export function bearer({ apiKey }: LocalTarget) {
+export function bearer({ apiKey }: LocalEndpoint) {
   return { authorization: `Bearer ${apiKey}` }
 }
 
-function askLocal(target: LocalTarget, body: object, signal: AbortSignal) {
+export function askLocal(target: LocalEndpoint, body: object, signal: AbortSignal) {
   const { baseUrl, model } = target
   return post(LOCAL, `${baseUrl}/chat/completions`, bearer(target), { model, ...body }, signal)
 }

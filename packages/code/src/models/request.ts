@@ -49,11 +49,21 @@ export async function failure2(response: Response, who: string): Promise<Service
   const text = (await response.text().catch(() => '')).slice(0, 400)
   const answer = parseRecord(text)
   const detail = answer ? failureIn(answer) : text
-  return new ServiceRefusal(`${who} answered ${response.status}${detail && `: ${detail}`}`)
+  const message = `${who} answered ${response.status}${detail && `: ${detail}`}`
+  return new ServiceRefusal(message, response.status, answer ? detail : '')
 }
 
 export class ServiceRefusal extends Error {
   override readonly name = 'ServiceRefusal'
+  readonly status: number
+  /** The service's own words; empty when it gave none in the form of its errors. */
+  readonly reason: string
+
+  constructor(message: string, status: number, reason: string) {
+    super(message)
+    this.status = status
+    this.reason = reason
+  }
 }
 
 /** The words for a failure in an answer or in an event of a stream; empty without any. */
@@ -68,7 +78,7 @@ export interface ServerEvent {
 }
 
 /** The events of a streamed answer, as they come. */
-export async function* sse(response: Response): AsyncGenerator<ServerEvent> {
+export async function* sse(response: Pick<Response, 'body'>): AsyncGenerator<ServerEvent> {
   const decoder = new TextDecoder()
   let rest = ''
   let event: string | null = null

@@ -50,6 +50,16 @@ test('a repository tells its branch and every kind of change', async () => {
   await expect(gitCommit(root, 'Third')).rejects.toThrow('nothing to commit')
 })
 
+test('a commit without an author says how to name one', async () => {
+  for (const role of ['AUTHOR', 'COMMITTER'])
+    for (const part of ['NAME', 'EMAIL']) vi.stubEnv(`GIT_${role}_${part}`, undefined)
+  const { root, git, write } = repository()
+  // Git would otherwise make one up where the computer has a full name.
+  git('config', 'user.useConfigOnly', 'true')
+  write('new', '')
+  await expect(gitCommit(root, 'First')).rejects.toThrow('git config --global user.name "Your Name"')
+})
+
 test('a folder without a repository has no status', async () => {
   const root = temporaryFolder()
   expect(await gitStatus(root)).toBeNull()

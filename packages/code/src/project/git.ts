@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { UserError } from '@velmora/ground'
 import type { ChangeStatus, GitStatus } from '../types/index.ts'
 import { git } from './runGit.ts'
 
@@ -23,12 +24,20 @@ export async function gitOriginal(folder: string, path: string): Promise<string 
   return ok ? out : null
 }
 
-/** Commits every change. Fails with git's own words. */
+/** Its advice names the setting in every language. */
+const ASKS_FOR_IDENTITY = /git config --global user\.email/
+
+/** Commits every change. Fails with git's own words, except where their end doesn't say what is missing. */
 export async function gitCommit(folder: string, message: string): Promise<void> {
   const added = await git(folder, ['add', '-A'])
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
   const { ok, out, err } = await git(folder, ['commit', '-m', message])
   if (ok) return
+  if (ASKS_FOR_IDENTITY.test(err))
+    throw new UserError(
+      'Git needs your name and email for a commit. Run these two commands in the terminal, then commit again: ' +
+        'git config --global user.name "Your Name" and git config --global user.email you@example.com',
+    )
   const lastLines = (err || out).trim().split('\n').slice(-3).join(' ')
   throw new Error(lastLines || 'git commit failed.')
 }

@@ -45,5 +45,7 @@ export function asDownloadError(error: unknown): DownloadError {
       'This computer appears to be offline (the download server could not be reached).',
       { retryable: true },
     )
+  if (code === 'ENOSPC')
+    return new DownloadError('insufficient_disk', 'The disk is full. Free some space, then try again.')
   return interrupted(`The connection failed (${code || messageOf(error) || 'network error'}).`)
 }

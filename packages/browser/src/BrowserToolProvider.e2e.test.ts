@@ -1,0 +1,180 @@
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { toolContext } from '@velmora/core/testing'
+import type { ToolInput } from '@velmora/core/tools'
+import { until } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, onTestFinished, test } from 'vitest'
+import { createBrowserProvider } from './createBrowserProvider.ts'
+import type { BrowserOptions } from './launch/BrowserOptions.ts'
+import { realBrowser, startLocalSite } from './testing/index.ts'
+
+// The real automation server and the real browser, on pages that behave like the web's.
+
+async function browse(more: Partial<BrowserOptions> = {}) {
+  const folder = temporaryFolder()
+  const site = await startLocalSite()
+  const provider = createBrowserProvider({ ...realBrowser(folder), ...more })
+  onTestFinished(async () => {
+    await provider.stop()
+    await site.close()
+  })
+  await provider.start()
+  let snapshot = ''
+
+  /** Runs a step as the engine would once it is approved. */
+  async function step(name: string, input: ToolInput = {}, signal?: AbortSignal) {
+    const ctx = toolContext({}, signal)
+    const tool = provider.list().find(each => each.name === `browser_${name}`)
+    const action = tool?.classify(input, ctx)
+    const result = await provider.execute(`browser_${name}`, input, ctx)
+    const text = result.content.map(part => (part.type === 'text' ? part.text : part.mediaType)).join('\n')
+    return { ...result, text, cls: action?.class, summary: action?.summary }
+  }
+  return {
+    folder,
+    site,
+    provider,
+    step,
+    opens: (path: string) => step('navigate', { url: site.origin + path }),
+    /** Reads the page and gives its text. */
+    reads: async () => {
+      snapshot = (await step('snapshot')).text
+      return snapshot
+    },
+    /** The reference of what the latest snapshot shows so. */
+    ref: (shown: string) => {
+      const line = snapshot.split('\n').find(each => each.includes(shown))
+      return /\[ref=(\w+)\]/.exec(line ?? '')?.[1] ?? `no ${shown}`
+    },
+  }
+}
+
+test('searches a shop, fills in a form, and says what each step would do', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  await opens('/')
+  await reads()
+  const picture = { ref: ref('img "Red shoes"') }
+  // Seen by itself, it is still a part of the link.
+  await step('snapshot', picture)
+  expect(await step('click', picture)).toMatchObject({ cls: 'delete' })
+  await opens('/')
+  await reads()
+  const search = { ref: ref('searchbox'), text: 'blue shoes', submit: true }
+  expect(await step('type', search)).toMatchObject({ cls: 'input', ok: true })
+  await reads()
+  await step('click', { ref: ref('link "Blue shoes') })
+  await reads()
+  const filled = await step('fill_form', {
+    fields: [
+      { ref: ref('textbox "Name"'), type: 'textbox', value: 'Ann' },
+      { ref: ref('textbox "Deliver on"'), type: 'textbox', value: '2027-01-15' },
+      { ref: ref('combobox'), type: 'combobox', value: 'Norway' },
+      { ref: ref('checkbox'), type: 'checkbox', value: 'true' },
+    ],
+  })
+  expect(filled).toMatchObject({ cls: 'input', ok: true })
+  const order = await step('click', { ref: ref('button "Place order"') })
+  expect(order).toMatchObject({ cls: 'purchase', ok: true, data: { title: 'Thank you' } })
+  expect(site.received).toEqual(['/confirmation name=Ann&date=2027-01-15&country=Norway&gift=on'])
+
+  await opens('/login')
+  await reads()
+  const password = await step('type', { ref: ref('textbox "Password"'), text: 'hunter22' })
+  expect(password).toMatchObject({ cls: 'credential', ok: true })
+  expect(password.summary).not.toContain('hunter22')
+})
+
+test('answers dialogs, and follows a page into a new window', async () => {
+  const { site, step, opens, reads, ref } = await browse()
+  await opens('/dialogs')
+  await reads()
+  await step('click', { ref: ref('button "Greet"') })
+  expect(await step('snapshot')).toMatchObject({ ok: false })
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'input', ok: true })
+  await reads()
+  await step('click', { ref: ref('button "Ask"') })
+  expect(await step('handle_dialog', { accept: true })).toMatchObject({ cls: 'communicate', ok: true })
+  expect(await reads()).toContain('Page Title: Yes')
+
+  await step('click', { ref: ref('button "Open a window"') })
+  const opened = await step('tabs', { action: 'list' })
+  expect(opened.text).toContain(`1: [Sign in](${site.origin}/login)`)
+  expect(await step('tabs', { action: 'select', index: 1 })).toMatchObject({ data: { title: 'Sign in' } })
+  expect(await reads()).toContain('textbox "Password"')
+  expect(await step('tabs', { action: 'close' })).toMatchObject({ data: { title: 'Yes' } })
+})
+
+test('takes files to a page and from it', async () => {
+  const { folder, site, step, opens, reads, ref } = await browse()
+  const file = join(folder, 'plan.txt')
+  writeFileSync(file, 'Sell more shoes.')
+  await opens('/upload')
+  await reads()
+  await step('click', { ref: ref('"Choose a file"') })
+  const refused = await step('file_upload', { paths: [join(folder, 'profile', 'Local State')] })
+  expect(refused.error).toBe("Files from the operator browser's own profile cannot be uploaded.")
+  expect(await step('file_upload', { paths: [file] })).toMatchObject({ cls: 'communicate', ok: true })
+  await reads()
+  await step('click', { ref: ref('button "Upload"') })
+  expect(site.received[0]).toContain('Sell more shoes.')
+
+  await opens('/upload')
+  await reads()
+  const clicked = await step('click', { ref: ref('link "The list"') })
+  const downloaded = join(folder, 'output', 'list.csv')
+  expect(await until(() => existsSync(downloaded), 10_000)).toBe(true)
+  const said = clicked.text + (await step('wait_for', { time: 0.1 })).text
+  expect(said).toContain(`Downloaded file list.csv to "${downloaded}"`)
+  // From another site, which the tab goes on showing.
+  const fetched = await step('navigate', { url: `${site.origin.replace('127.0.0.1', 'localhost')}/list.csv` })
+  expect(fetched).toMatchObject({ ok: true, data: { title: 'Your files' } })
+  expect(fetched.verification).toBeUndefined()
+  const picture = await step('take_screenshot')
+  expect(picture).toMatchObject({ ok: true, text: expect.stringContaining('image/png') })
+  await step('pdf_save', { filename: 'Report (1).pdf' })
+  expect(readdirSync(join(folder, 'output'))).toContain('Report (1).pdf')
+})
+
+test('stops a page that never loads, and clicks nothing on a page that it has lost', async () => {
+  const { site, step, opens, reads, ref } = await browse({ navigationTimeoutMs: 1_500 })
+  expect(await opens('/never')).toMatchObject({
+    error:
+      'The page did not finish loading within 2 seconds, so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.',
+    data: { pageState: 'blank', stoppedLoading: true },
+  })
+  expect(await opens('/broken')).toMatchObject({ verification: { passed: false } })
+
+  await opens('/delivery')
+  await reads()
+  const paused = new AbortController()
+  const waiting = step('wait_for', { time: 5 }, paused.signal)
+  setTimeout(() => paused.abort(new Error('paused')), 300)
+  await expect(waiting).rejects.toThrow('paused')
+  const order = { ref: ref('button "Place order"') }
+  expect((await step('click', order)).error).toContain(
+    `It has found the page again (the tab shows ${new URL(site.origin).host})`,
+  )
+  expect(site.received).toEqual([])
+  await reads()
+  expect(await step('click', order)).toMatchObject({ ok: true })
+})
+
+test('gets rid of a page that blocks the whole browser', async () => {
+  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 1_500, actionTimeoutMs: 1_000 })
+  await opens('/dialogs')
+  await reads()
+  const click = await step('click', { ref: ref('button "Work for ever"') })
+  expect(click).toMatchObject({
+    error: 'The browser gave up waiting after 1 seconds.',
+    sideEffect: 'unknown',
+  })
+  expect((await opens('/')).error).toContain('Velmora could not stop it. Open another address to continue.')
+  expect(await opens('/')).toMatchObject({ ok: true, data: { title: 'Shoe shop' } })
+})
+
+test('says what is missing when there is no browser', async () => {
+  const { provider, opens } = await browse({ executablePath: '/nowhere/chromium' })
+  expect(provider.status().state).toBe('ready')
+  expect((await opens('/')).error).toContain('is not installed on this computer.')
+})

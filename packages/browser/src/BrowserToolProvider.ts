@@ -1,0 +1,244 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ProviderStatus, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '@velmora/core/tools'
+import { defaultRedactor, isRecord, type JsonRecord, textIn, textsIn } from '@velmora/ground'
+import {
+  failedCall,
+  type McpCallOptions,
+  McpServerConnection,
+  McpToolProvider,
+  type McpToolResult,
+} from '@velmora/mcp'
+import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
+import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
+import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
+import { BrowserSession } from './session/BrowserSession.ts'
+import type { BrowserMapping } from './tools/browserTool.ts'
+import { createBrowserMappings } from './tools/createBrowserMappings.ts'
+import { pageData, wholeSeconds } from './tools/results.ts'
+import { stageUploads } from './uploads.ts'
+
+/** Between a step's own time limit and the engine's, there is room to find the page again. */
+const RECOVERY_MARGIN_MS = 15_000
+const RECOVERY_TIMEOUT_MS = 10_000
+const CLOSE_TIMEOUT_MS = 5_000
+/** A step may not begin while the browser is about to close. */
+const IDLE_MARGIN_MS = 5_000
+const HOUR_MS = 3_600_000
+/** The protocol's own code for an answer that didn't come in time. */
+const REQUEST_TIMEOUT = -32_001
+
+/** The tools that work without knowing what the tab shows. */
+const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
+
+const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
+  msedge: 'Microsoft Edge',
+  chrome: 'Google Chrome',
+  chromium: 'Chromium',
+}
+
+/**
+ * The agent's own browser. Its steps are judged by what the tab shows, so no step runs while that isn't known, and a
+ * page that never finishes loading is stopped.
+ */
+export class BrowserToolProvider extends McpToolProvider {
+  readonly #settings: BrowserSettings
+  readonly #session: BrowserSession
+  readonly #mappings: ReadonlyMap<string, BrowserMapping>
+  readonly #stagingDir: string
+  readonly #registryDir: string
+  /** After how long without a call the browser closes by itself; 0 for never. */
+  readonly #idleCloseMs: number
+  #lastCallStarted = 0
+  #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
+
+  constructor(settings: BrowserSettings) {
+    const session = new BrowserSession()
+    const connection = new McpServerConnection(buildServerSpec(settings), defaultRedactor, state => {
+      if (state !== 'ready') session.reset()
+    })
+    const mappings = createBrowserMappings({ ...settings, session })
+    super(connection, mappings)
+    this.#settings = settings
+    this.#session = session
+    this.#mappings = new Map(mappings.map(mapping => [mapping.name, mapping]))
+    this.#stagingDir = join(settings.outputDir, 'uploads')
+    this.#registryDir = browserRegistryDir(settings.profileDir)
+    this.#idleCloseMs = settings.idleTimeoutMs ?? (settings.headless ? HOUR_MS : 0)
+  }
+
+  override async start(): Promise<void> {
+    const { profileDir, outputDir } = this.#settings
+    if (this.connection.state === 'stopped' || this.connection.state === 'failed') {
+      await mkdir(profileDir, { recursive: true })
+      await mkdir(outputDir, { recursive: true })
+      await this.#removeLeftovers()
+    }
+    await super.start()
+  }
+
+  override async stop(): Promise<void> {
+    if (this.connection.state === 'ready' && this.#session.used) {
+      // A browser that is closed in order keeps what sites stored.
+      await this.connection.callTool('browser_close', {}, { timeoutMs: CLOSE_TIMEOUT_MS }).catch(() => {})
+    }
+    await super.stop()
+    this.#session.reset()
+    await this.#removeLeftovers()
+  }
+
+  override list(): readonly ToolDescriptor[] {
+    const from = super.list()
+    if (this.#listed?.from !== from) {
+      const tools = from.map(tool => ({ ...tool, timeoutMs: tool.timeoutMs + RECOVERY_MARGIN_MS }))
+      this.#listed = { from, tools }
+    }
+    return this.#listed.tools
+  }
+
+  override status(): ProviderStatus {
+    const status = super.status()
+    if (status.state !== 'ready') return status
+    const { channel, headless, sandbox } = this.#settings
+    const window = headless ? 'headless' : 'visible window'
+    const risk = sandbox ? '' : ', without its sandbox'
+    return { ...status, detail: `${status.detail} · ${CHANNEL_LABEL[channel]}, ${window}${risk}` }
+  }
+
+  override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    const mapping = this.#mappings.get(name)
+    if (!mapping) return super.execute(name, input, ctx)
+    if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
+    if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
+
+    const prepared = await this.#prepare(name, input)
+    if (!prepared.ok) return ownFailure(prepared.message)
+    const { readOnly, timeoutMs } = mapping
+    const args = mapping.toServerArgs(prepared.input)
+    let raw: McpToolResult
+    try {
+      raw = await this.#call(name, args, { signal: ctx.signal, timeoutMs })
+    } catch (error) {
+      this.#session.forget('A browser step did not finish.')
+      // The engine says itself why it ended the step.
+      if (ctx.signal.aborted) throw error
+      const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
+      return isStuck ? this.#afterStuckCall(mapping) : failedCall(error, readOnly)
+    }
+    const result = mapping.fromServerResult(raw, input)
+    if (this.#isLost()) await this.#resync()
+    return isRecord(result.data) && result.data.loadTimedOut === true
+      ? this.#afterSlowLoad(result.data)
+      : result
+  }
+
+  #isLost(): boolean {
+    return this.#session.page().kind === 'unknown'
+  }
+
+  #mayHaveClosed(): boolean {
+    if (this.#idleCloseMs === 0 || this.#lastCallStarted === 0) return false
+    return Date.now() - this.#lastCallStarted >= this.#idleCloseMs - IDLE_MARGIN_MS
+  }
+
+  /** The browser counts its idle time from here. */
+  #call(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
+    this.#lastCallStarted = Date.now()
+    return this.connection.callTool(name, args, options)
+  }
+
+  /** What must hold before an approved step runs. */
+  async #prepare(name: string, input: ToolInput): Promise<Prepared> {
+    const url = textIn(input, 'url')
+    if (name === 'browser_navigate' || (name === 'browser_tabs' && input.action === 'new' && url)) {
+      const address = normalizeNavigationUrl(url)
+      if (!address.ok) return { ok: false, message: address.reason }
+    }
+    const paths = name === 'browser_file_upload' ? textsIn(input, 'paths') : []
+    if (paths.length === 0) return { ok: true, input }
+    const staged = await stageUploads(paths, this.#stagingDir, [this.#settings.profileDir])
+    return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged
+  }
+
+  async #findPageAgain(): Promise<ToolResult> {
+    const isFound = await this.#resync()
+    const page = this.#session.page()
+    const now = page.kind === 'page' ? `the tab shows ${siteOf(page.url)}` : 'the tab is blank'
+    return ownFailure(
+      isFound
+        ? `Velmora had lost track of the browser page, so this step was not run. It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`
+        : 'Velmora has lost track of the browser page, so this step was not run. Open an address with browser_navigate to continue.',
+      pageData(page),
+    )
+  }
+
+  /** Asks only for the tabs, which tells the page's address without its content. */
+  async #resync(): Promise<boolean> {
+    const input = { action: 'list' }
+    try {
+      const answer = await this.#call('browser_tabs', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
+      this.#session.apply('browser_tabs', answer, input)
+    } catch {
+      // The page stays unknown, which the caller says.
+    }
+    return !this.#isLost()
+  }
+
+  async #afterStuckCall({ readOnly, timeoutMs }: BrowserMapping): Promise<ToolResult> {
+    const isStopped = await this.#stopLoading()
+    const next = isStopped
+      ? 'Velmora stopped it, and the tab now shows a blank page.'
+      : 'Open another address to continue.'
+    return {
+      ...ownFailure(
+        `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading. ${next}`,
+        pageData(this.#session.page()),
+      ),
+      sideEffect: readOnly ? 'none' : 'unknown',
+    }
+  }
+
+  async #afterSlowLoad({ requestedUrl }: JsonRecord): Promise<ToolResult> {
+    const stoppedLoading = await this.#stopLoading()
+    const next = stoppedLoading
+      ? 'so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.'
+      : 'and Velmora could not stop it. Open another address to continue.'
+    return ownFailure(
+      `The page did not finish loading within ${wholeSeconds(this.#settings.navigationTimeoutMs)} seconds, ${next}`,
+      {
+        ...pageData(this.#session.page()),
+        ...(requestedUrl !== undefined && { requestedUrl }),
+        loadTimedOut: true,
+        stoppedLoading,
+      },
+    )
+  }
+
+  async #stopLoading(): Promise<boolean> {
+    const input = { url: 'about:blank' }
+    try {
+      const answer = await this.#call('browser_navigate', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
+      if (!this.#session.apply('browser_navigate', answer, input).isError) return true
+    } catch {
+      // As if it had refused.
+    }
+    // It would block every later step too, so the browser ends with it and the next step starts another.
+    await this.connection.stop()
+    this.#session.forget('Velmora could not stop a page that kept loading.')
+    return false
+  }
+
+  async #removeLeftovers(): Promise<void> {
+    for (const folder of [this.#stagingDir, this.#registryDir]) {
+      await rm(folder, { recursive: true, force: true }).catch(() => {})
+    }
+  }
+}
+
+type Prepared =
+  { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
+
+/** A failure in Velmora's own words: the step did nothing. */
+function ownFailure(error: string, data?: JsonRecord): ToolResult {
+  return { ok: false, content: [], error, ...(data && { data }), sideEffect: 'none', untrusted: false }
+}

@@ -1,0 +1,116 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { performance } from 'node:perf_hooks'
+import { toolContext } from '@velmora/core/testing'
+import type { ToolInput } from '@velmora/core/tools'
+import { ChildProgram } from '@velmora/ground'
+import { median, type Report } from '../../../test/support/benchmark.ts'
+import { createBrowserProvider } from './createBrowserProvider.ts'
+import { type BrowserOptions, resolveBrowserOptions } from './launch/BrowserOptions.ts'
+import { buildServerSpec } from './launch/serverSpec.ts'
+import { realBrowser } from './testing/realBrowser.ts'
+
+const PAGE = `<!doctype html><title>Long list</title><button>Next</button>${'<p>A line with <a href="/a">a link</a></p>'.repeat(300)}`
+
+/**
+ * What a step in the browser costs beside the automation server's own work on it. A browser's times vary by more than
+ * that, so the real server's answers are recorded first, and Velmora then works on those.
+ */
+export default async function bench(report: Report): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+  const options = realBrowser(folder)
+  const server = await recordServer(options)
+  const replay = join(folder, 'replay.mjs')
+  writeFileSync(replay, `const answers = ${JSON.stringify(server.answers)};\n(${answerFrom})(answers)`)
+  const provider = createBrowserProvider({ ...options, cliPath: replay })
+  await provider.start()
+  for (const [name, tool, input] of [
+    ['A snapshot of 900 elements', 'browser_snapshot', {}],
+    ['A click', 'browser_click', { ref: server.ref }],
+  ] as const) {
+    const times: number[] = []
+    for (let round = 0; round < 220; round++) {
+      const start = performance.now()
+      const ctx = toolContext()
+      provider
+        .list()
+        .find(each => each.name === tool)
+        ?.classify(input, ctx)
+      const { ok } = await provider.execute(tool, input, ctx)
+      if (!ok) throw new Error(`${tool} failed.`)
+      if (round >= 20) times.push(performance.now() - start)
+    }
+    report({
+      name: `${name} in the browser beyond the server’s time`,
+      value: `${median(times).toFixed(2)} ms`,
+      against: `at most 10 ms (the server needs ${server.times[tool].toFixed(0)} ms)`,
+    })
+  }
+  await provider.stop()
+  rmSync(folder, { recursive: true, force: true })
+}
+
+/** The answers of the real server on a real page, by method or tool, and how long it took for them. */
+async function recordServer(options: BrowserOptions) {
+  const site = createServer((_, response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end(PAGE)
+  })
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
+  const { port } = site.address() as AddressInfo
+
+  mkdirSync(options.outputDir, { recursive: true })
+  const { command, args, env, cwd = '' } = buildServerSpec(resolveBrowserOptions(options))
+  let answered = (_line: string) => {}
+  const program = await ChildProgram.start({
+    file: command,
+    args,
+    env: { ...process.env, ...env },
+    cwd,
+    // Notifications have no id.
+    onLine: line => line.includes('"id":1') && answered(line),
+  })
+  const answers: Record<string, unknown> = {}
+  const ask = async (method: string, params: object, name = method) => {
+    program.write(`${JSON.stringify({ jsonrpc: '2.0', id: 1, method, params })}\n`)
+    const line = await new Promise<string>(resolve => (answered = resolve))
+    answers[name] = JSON.parse(line).result
+    return line
+  }
+  const timeOf = async (name: string, input: ToolInput) => {
+    const start = performance.now()
+    await ask('tools/call', { name, arguments: input }, name)
+    return performance.now() - start
+  }
+
+  const clientInfo = { name: 'bench', version: '1' }
+  await ask('initialize', { protocolVersion: '2025-06-18', capabilities: {}, clientInfo })
+  program.write(`${JSON.stringify({ jsonrpc: '2.0', method: 'notifications/initialized' })}\n`)
+  await ask('tools/list', {})
+  await timeOf('browser_navigate', { url: `http://127.0.0.1:${port}/` })
+  const snapshot = await ask('tools/call', { name: 'browser_snapshot', arguments: {} }, 'browser_snapshot')
+  const ref = /button \\"Next\\" \[ref=(\w+)\]/.exec(snapshot)?.[1] ?? ''
+  const times = {
+    browser_snapshot: await timeOf('browser_snapshot', {}),
+    browser_click: await timeOf('browser_click', { target: ref }),
+  }
+  await program.end()
+  site.close()
+  return { answers, ref, times }
+}
+
+/** Becomes a program of its own, which answers every request at once. */
+const answerFrom = `answers => {
+  let rest = ''
+  process.stdin.on('data', data => {
+    const lines = (rest + data).split('\\n')
+    rest = lines.pop()
+    for (const { id, method, params } of lines.map(line => JSON.parse(line))) {
+      const result = answers[params?.name ?? method]
+      if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: result ?? { content: [] } }))
+    }
+  })
+}`

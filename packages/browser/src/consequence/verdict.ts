@@ -1,0 +1,54 @@
+import type { ActionClass } from '@velmora/core/tools'
+
+/** What a step in the browser is likely to cause. */
+export interface ConsequenceVerdict {
+  readonly cls: ActionClass
+  /** Why, in a few words; empty for what is harmless. */
+  readonly reason: string
+}
+
+/** What the words of an element or an address can announce. */
+export type ConsequenceClass = 'security' | 'purchase' | 'delete' | 'publish' | 'communicate'
+
+export const REASONS = {
+  security: 'changes account security',
+  purchase: 'spends money or commits to a purchase',
+  delete: 'deletes or cancels something',
+  publish: 'publishes something',
+  communicate: 'sends or submits something',
+  credential: 'enters a password, code or card detail',
+  unknown: 'the element is not in the latest page snapshot',
+  unlabelled: 'the element has no label, so its effect is unknown',
+} as const
+
+export const HARMLESS: ConsequenceVerdict = { cls: 'input', reason: '' }
+export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unknown }
+
+/** From the mildest to the gravest. */
+const SEVERITY: readonly ActionClass[] = [
+  'observe',
+  'navigate',
+  'input',
+  'write_local',
+  'communicate',
+  'publish',
+  'delete',
+  'execute',
+  'purchase',
+  'install',
+  'system',
+  'security',
+  'credential',
+]
+
+/** The gravest, or the first of several that are equally grave. */
+export function mostSevere(verdicts: readonly ConsequenceVerdict[]): ConsequenceVerdict {
+  return verdicts.reduce(
+    (worst, each) => (SEVERITY.indexOf(each.cls) > SEVERITY.indexOf(worst.cls) ? each : worst),
+    HARMLESS,
+  )
+}
+
+export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {
+  return { cls, reason: REASONS[cls] }
+}

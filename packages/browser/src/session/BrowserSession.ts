@@ -1,0 +1,183 @@
+import type { ToolInput } from '@velmora/core/tools'
+import { textIn } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
+import { isBlankPage } from './addresses.ts'
+import {
+  type AnswerSection,
+  answerText,
+  extractYaml,
+  type ModalState,
+  type PageReport,
+  parseModalSection,
+  parsePageSection,
+  parseTabLines,
+  splitSections,
+  type TabEntry,
+} from './answerSections.ts'
+import { enclosingAction, parseAriaSnapshot, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
+
+/** What the current tab shows, as far as is known. */
+export type PageState =
+  | { readonly kind: 'blank' }
+  | {
+      readonly kind: 'page'
+      readonly url: string
+      readonly title: string | null
+      readonly httpStatus: string | null
+    }
+  | { readonly kind: 'unknown'; readonly reason: string }
+
+/** What one answer of the automation server said. */
+export interface AnswerFacts {
+  readonly text: string
+  readonly isError: boolean
+  readonly sections: readonly AnswerSection[]
+  readonly page: PageReport | null
+  /** Whether its snapshot is the one that references now belong to. */
+  readonly snapshotTaken: boolean
+}
+
+/**
+ * What the browser shows now, learnt from the answers to its steps. Whatever can't be believed makes the page unknown:
+ * nothing may be judged by a page that is no longer there.
+ */
+export class BrowserSession {
+  #page: PageState = { kind: 'blank' }
+  /** Of the latest snapshot. */
+  #elements: ReadonlyMap<string, SnapshotElement> = new Map()
+  /** Of all snapshots of this page: a later one may show only a part. */
+  readonly #seen = new Map<string, SnapshotElement>()
+  #modal: ModalState | null = null
+  #tabs: readonly TabEntry[] = []
+  #used = false
+
+  /** Whether the server has answered since it began. */
+  get used(): boolean {
+    return this.#used
+  }
+
+  page(): PageState {
+    return this.#page
+  }
+
+  element(ref: string): SnapshotElement | undefined {
+    return this.#elements.get(ref)
+  }
+
+  elementCount(): number {
+    return this.#elements.size
+  }
+
+  modalState(): ModalState | null {
+    return this.#modal
+  }
+
+  tabUrl(index: number): string | null {
+    return this.#tabs.find(tab => tab.index === index)?.url ?? null
+  }
+
+  /** The browser is a new one. */
+  reset(): void {
+    this.#page = { kind: 'blank' }
+    this.#dropElements()
+    this.#modal = null
+    this.#tabs = []
+    this.#used = false
+  }
+
+  /** Nobody knows any longer what the tab shows. */
+  forget(reason: string): void {
+    this.#page = { kind: 'unknown', reason }
+    this.#dropElements()
+    this.#modal = null
+  }
+
+  /** Reads the answer to a call of this tool. */
+  apply(tool: string, { content, isError }: McpToolResult, input: ToolInput): AnswerFacts {
+    this.#used = true
+    const text = answerText(content)
+    const sections = splitSections(text)
+    const modalAt = sections.findIndex(({ title }) => title === 'Modal state')
+    const modal = sections[modalAt]
+    // A page can write sections of its own into the message of its dialog.
+    const reported = modal ? sections.slice(0, modalAt) : sections
+    const pages = reported.filter(({ title }) => title === 'Page')
+    const openTabs = linesOf(reported, 'Open tabs')
+    const nothing = { text, isError, sections, page: null, snapshotTaken: false }
+
+    if (modal) this.#modal = parseModalSection(modal.lines, text)
+    else if (!isError) this.#modal = null
+    if (isError) {
+      // The error comes first and can quote the page, so its report isn't to be trusted.
+      if (pages.length > 0 || openTabs) this.forget('The page changed during a browser step that failed.')
+      return nothing
+    }
+    // The page writes these itself, and can imitate any section.
+    if (tool === 'browser_console_messages') return nothing
+
+    const page = this.#readPage(pages)
+    if (tool === 'browser_tabs') this.#readTabs(linesOf(reported, 'Result') ?? [], input)
+    else if (openTabs) this.#tabs = parseTabLines(openTabs)
+    const snapshotTaken = tool === 'browser_snapshot' && this.#readSnapshot(reported, textIn(input, 'ref'))
+    return { ...nothing, page, snapshotTaken }
+  }
+
+  /** Without a report, nothing has changed. */
+  #readPage(pages: readonly AnswerSection[]): PageReport | null {
+    const [only, ...more] = pages
+    if (!only) return null
+    const report = more.length > 0 ? null : parsePageSection(only.lines)
+    if (report) this.#setPage(report)
+    else if (more.length > 0) this.forget('The browser described more than one current page.')
+    else this.forget('The browser reported a page address Velmora could not read.')
+    return report
+  }
+
+  #setPage({ url, title, httpStatus }: PageReport): void {
+    const isSame = this.#page.kind === 'page' && this.#page.url === url
+    if (!isSame) this.#dropElements()
+    this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
+  }
+
+  /** With a reference, the snapshot shows only that element and what it holds. */
+  #readSnapshot(reported: readonly AnswerSection[], ref: string): boolean {
+    const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
+    const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
+    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : undefined)
+    for (const element of this.#elements.values()) this.#seen.set(element.ref, element)
+    return yaml !== null
+  }
+
+  /** What is pressed with an element that stands alone in its snapshot. */
+  #around(ref: string): SnapshotElement | undefined {
+    const element = this.#seen.get(ref)
+    return element ? enclosingAction(element) : UNSEEN
+  }
+
+  #dropElements(): void {
+    this.#elements = new Map()
+    this.#seen.clear()
+  }
+
+  #readTabs(lines: readonly string[], input: ToolInput): void {
+    const isListing = textIn(input, 'action') === 'list'
+    this.#tabs = parseTabLines(lines)
+    if (!isListing) this.#dropElements()
+    if (lines.some(line => line.startsWith('No open tabs'))) {
+      this.#page = { kind: 'blank' }
+      return
+    }
+    const [tab, ...more] = this.#tabs.filter(({ current }) => current)
+    const url = more.length > 0 ? null : (tab?.url ?? null)
+    const known = this.#page.kind === 'page' ? this.#page.url : null
+    if (isListing && url !== null && url === known) return
+    if (url !== null) this.#setPage({ url, title: tab?.title ?? null, httpStatus: null })
+    else if (!isListing || known === null) {
+      this.forget('Velmora could not tell which page the current tab shows.')
+    }
+  }
+}
+
+function linesOf(sections: readonly AnswerSection[], wanted: AnswerSection['title']) {
+  return sections.find(({ title }) => title === wanted)?.lines
+}

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest'
+import { parseAriaSnapshot } from './ariaSnapshot.ts'
+
+function read(...lines: readonly string[]) {
+  return Object.fromEntries(parseAriaSnapshot(lines.join('\n')))
+}
+
+it('reads elements with their names, texts, addresses and flags', () => {
+  const elements = read(
+    '- generic [active] [ref=e1]:',
+    '  - link "Home" [ref=e5] [cursor=pointer]:',
+    '    - /url: /start',
+    "  - 'heading \"It''s: on\" [level=3] [ref=f1e2]'",
+    '  - paragraph [ref=e6]: "Opening: \\u0041\\x42\\n"',
+    '  - paragraph [ref=e7]:',
+    '    - text: Buy',
+    '    - strong: much',
+    '    - text: now',
+    '  - list:',
+    '    - text: lost',
+  )
+  expect(elements).toMatchObject({
+    e1: { role: 'generic', flags: ['active'], text: '' },
+    e5: { role: 'link', name: 'Home', url: '/start', flags: ['cursor=pointer'] },
+    f1e2: { name: "It's: on" },
+    e6: { text: 'Opening: AB\n' },
+    e7: { text: 'Buy now' },
+  })
+  expect(Object.keys(elements)).toHaveLength(5)
+})
+
+it('takes the name that the server left out of a button from what the button shows', () => {
+  const elements = read(
+    '- button [ref=e1]:',
+    '  - img "Delete" [ref=e2]',
+    '  - paragraph [ref=e3]: for ever',
+    '- generic [ref=e4]:',
+    '  - img "Picture" [ref=e5]',
+  )
+  expect(elements).toMatchObject({ e1: { text: 'Delete for ever' }, e4: { text: '' } })
+})
+
+it('knows no element by a reference that two have, nor by one that can’t be read', () => {
+  const elements = read(
+    '- button "One" [ref=e7]',
+    '- button "Two" [ref=e7]',
+    '- "button" [ref=e8]',
+    '- button "A" and more [ref=e9]',
+    '- button "B" [ref=E10]',
+    'button "C" [ref=e11]',
+    `- paragraph [ref=e12]:`,
+    `  - text: ${'x'.repeat(700)}`,
+  )
+  expect(Object.keys(elements)).toEqual(['e12'])
+  expect(elements.e12?.text).toHaveLength(500)
+})

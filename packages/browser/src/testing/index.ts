@@ -1,0 +1,4 @@
+// For tests that drive a real browser.
+
+export * from './localSite.ts'
+export * from './realBrowser.ts'

@@ -1,0 +1,89 @@
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+interface LocalSite {
+  readonly origin: string
+  /** What was sent to the site, as "/path body". */
+  readonly received: readonly string[]
+  close(): Promise<void>
+}
+
+/** Pages that behave like the web's: a shop, a sign-in, dialogs, files, and some that go wrong. */
+export async function startLocalSite(): Promise<LocalSite> {
+  const received: string[] = []
+  const server = createServer(async (request, response) => {
+    const url = new URL(request.url ?? '/', 'http://localhost')
+    if (request.method === 'POST') received.push(`${url.pathname} ${await bodyOf(request)}`)
+    if (url.pathname === '/never') return
+    if (url.pathname === '/list.csv') {
+      response.setHeader('Content-Disposition', 'attachment; filename="list.csv"')
+      response.end('shoes,2\n')
+      return
+    }
+    const page = PAGES[url.pathname]
+    const [title, body] = page?.(url.searchParams) ?? ['Not found', 'There is no such page.']
+    response.statusCode = page ? (url.pathname === '/broken' ? 500 : 200) : 404
+    response.setHeader('Content-Type', 'text/html; charset=utf-8')
+    response.end(`<!doctype html><html lang="en"><title>${title}</title><h1>${title}</h1>${body}`)
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  return {
+    origin: `http://127.0.0.1:${port}`,
+    received,
+    close: async () => {
+      server.closeAllConnections()
+      await new Promise(resolve => server.close(resolve))
+    },
+  }
+}
+
+const PICTURE = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/%3E'
+
+const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title: string, body: string]>> = {
+  '/': () => [
+    'Shoe shop',
+    `<form action="/search"><input type="search" name="q" aria-label="Search the shop"></form>
+     <a href="/cart/remove/3"><img alt="Red shoes" src='${PICTURE}'></a>`,
+  ],
+  '/search': query => [
+    `Results for ${query.get('q')?.replace(/\W/g, ' ')}`,
+    '<a href="/delivery">Blue shoes, size 42</a>',
+  ],
+  '/delivery': () => [
+    'Checkout',
+    `<form method="post" action="/confirmation">
+       <label>Name <input name="name"></label>
+       <label>Deliver on <input type="date" name="date"></label>
+       <label>Country <select name="country"><option>Greece<option>Norway</select></label>
+       <label><input type="checkbox" name="gift"> Wrap as a gift</label>
+       <button>Place order</button>
+     </form>`,
+  ],
+  '/confirmation': () => ['Thank you', '<p>Order 4711 is on its way.</p>'],
+  '/login': () => [
+    'Sign in',
+    `<form method="post" action="/"><label>Email <input name="email"></label>
+     <label>Password <input type="password" name="password"></label><button>Sign in</button></form>`,
+  ],
+  '/dialogs': () => [
+    'Dialogs',
+    `<button onclick="alert('Hello')">Greet</button>
+     <button onclick="document.title = confirm('Really?') ? 'Yes' : 'No'">Ask</button>
+     <button onclick="window.open('/login')">Open a window</button>
+     <button onclick="for (;;);">Work for ever</button>`,
+  ],
+  '/upload': () => [
+    'Your files',
+    `<form method="post" action="/confirmation" enctype="multipart/form-data">
+       <input type="file" name="file" aria-label="Choose a file" multiple><button>Upload</button></form>
+     <a href="/list.csv">The list</a>`,
+  ],
+  '/broken': () => ['Out of order', 'Something went wrong.'],
+}
+
+async function bodyOf(request: IncomingMessage): Promise<string> {
+  const parts: Buffer[] = []
+  for await (const part of request) parts.push(part)
+  return Buffer.concat(parts).toString()
+}

@@ -1,0 +1,138 @@
+import { basename, join, resolve } from 'node:path'
+import { recordSchema } from '@velmora/core/tools'
+import { textIn, textsIn } from '@velmora/ground'
+import {
+  type BrowserToolSpec,
+  browserDraft,
+  clipText,
+  pageTargets,
+  type ToolSetting,
+  textTarget,
+  where,
+  withReason,
+} from './browserTool.ts'
+import { writtenFile } from './results.ts'
+
+// What a page asks of its user, and what the user takes from it.
+
+export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_file_upload',
+    title: 'Upload files',
+    description:
+      "Choose local files in the file chooser that is open on the page (click the file field first). Uploading sends the files to the site, so it waits for the user's approval. Give absolute paths; leave paths out to cancel the file chooser.",
+    inputSchema: recordSchema([], {
+      paths: {
+        type: 'array',
+        minItems: 1,
+        maxItems: 10,
+        items: { type: 'string', minLength: 1, maxLength: 1_024 },
+        description: 'Absolute paths of the files to upload.',
+      },
+    }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const files = textsIn(input, 'paths').map(path => resolve(path))
+      const [first, ...more] = files
+      if (first === undefined) {
+        return browserDraft('input', `Cancel the file chooser ${where(page)}`, pageTargets(page))
+      }
+      const name = more.length > 0 ? `${files.length} files` : basename(first)
+      const site = where(page).replace(/^on /, 'to ')
+      return browserDraft('communicate', `Upload ${name} ${site} (sends local files to the site)`, [
+        ...pageTargets(page),
+        ...files.map(value => ({ kind: 'path' as const, value })),
+      ])
+    },
+    toServerArgs: input => {
+      const paths = textsIn(input, 'paths')
+      return paths.length > 0 ? { paths } : {}
+    },
+  }
+}
+
+export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_handle_dialog',
+    title: 'Answer a dialog',
+    description:
+      'Accept or dismiss the dialog (alert, confirm or prompt) open on the page. Accepting anything other than a plain alert waits for approval, because it often confirms an action.',
+    inputSchema: recordSchema(['accept'], {
+      accept: { type: 'boolean' },
+      promptText: {
+        type: 'string',
+        maxLength: 2_000,
+        description: 'Answer to type into a prompt dialog.',
+      },
+    }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const modal = session.modalState()
+      const dialog = modal?.dialog
+      const name = dialog ? `the "${dialog.type}" dialog` : 'the dialog'
+      const seen = dialog
+        ? `${dialog.type} dialog: "${clipText(dialog.message, 300)}"`
+        : 'dialog (its message was not seen by Velmora)'
+      const targets = [...pageTargets(page), textTarget(seen)]
+      if (input.accept !== true) {
+        return browserDraft('input', `Dismiss ${name} ${where(page)}`, targets)
+      }
+      const summary = `Accept ${name} ${where(page)}`
+      const hasAnswer = input.promptText !== undefined
+      if (modal?.alertOnly && !hasAnswer) return browserDraft('input', summary, targets)
+      return browserDraft(
+        'communicate',
+        withReason(summary, { cls: 'communicate', reason: 'accepting it can confirm an action' }),
+        hasAnswer ? [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)] : targets,
+      )
+    },
+    toServerArgs: ({ accept, promptText }) => ({
+      accept,
+      ...(accept === true && promptText !== undefined && { promptText }),
+    }),
+  }
+}
+
+/** No folder, no hidden file, and none of the names that Windows keeps for devices. */
+const PDF_NAME =
+  '^(?![Cc][Oo][Nn](\\.|$)|[Pp][Rr][Nn](\\.|$)|[Aa][Uu][Xx](\\.|$)|[Nn][Uu][Ll](\\.|$)|[Cc][Oo][Mm][0-9](\\.|$)|[Ll][Pp][Tt][0-9](\\.|$))[A-Za-z0-9][A-Za-z0-9 ._()-]{0,118}\\.pdf$'
+
+export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_pdf_save',
+    title: 'Save the page as PDF',
+    description:
+      "Save the current page as a PDF file in the operator browser's output folder. Writing a file waits for the user's approval.",
+    inputSchema: recordSchema([], {
+      filename: {
+        type: 'string',
+        pattern: PDF_NAME,
+        description: 'Optional file name ending in .pdf, without folders.',
+      },
+    }),
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: 60_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const name = textIn(input, 'filename')
+      const path = name ? join(outputDir, name) : outputDir
+      return browserDraft(
+        'write_local',
+        `Save the page ${where(page)} as a PDF ${name ? 'at' : 'in'} ${path}`,
+        [...pageTargets(page), { kind: 'path', value: path }],
+      )
+    },
+    toServerArgs: input => {
+      const name = textIn(input, 'filename')
+      return name ? { filename: join(outputDir, name) } : {}
+    },
+    result: (_, facts) => ({ data: { file: writtenFile(facts, outputDir) } }),
+  }
+}

@@ -1,0 +1,160 @@
+import { recordSchema, type ToolInput } from '@velmora/core/tools'
+import { recordsIn, textIn, textsIn } from '@velmora/ground'
+import { classifyChoice, type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
+import { mostSevere } from '../consequence/verdict.ts'
+import {
+  type BrowserToolSpec,
+  browserDraft,
+  clipText,
+  describeElement,
+  elementTarget,
+  masked,
+  NOTE,
+  pageTargets,
+  refField,
+  type ToolSetting,
+  textTarget,
+  where,
+  withReason,
+} from './browserTool.ts'
+
+export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_type',
+    title: 'Type text',
+    description:
+      "Type text into an editable element by ref, replacing what is there. Set submit to press Enter afterwards: outside a search field that counts as sending, so it waits for the user's approval. Typing into password, code or card fields always waits for approval. Set slowly to type one character at a time.",
+    inputSchema: recordSchema(['ref', 'text'], {
+      ref: refField(),
+      text: { type: 'string', maxLength: 20_000 },
+      submit: { type: 'boolean', description: 'Press Enter after typing.' },
+      slowly: {
+        type: 'boolean',
+        description: 'Type one character at a time, for pages that react to each key.',
+      },
+      element: NOTE,
+    }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 30_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const ref = textIn(input, 'ref')
+      const text = textIn(input, 'text')
+      const submit = input.submit === true
+      const element = session.element(ref)
+      const verdict = typingVerdict(element, page, { text, submit, slowly: input.slowly === true })
+      const isSecret = verdict.cls === 'credential'
+      const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
+      const enter = submit ? ' and press Enter' : ''
+      const summary = `Type ${shown} into ${describeElement(element, ref)} ${where(page)}${enter}`
+      return browserDraft(
+        verdict.cls,
+        withReason(summary, verdict),
+        [...pageTargets(page), elementTarget(element, ref), textTarget(isSecret ? masked(text) : text)],
+        !submit,
+      )
+    },
+    toServerArgs: ({ ref, text, submit, slowly }) => ({
+      target: ref,
+      text,
+      ...(submit === true && { submit }),
+      ...(slowly === true && { slowly }),
+    }),
+  }
+}
+
+export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_fill_form',
+    title: 'Fill a form',
+    description:
+      'Fill several form fields at once (text boxes, checkboxes, radio buttons, drop-downs and sliders), each by ref from the latest snapshot. It does not submit the form. Password, code and card fields wait for approval.',
+    inputSchema: recordSchema(['fields'], {
+      fields: {
+        type: 'array',
+        minItems: 1,
+        maxItems: 30,
+        items: recordSchema(['ref', 'type', 'value'], {
+          ref: refField(),
+          name: { type: 'string', maxLength: 200, description: 'Optional field name for your own notes.' },
+          type: { enum: ['textbox', 'checkbox', 'radio', 'combobox', 'slider'] },
+          value: {
+            type: 'string',
+            maxLength: 5_000,
+            description: 'Text to enter; "true" or "false" for a checkbox; the option label for a drop-down.',
+          },
+        }),
+      },
+    }),
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: 4 * actionTimeoutMs + 20_000,
+    classify: input => {
+      const page = session.page()
+      const fields = fieldsIn(input).map(field => {
+        const element = session.element(field.ref)
+        const verdict = fieldVerdict(element, page, field)
+        const value = verdict.cls === 'credential' ? masked(field.value) : field.value
+        return { verdict, target: elementTarget(element, field.ref, ` = ${value}`) }
+      })
+      const verdict = mostSevere(fields.map(field => field.verdict))
+      const count = `${fields.length} form field${fields.length > 1 ? 's' : ''}`
+      return browserDraft(
+        verdict.cls,
+        withReason(`Fill ${count} ${where(page)}`, verdict),
+        [...pageTargets(page), ...fields.map(({ target }) => target)],
+        true,
+      )
+    },
+    toServerArgs: input => ({
+      fields: fieldsIn(input).map(({ ref, type, value }) => ({
+        target: ref,
+        name: session.element(ref)?.name || ref,
+        type,
+        value,
+      })),
+    }),
+  }
+}
+
+export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_select_option',
+    title: 'Choose from a drop-down',
+    description:
+      'Choose one or more options in a drop-down (select) element by ref, giving option values or labels.',
+    inputSchema: recordSchema(['ref', 'values'], {
+      ref: refField(),
+      values: { type: 'array', minItems: 1, maxItems: 20, items: { type: 'string', maxLength: 500 } },
+      element: NOTE,
+    }),
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const ref = textIn(input, 'ref')
+      const values = textsIn(input, 'values')
+      const element = session.element(ref)
+      const verdict = classifyChoice(element, values)
+      const chosen = values.join(', ')
+      const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
+      return browserDraft(
+        verdict.cls,
+        withReason(summary, verdict),
+        [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)],
+        true,
+      )
+    },
+    toServerArgs: ({ ref, values }) => ({ target: ref, values }),
+  }
+}
+
+function fieldsIn(input: ToolInput): readonly FormField[] {
+  return recordsIn(input, 'fields').map(field => ({
+    ref: textIn(field, 'ref'),
+    type: textIn(field, 'type'),
+    value: textIn(field, 'value'),
+  }))
+}

@@ -1,0 +1,136 @@
+import { recordSchema, type ToolInput } from '@velmora/core/tools'
+import { numberIn, textIn } from '@velmora/ground'
+import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
+import type { BrowserSession } from '../session/BrowserSession.ts'
+import {
+  type BrowserToolSpec,
+  browserDraft,
+  clipText,
+  pageTargets,
+  type ToolSetting,
+  where,
+} from './browserTool.ts'
+import { isDownload, loadTimedOut, verifyNavigation } from './results.ts'
+
+/** Begins like a web address, or names no scheme at all: in "localhost:3000" a host stands before the colon. */
+const WEB_ADDRESS_PATTERN = '^(?:[hH][tT][tT][pP][sS]?:|(?![a-zA-Z][a-zA-Z0-9+.-]*:(?![0-9])))\\S+$'
+
+const ADDRESS = {
+  type: 'string',
+  minLength: 1,
+  maxLength: 2_048,
+  pattern: WEB_ADDRESS_PATTERN,
+  description: 'Web address (http or https). Other kinds of address are refused.',
+}
+
+const ROOM_MS = 20_000
+
+export function openPage({ session, navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_navigate',
+    title: 'Open a web page',
+    description:
+      'Open a web address in the operator browser, a separate headless browser with its own profile. Only http and https addresses are allowed. The result shows the address and title of the page that opened; call browser_snapshot to see its content and get element refs.',
+    inputSchema: recordSchema(['url'], { url: ADDRESS }),
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: navigationTimeoutMs + ROOM_MS,
+    classify: input => {
+      const url = addressIn(input)
+      return browserDraft('navigate', `Open ${clipText(url, 200)}`, [{ kind: 'url', value: url }])
+    },
+    toServerArgs: input => ({ url: openable(input) ?? input.url }),
+    result: (input, facts) => {
+      const requestedUrl = openable(input)
+      return {
+        data: { requestedUrl, ...loadTimedOut(facts) },
+        ...(!facts.isError &&
+          !isDownload(facts) && { verification: verifyNavigation(requestedUrl, session.page()) }),
+      }
+    },
+  }
+}
+
+export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_navigate_back',
+    title: 'Go back',
+    description: "Go back to the previous page in this tab's history. Take a new snapshot afterwards.",
+    inputSchema: recordSchema([], {}),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: navigationTimeoutMs + ROOM_MS,
+    classify: (_, session) => {
+      const page = session.page()
+      return browserDraft('navigate', `Go back from the page ${where(page)}`, pageTargets(page))
+    },
+    toServerArgs: () => ({}),
+    result: (_, facts) => ({ data: loadTimedOut(facts) }),
+  }
+}
+
+export function manageTabs({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_tabs',
+    title: 'Manage tabs',
+    description:
+      'List the open tabs, open a new tab (optionally at a web address), switch to a tab by index, or close one. Element refs belong to one tab: take a new snapshot after switching or opening.',
+    inputSchema: recordSchema(['action'], {
+      action: { enum: ['list', 'new', 'select', 'close'] },
+      index: {
+        type: 'integer',
+        minimum: 0,
+        maximum: 99,
+        description: 'Tab to switch to or close; close without an index closes the current tab.',
+      },
+      url: {
+        ...ADDRESS,
+        description: 'For "new": web address (http or https) to open in the new tab.',
+      },
+    }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: navigationTimeoutMs + ROOM_MS,
+    classify: classifyTabs,
+    toServerArgs: input => {
+      const url = input.action === 'new' ? openable(input) : null
+      return {
+        action: input.action,
+        ...(input.index !== undefined && { index: input.index }),
+        ...(url !== null && { url }),
+      }
+    },
+    result: (_, facts) => ({ data: loadTimedOut(facts) }),
+  }
+}
+
+function classifyTabs(input: ToolInput, session: BrowserSession) {
+  const index = numberIn(input, 'index')
+  switch (input.action) {
+    case 'list':
+      return browserDraft('observe', 'List the open browser tabs', [])
+    case 'new': {
+      if (!textIn(input, 'url')) return browserDraft('navigate', 'Open a new blank tab', [])
+      const url = addressIn(input)
+      const summary = `Open ${clipText(url, 200)} in a new tab`
+      return browserDraft('navigate', summary, [{ kind: 'url', value: url }])
+    }
+    case 'select': {
+      const url = index === undefined ? null : session.tabUrl(index)
+      const targets = url === null || isBlankPage(url) ? [] : [{ kind: 'url' as const, value: url }]
+      return browserDraft('navigate', `Switch to tab ${index ?? '(none given)'}`, targets)
+    }
+    default:
+      return browserDraft('navigate', `Close ${index === undefined ? 'the current tab' : `tab ${index}`}`, [])
+  }
+}
+
+/** The address that a step opens, in the form in which the browser gets it. */
+function openable(input: ToolInput): string | null {
+  const address = normalizeNavigationUrl(textIn(input, 'url'))
+  return address.ok ? address.url : null
+}
+
+function addressIn(input: ToolInput): string {
+  return openable(input) ?? textIn(input, 'url').trim()
+}

@@ -1,0 +1,139 @@
+import { recordSchema } from '@velmora/core/tools'
+import { textIn, textsIn } from '@velmora/ground'
+import { classifyActivation } from '../consequence/classifyActivation.ts'
+import { classifyKey } from '../consequence/classifyKey.ts'
+import { HARMLESS, mostSevere, UNKNOWN } from '../consequence/verdict.ts'
+import {
+  type BrowserToolSpec,
+  browserDraft,
+  describeElement,
+  elementTarget,
+  NOTE,
+  pageTargets,
+  refField,
+  type ToolSetting,
+  textTarget,
+  where,
+  withReason,
+} from './browserTool.ts'
+
+export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_click',
+    title: 'Click',
+    description:
+      "Click an element on the current page by its ref from the latest browser_snapshot. Clicks that send, submit, buy, book, delete, publish or change security settings wait for the user's approval, and so do clicks on refs that are not in the latest snapshot.",
+    inputSchema: recordSchema(['ref'], {
+      ref: refField(),
+      element: NOTE,
+      doubleClick: { type: 'boolean', description: 'Double-click instead of a single click.' },
+      button: { enum: ['left', 'right', 'middle'], description: 'Mouse button; left by default.' },
+      modifiers: {
+        type: 'array',
+        items: { enum: ['Alt', 'Control', 'ControlOrMeta', 'Meta', 'Shift'] },
+        maxItems: 5,
+        uniqueItems: true,
+      },
+    }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const ref = textIn(input, 'ref')
+      const element = session.element(ref)
+      const verdict = classifyActivation(element, page)
+      const buttons: Readonly<Record<string, string>> = { right: 'Right-click', middle: 'Middle-click' }
+      const verb = input.doubleClick === true ? 'Double-click' : (buttons[textIn(input, 'button')] ?? 'Click')
+      return browserDraft(
+        verdict.cls,
+        withReason(`${verb} ${describeElement(element, ref)} ${where(page)}`, verdict),
+        [...pageTargets(page), elementTarget(element, ref)],
+      )
+    },
+    toServerArgs: input => {
+      const modifiers = textsIn(input, 'modifiers')
+      return {
+        target: input.ref,
+        ...(input.doubleClick === true && { doubleClick: true }),
+        ...(input.button !== undefined && { button: input.button }),
+        ...(modifiers.length > 0 && { modifiers }),
+      }
+    },
+  }
+}
+
+export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_hover',
+    title: 'Hover',
+    description: 'Move the mouse pointer over an element by ref, for example to open a menu.',
+    inputSchema: recordSchema(['ref'], { ref: refField(), element: NOTE }),
+    readOnly: false,
+    idempotent: true,
+    timeoutMs: actionTimeoutMs + 15_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const ref = textIn(input, 'ref')
+      const element = session.element(ref)
+      const verdict = element ? HARMLESS : UNKNOWN
+      return browserDraft(
+        verdict.cls,
+        withReason(`Hover over ${describeElement(element, ref)} ${where(page)}`, verdict),
+        [...pageTargets(page), elementTarget(element, ref)],
+        true,
+      )
+    },
+    toServerArgs: ({ ref }) => ({ target: ref }),
+  }
+}
+
+export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_drag',
+    title: 'Drag and drop',
+    description:
+      'Drag one element onto another, both by ref from the latest snapshot. Dropping onto a delete or trash area waits for approval.',
+    inputSchema: recordSchema(['startRef', 'endRef'], { startRef: refField(), endRef: refField() }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
+      const [start, end] = [session.element(from), session.element(to)]
+      const verdict = mostSevere([start ? HARMLESS : UNKNOWN, classifyActivation(end, page)])
+      const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
+      return browserDraft(verdict.cls, withReason(summary, verdict), [
+        ...pageTargets(page),
+        elementTarget(start, from),
+        elementTarget(end, to),
+      ])
+    },
+    toServerArgs: ({ startRef, endRef }) => ({ startTarget: startRef, endTarget: endRef }),
+  }
+}
+
+export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+  return {
+    name: 'browser_press_key',
+    title: 'Press a key',
+    description:
+      'Press a key or key combination on the focused element, for example "ArrowDown", "Escape", "Tab" or "Control+a". Navigation keys and the editing shortcuts Control+A/C/X/V/Z/Y run directly. Enter, Space, Delete and any other key can submit a form, press a button or trigger a shortcut on the page, so they wait for approval: type text with browser_type, and prefer browser_click, which Velmora can check against the page.',
+    inputSchema: recordSchema(['key'], { key: { type: 'string', minLength: 1, maxLength: 40 } }),
+    readOnly: false,
+    idempotent: false,
+    timeoutMs: actionTimeoutMs + 25_000,
+    classify: (input, session) => {
+      const page = session.page()
+      const key = textIn(input, 'key')
+      const shown = JSON.stringify(key)
+      const verdict = classifyKey(key)
+      return browserDraft(verdict.cls, withReason(`Press ${shown} ${where(page)}`, verdict), [
+        ...pageTargets(page),
+        textTarget(`key ${shown}`),
+      ])
+    },
+    toServerArgs: ({ key }) => ({ key }),
+  }
+}

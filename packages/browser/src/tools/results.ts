@@ -1,0 +1,144 @@
+import { resolve } from 'node:path'
+import type { ToolResult } from '@velmora/core/tools'
+import type { JsonRecord } from '@velmora/ground'
+import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
+import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
+import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
+
+/** What a tool adds to its result. */
+export interface ResultExtras {
+  readonly data?: JsonRecord
+  readonly verification?: NonNullable<ToolResult['verification']>
+}
+
+/** The result of one step: the server's words as data, everything else in Velmora's own. */
+export function buildResult(
+  raw: McpToolResult,
+  facts: AnswerFacts,
+  page: PageState,
+  readOnly: boolean,
+  { data, verification }: ResultExtras,
+): ToolResult {
+  const { content } = defaultFromServerResult(raw, readOnly)
+  return {
+    ok: !facts.isError,
+    content: content.map(part =>
+      part.type === 'text' ? { ...part, text: withoutColours(part.text) } : part,
+    ),
+    data: { ...pageData(page), ...data },
+    ...(facts.isError && { error: friendlyError(facts) }),
+    sideEffect: readOnly ? 'none' : sideEffectOf(facts),
+    ...(verification && { verification }),
+    untrusted: true,
+  }
+}
+
+/** A click whose answer didn't come in time may have bought something all the same. */
+function sideEffectOf({ isError, text }: AnswerFacts): ToolResult['sideEffect'] {
+  if (!isError) return 'applied'
+  return TIMEOUT.test(text) && /- performing \w+ action/.test(text) ? 'unknown' : 'none'
+}
+
+export function pageData(page: PageState): JsonRecord {
+  if (page.kind !== 'page') return { pageState: page.kind, url: null, title: null }
+  const { url, title, httpStatus } = page
+  return { pageState: 'page', url, title, ...(httpStatus && { httpStatus }) }
+}
+
+/** The file that a step saved. */
+export function writtenFile(facts: AnswerFacts, outputDir: string): string | null {
+  const lines = facts.sections.find(({ title }) => title === 'Result')?.lines ?? []
+  for (const line of lines) {
+    const path = /^- \[[^\]]*\]\(([^)]+)\)$/.exec(line)?.[1]
+    if (path) return resolve(outputDir, path)
+  }
+  return null
+}
+
+const TIMEOUT = /Timeout (\d+)ms exceeded/
+
+export function loadTimedOut({ isError, text }: AnswerFacts): { readonly loadTimedOut?: true } {
+  return isError && TIMEOUT.test(text) ? { loadTimedOut: true } : {}
+}
+
+/** Whether an address gave a file in place of a page, so that the tab still shows what it did. */
+export function isDownload({ page, sections }: AnswerFacts): boolean {
+  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
+  const opened = page !== null && !isBlankPage(page.url)
+  return !opened && events.some(line => line.startsWith('- Downloading file '))
+}
+
+/** Whether the page that opened is the one that was asked for. */
+export function verifyNavigation(
+  requested: string | null,
+  page: PageState,
+): NonNullable<ToolResult['verification']> {
+  const verdict = (passed: boolean, detail: string) => ({ passed, method: 'final-url', detail })
+  if (page.kind === 'blank') {
+    return verdict(false, 'The browser shows a blank page, not the requested address.')
+  }
+  if (page.kind === 'unknown') return verdict(false, 'Velmora could not confirm which page opened.')
+  const site = siteOf(page.url)
+  if (requested === null) {
+    return verdict(false, `Velmora could not compare the open page on ${site} with the request.`)
+  }
+  const status = page.httpStatus?.slice(0, 3) ?? ''
+  if (/^[45]/.test(status)) return verdict(false, `${site} answered with HTTP ${status}.`)
+  const wanted = siteOf(requested)
+  if (!sameSite(requested, page.url)) {
+    return verdict(false, `The site redirected from ${wanted} to ${site}; the open page is on ${site}.`)
+  }
+  if (wanted !== site) {
+    return verdict(true, `The open page is on ${site}, after a redirect from ${wanted} (the same site).`)
+  }
+  return verdict(true, `The open page is on ${site}, the requested site.`)
+}
+
+/** What the server's failures mean for the model, in this order. */
+const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
+  [
+    /Browser "([a-z-]+)" is not installed|Chromium distribution '([a-z-]+)' is not found|Failed to launch ([a-z-]+) because executable doesn't exist/,
+    name =>
+      `The browser Velmora is set to use (${name}) is not installed on this computer. Choose another browser in Velmora's settings; Velmora does not install browsers itself.`,
+  ],
+  [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
+  [
+    /Ref ((?:f\d+)?e\d+) not found/,
+    ref => `Element ${ref} is not in the current page snapshot. Take a new snapshot and use a ref from it.`,
+  ],
+  [
+    /does not handle the modal state/,
+    () =>
+      'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.',
+  ],
+  [
+    /No dialog visible|can only be used when there is related modal state/,
+    () => 'There is no dialog or file chooser open for this tool to answer.',
+  ],
+  [/No file chooser visible/, () => 'There is no file chooser open. Click the file field on the page first.'],
+  [/net::(ERR_[A-Z_]+)/, code => `The page could not be loaded (${code}).`],
+  [/File access denied/, () => 'The browser was not allowed to read that file.'],
+  [
+    /Either time, text or textGone must be provided/,
+    () => 'Give a time to wait, a text to wait for, or a text to wait to disappear.',
+  ],
+  [/No open pages available/, () => 'No page is open. Open an address first.'],
+]
+
+export function friendlyError({ sections, text }: AnswerFacts): string {
+  const section = sections.find(({ title }) => title === 'Error')
+  const source = withoutColours(section ? section.lines.join('\n') : text)
+  for (const [pattern, sentence] of FAILURES) {
+    const found = pattern.exec(source)
+    if (found) return sentence(found.slice(1).find(Boolean) ?? '')
+  }
+  return 'The browser reported an error; the details are in the result.'
+}
+
+export function wholeSeconds(ms: number): number {
+  return Math.max(1, Math.round(ms / 1_000))
+}
+
+function withoutColours(text: string): string {
+  return text.replace(/\u001b\[[\d;]*[A-Za-z]/g, '')
+}

@@ -1,0 +1,169 @@
+import type { ToolInput } from '@velmora/core/tools'
+import { isRecord } from '@velmora/ground'
+import { expect, it } from 'vitest'
+import { BrowserSession } from '../session/BrowserSession.ts'
+import { createBrowserMappings } from './createBrowserMappings.ts'
+
+const SHOP = `### Page
+- Page URL: https://shop.example/
+### Snapshot
+\`\`\`yaml
+- button "Place order" [ref=e1]
+- textbox "Password" [ref=e2]
+- textbox "Name" [ref=e3]
+\`\`\``
+
+function open(text = SHOP) {
+  const session = new BrowserSession()
+  const setting = { session, outputDir: '/out', navigationTimeoutMs: 30_000, actionTimeoutMs: 10_000 }
+  const mappings = createBrowserMappings(setting)
+  const tool = (name: string) => {
+    const mapping = mappings.find(each => each.name === `browser_${name}`)
+    if (!mapping) throw new Error(`There is no tool ${name}.`)
+    return mapping
+  }
+  const answer = (name: string, answerText: string, input: ToolInput = {}) => {
+    const isError = answerText.startsWith('### Error')
+    return tool(name).fromServerResult({ content: [{ type: 'text', text: answerText }], isError }, input)
+  }
+  if (text) answer('snapshot', text)
+  const classify = (name: string, input: ToolInput) => {
+    const { summary, targets, class: cls } = tool(name).classify(input)
+    return { cls, summary, targets: targets.map(({ kind, value }) => (kind === 'text' ? value : kind)) }
+  }
+  return { mappings, tool, answer, classify }
+}
+
+it('offers seventeen tools, each with the time that its step may need', () => {
+  const seconds = open().mappings.map(({ timeoutMs }) => timeoutMs / 1_000)
+  expect(seconds).toEqual([50, 50, 20, 30, 15, 65, 50, 35, 40, 60, 35, 25, 35, 35, 35, 35, 60])
+})
+
+it.each<[string, ToolInput, string, string, readonly string[]]>([
+  [
+    'click',
+    { ref: 'e1', element: 'Cancel' },
+    'purchase',
+    'Click button "Place order" on shop.example (spends money or commits to a purchase)',
+    ['url', 'button "Place order"'],
+  ],
+  [
+    'click',
+    { ref: 'e7', button: 'right' },
+    'communicate',
+    'Right-click element e7 on shop.example (the element is not in the latest page snapshot)',
+    ['url', 'element e7 (not in the latest snapshot)'],
+  ],
+  [
+    'type',
+    { ref: 'e2', text: 'päss👍' },
+    'credential',
+    'Type hidden text into textbox "Password" on shop.example (enters a password, code or card detail)',
+    ['url', 'textbox "Password"', '•••••• (5 characters, hidden)'],
+  ],
+  [
+    'fill_form',
+    {
+      fields: [
+        { ref: 'e2', type: 'textbox', value: 'abc' },
+        { ref: 'e3', type: 'textbox', value: 'Ann' },
+      ],
+    },
+    'credential',
+    'Fill 2 form fields on shop.example (enters a password, code or card detail)',
+    ['url', 'textbox "Password" = •••••• (3 characters, hidden)', 'textbox "Name" = Ann'],
+  ],
+  ['wait_for', {}, 'observe', 'Wait for 0 seconds on shop.example', ['url']],
+  [
+    'press_key',
+    { key: '"' },
+    'communicate',
+    'Press "\\"" on shop.example (a key can be',
+    ['url', 'key "\\""'],
+  ],
+  [
+    'file_upload',
+    { paths: ['/a/report.pdf'] },
+    'communicate',
+    'Upload report.pdf to shop.example (sends local files to the site)',
+    ['url', 'path'],
+  ],
+  ['file_upload', {}, 'input', 'Cancel the file chooser on shop.example', ['url']],
+  ['pdf_save', {}, 'write_local', 'Save the page on shop.example as a PDF in /out', ['url', 'path']],
+  ['tabs', { action: 'select', index: 3 }, 'navigate', 'Switch to tab 3', []],
+])('says what %s %j would do', (name, input, cls, summary, targets) => {
+  const action = open().classify(name, input)
+  expect(action).toMatchObject({ cls, targets })
+  expect(action.summary).toContain(summary)
+})
+
+it('lets only a plain message be accepted unasked', () => {
+  const { answer, classify } = open()
+  const show = (type: string) =>
+    answer(
+      'click',
+      `### Modal state\n- ["${type}" dialog with message "Really?"]: can be handled by browser_handle_dialog`,
+    )
+  show('alert')
+  expect(classify('handle_dialog', { accept: true }).cls).toBe('input')
+  expect(classify('handle_dialog', { accept: true, promptText: 'a' }).cls).toBe('communicate')
+  show('confirm')
+  expect(classify('handle_dialog', { accept: false }).cls).toBe('input')
+  expect(classify('handle_dialog', { accept: true })).toEqual({
+    cls: 'communicate',
+    summary: 'Accept the "confirm" dialog on shop.example (accepting it can confirm an action)',
+    targets: ['url', 'confirm dialog: "Really?"'],
+  })
+})
+
+it('gives the server what it understands, and only what was said', () => {
+  const { tool } = open()
+  const args = (name: string, input: ToolInput) => tool(name).toServerArgs(input)
+  expect(args('click', { ref: 'e1', element: 'x', doubleClick: false, modifiers: [] })).toEqual({
+    target: 'e1',
+  })
+  expect(args('take_screenshot', { fullPage: false })).toEqual({ scale: 'css', fullPage: false })
+  expect(args('tabs', { action: 'list', url: 'https://a.example' })).toEqual({ action: 'list' })
+  expect(args('fill_form', { fields: [{ ref: 'e3', name: 'x', type: 'textbox', value: 'Ann' }] })).toEqual({
+    fields: [{ target: 'e3', name: 'Name', type: 'textbox', value: 'Ann' }],
+  })
+})
+
+const page = (url: string, status = '') =>
+  `### Page\n- Page URL: ${url}${status && `\n- HTTP status: ${status}`}`
+
+it.each([
+  [page('https://shop.example/a'), true, 'The open page is on shop.example, the requested site.'],
+  [page('https://www.shop.example/'), true, 'after a redirect from shop.example (the same site).'],
+  [page('https://other.example/'), false, 'The site redirected from shop.example to other.example'],
+  [page('https://shop.example/', '503 Busy'), false, 'shop.example answered with HTTP 503.'],
+  [page('about:blank'), false, 'The browser shows a blank page, not the requested address.'],
+])('checks which page opened: %j', (answerText, passed, detail) => {
+  const result = open('').answer('navigate', answerText, { url: 'shop.example' })
+  expect(result?.verification).toMatchObject({ passed, method: 'final-url' })
+  expect(result?.verification?.detail).toContain(detail)
+})
+
+it.each([
+  [
+    "Chromium distribution 'chrome' is not found at /opt",
+    'The browser Velmora is set to use (chrome) is not',
+  ],
+  ['Browser "msedge" is not installed; expected', 'The browser Velmora is set to use (msedge) is not'],
+  ['Timeout 400ms exceeded.', 'The browser gave up waiting after 1 seconds.'],
+  ['\u001b[2mRef f1e5 not\u001b[22m found', 'Element f1e5 is not in the current page snapshot.'],
+  ['net::ERR_NAME_NOT_RESOLVED at', 'The page could not be loaded (ERR_NAME_NOT_RESOLVED).'],
+  [
+    'Odd.\n### Result\nTimeout 9000ms exceeded',
+    'The browser reported an error; the details are in the result.',
+  ],
+])('explains the failure "%s"', (failure, sentence) => {
+  const result = open().answer('click', `### Error\n${failure}`)
+  expect(result).toMatchObject({ ok: false, sideEffect: 'none', untrusted: true })
+  expect(result?.error).toContain(sentence)
+})
+
+it('names the file that a step wrote', () => {
+  const result = open().answer('take_screenshot', '### Result\n- [Screenshot](./page.png)')
+  expect(isRecord(result?.data) && result.data.file).toBe('/out/page.png')
+})

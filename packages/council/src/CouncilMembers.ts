@@ -1,0 +1,92 @@
+import { idOf } from '@velmora/code/models'
+import type { LocalEndpoint } from '@velmora/core/types'
+import { askClaude, askLocalModel, type Prompt } from './askModel.ts'
+import type { CouncilOption } from './types.ts'
+
+/** A model that runs on this computer. */
+export interface RunningModel {
+  readonly modelId: string
+  readonly variantId: string
+  readonly name: string
+  readonly endpoint: LocalEndpoint
+}
+
+export interface ModelSources {
+  /** The main model first. */
+  localEndpoints(): readonly RunningModel[]
+  /** Asked at every use, so that a key counts as soon as it is stored. */
+  anthropicKey(): string | undefined
+}
+
+const CLAUDE = [
+  ['claude-sonnet-5-5', 'Claude Sonnet 5.5'],
+  ['claude-haiku-5-5', 'Claude Haiku 5.5'],
+  ['claude-opus-5-5', 'Claude Opus 5.5'],
+] as const
+const LOCAL_PREFIX = 'local:'
+const CLAUDE_PREFIX = 'anthropic:'
+
+/** The models that may sit on a council now. */
+export class CouncilMembers {
+  readonly #sources: ModelSources
+
+  constructor(sources: ModelSources) {
+    this.#sources = sources
+  }
+
+  /** Those that run here, what would add another one, and Claude. */
+  options(): readonly CouncilOption[] {
+    const running = this.#sources.localEndpoints()
+    const local = running.map(model => option(localKey(model), model.name, 'local', null))
+    const hasKey = this.#sources.anthropicKey() !== undefined
+    const reason = hasKey ? null : 'Add your Anthropic key in Settings → Account and AI.'
+    const claude = CLAUDE.map(([id, label]) => option(CLAUDE_PREFIX + id, label, 'anthropic', reason))
+    return [...local, ...(PLACEHOLDERS[running.length] ?? []), ...claude]
+  }
+
+  /** The member's whole reply; `onText` hears all that has come of it so far. */
+  ask(key: string, prompt: Prompt, onText: (text: string) => void, signal: AbortSignal): Promise<string> {
+    if (isLocal(key)) return askLocalModel(this.#endpoint(key), prompt, onText, signal)
+    const apiKey = this.#sources.anthropicKey()
+    if (apiKey === undefined) throw new Error('Your Anthropic key is not set.')
+    const target = { key: apiKey, model: key.slice(CLAUDE_PREFIX.length) }
+    return askClaude(target, prompt, onText, signal)
+  }
+
+  #endpoint(key: string): LocalEndpoint {
+    const model = this.#sources.localEndpoints().find(model => localKey(model) === key)
+    if (model) return model.endpoint
+    throw new Error('That model is no longer running on this computer. Start it again in Models.')
+  }
+}
+
+export function isLocal(memberKey: string): boolean {
+  return memberKey.startsWith(LOCAL_PREFIX)
+}
+
+function localKey(model: RunningModel): string {
+  return LOCAL_PREFIX + idOf(model)
+}
+
+/** What stands in for a model that could run, by how many do. */
+const PLACEHOLDERS = [
+  [option('local', 'A model on this computer', 'local', 'Load a model in Models first.')],
+  [
+    option(
+      'local-more',
+      'Another model on this computer',
+      'local',
+      'Run a second model in Models (Run alongside) to seat it too.',
+    ),
+  ],
+]
+
+/** Available unless there is a reason against it. */
+function option(
+  key: string,
+  label: string,
+  source: CouncilOption['source'],
+  reason: string | null,
+): CouncilOption {
+  return { key, label, source, available: reason === null, reason }
+}

@@ -1,0 +1,1 @@
+export { CouncilService, type CouncilServiceDeps } from './CouncilService.ts'

@@ -1,0 +1,52 @@
+import type { Prompt } from './askModel.ts'
+import type { CouncilSeat } from './types.ts'
+
+/** A seat and what it says. */
+export interface Voice {
+  readonly seat: CouncilSeat
+  readonly text: string
+}
+
+const MEMBER =
+  "You are a member of an AI council convened by Velmora. Answer the user's question well and honestly, in markdown, concisely."
+
+const REVIEW =
+  'Now write your improved final answer to the question. Use anything that the others got right, and fix anything that is wrong in theirs or in yours. Write it as an answer to the user, not as a review: no headings like "Review of". End with one short line that starts with "Changed:" and says what you changed and why, or "Changed: nothing".'
+
+const CHAIR =
+  'You chair an AI council. Write its final verdict for the user, in Markdown. Begin with the answer itself in a few clear sentences, without a heading or a preamble. Then, only if it is useful, add a short "**Why**" list of the key reasons, and one line "**Where they differed**" if the members disagreed. Be brief.'
+
+export function answerPrompt(seat: CouncilSeat, question: string): Prompt {
+  return { system: memberPrompt(seat), user: question, maxTokens: 900 }
+}
+
+/** The voices are the first answers, the seat's own among them. */
+export function reviewPrompt(seat: CouncilSeat, question: string, voices: readonly Voice[]): Prompt {
+  const own = voices.find(voice => voice.seat === seat)?.text ?? ''
+  const others = voices.filter(voice => voice.seat !== seat)
+  const user = [
+    `Question:\n${question}`,
+    `Your first answer:\n${own}`,
+    `Other council members answered:\n${transcript(others)}`,
+    REVIEW,
+  ].join('\n\n')
+  return { system: memberPrompt(seat), user, maxTokens: 700 }
+}
+
+export function chairPrompt(question: string, voices: readonly Voice[]): Prompt {
+  const user = `Question:\n${question}\n\nThe council's answers:\n${transcript(voices)}`
+  return { system: CHAIR, user, maxTokens: 900 }
+}
+
+/** An improved answer without the line that tells what changed. */
+export function withoutChangeNote(text: string): string {
+  return text.replace(/(?:^|\n)[ \t]*\**Changed:[\s\S]*$/, '').trim()
+}
+
+function memberPrompt({ role, brief }: CouncilSeat): string {
+  return role === null ? MEMBER : `${MEMBER} Your role: ${role}. ${brief}`
+}
+
+function transcript(voices: readonly Voice[]): string {
+  return voices.map(({ seat, text }) => `### ${seat.role ?? seat.label}\n${text}`).join('\n\n')
+}

@@ -1,0 +1,2 @@
+export * from './macTools.ts'
+export * from './releaseHost.ts'

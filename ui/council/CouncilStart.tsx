@@ -1,0 +1,80 @@
+import '../home/composer.css'
+import { type FormEvent, useState } from 'react'
+import { Icon, Notice, SegmentedControl, sendOnEnter, takeFocus } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore } from '../store/useAppStore.ts'
+import { useAttempt } from '../store/useAttempt.ts'
+import { EarlierCouncils } from './EarlierCouncils.tsx'
+import { MemberChoice } from './MemberChoice.tsx'
+import { useMembers } from './useMembers.ts'
+
+const LENGTHS = [
+  { value: 'quick', label: 'Quick' },
+  { value: 'debate', label: 'Debate' },
+] as const
+
+/** The question, who answers it and how long they debate; below it, the earlier councils. */
+export function CouncilStart() {
+  const [question, setQuestion] = useState('')
+  const [length, setLength] = useState<'quick' | 'debate'>('debate')
+  const { error, attempt } = useAttempt()
+  const { busy, act } = useAction(attempt)
+  const members = useMembers()
+  const asked = question.trim()
+
+  const start = () => {
+    if (asked === '') return
+    act(async () => {
+      const rounds = length === 'debate' ? 2 : 1
+      const { id } = await velmora.startCouncil({ question: asked, members: members.keys, rounds })
+      appStore.go({ view: 'council', councilId: id })
+    })
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    start()
+  }
+  return (
+    <div className="council-start">
+      <header>
+        <Icon name="council" size={30} />
+        <h1>AI Council</h1>
+        <p className="lede">Several models answer on their own, read each other, and agree on a verdict.</p>
+      </header>
+      <form className="composer" onSubmit={submit}>
+        <textarea
+          ref={takeFocus}
+          className="growing-text"
+          aria-label="Question for the council"
+          placeholder="Ask the council a hard question"
+          rows={2}
+          maxLength={8000}
+          spellCheck
+          value={question}
+          onChange={event => setQuestion(event.target.value)}
+          onKeyDown={sendOnEnter(start)}
+        />
+        <div className="composer-bar">
+          <SegmentedControl
+            label="How long they debate"
+            value={length}
+            options={LENGTHS}
+            onChange={setLength}
+          />
+          <button
+            type="submit"
+            className="icon-button send"
+            title="Ask the council (Enter)"
+            aria-label="Ask the council"
+            disabled={asked === '' || busy || members.seated.length === 0}
+          >
+            {busy ? <span className="spinner" /> : <Icon name="arrow-up" />}
+          </button>
+        </div>
+      </form>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <MemberChoice members={members} debates={length === 'debate'} />
+      <EarlierCouncils />
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+/** What the page holds that loading it again would lose. */
+const checks = new Set<() => boolean>()
+const typedInto = new Set<HTMLInputElement | HTMLTextAreaElement>()
+
+/** For what is kept outside of fields: says so while `check` does. Gives the function that ends it. */
+export function holdUnsaved(check: () => boolean): () => void {
+  checks.add(check)
+  return () => checks.delete(check)
+}
+
+/** Files with changes object to the end of the page; whatever is typed in a field counts here too. */
+export function hasUnsaved(): boolean {
+  for (const field of typedInto) if (!field.isConnected || field.value === '') typedInto.delete(field)
+  const objects = !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  return objects || typedInto.size > 0 || [...checks].some(check => check())
+}
+
+/** Follows what is typed. The main process asks by an event, which is cancelled when something would be lost. */
+export function watchUnsaved(page: Document): void {
+  page.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && isText(target)))
+      typedInto.add(target)
+  })
+  page.addEventListener('velmora-reload', event => {
+    if (hasUnsaved()) event.preventDefault()
+  })
+}
+
+function isText({ type }: HTMLInputElement): boolean {
+  return !['checkbox', 'radio', 'range', 'button'].includes(type)
+}
