@@ -13,14 +13,14 @@ export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwn
     const percent = total > 0 ? Math.round((bytes / total) * 100) : 0
     return { label: `Downloading ${label} · ${percent}%`, tone: 'live', lit: true, pulse: true }
   }
-  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
   const { state, modelId } = ai?.server ?? {}
   const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
+  if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
+  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
   if (name && state === 'ready') {
     const shared = node?.state === 'connected' ? ', shared with your devices' : ''
     return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }
   }
-  if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
   return { label: invitation(ai?.installed.length ?? 0), tone: 'attention', lit: true }
 }
 
