@@ -9,7 +9,7 @@ import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { greeting } from '../text/index.ts'
 import { Composer } from './Composer.tsx'
-import { EXAMPLE_TASKS } from './exampleTasks.ts'
+import { useExampleTasks } from './exampleTasks.ts'
 import { ModelChip } from './ModelChip.tsx'
 import { useTaskOptions } from './useTaskOptions.ts'
 import { useTaskPreview } from './useTaskPreview.ts'
@@ -20,6 +20,7 @@ export function HomeScreen() {
   const { error, attempt } = useAttempt()
   const { busy: submitting, act } = useAction(attempt)
   const options = useTaskOptions()
+  const examples = useExampleTasks()
   const preview = useTaskPreview(options.request)
   const field = useRef<HTMLTextAreaElement>(null)
 
@@ -76,7 +77,7 @@ export function HomeScreen() {
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
       <div className="examples" role="group" aria-label="Suggestions">
         {request === '' &&
-          EXAMPLE_TASKS.map(example => (
+          examples.map(example => (
             <button
               key={example.label}
               type="button"

@@ -5,8 +5,9 @@ import { runsOnOwnKey } from './ownKey.ts'
 
 /** What runs tasks, or how the model on this computer is doing; it leads to the models. */
 export function ModelChip() {
-  const { ai, node, account } = useAppStore()
-  const { label, ...lamp } = modelSummary(ai, node, runsOnOwnKey(account))
+  const { ai, node, account, apiKey } = useAppStore()
+  const toAnthropic = runsOnOwnKey(account) && apiKey?.set === true
+  const { label, ...lamp } = modelSummary(ai, node, toAnthropic)
   return (
     <button type="button" className="chip model-chip" onClick={() => appStore.go({ view: 'models' })}>
       <StatusDot {...lamp} />

@@ -37,7 +37,7 @@ test('Enter runs what was typed and opens its task', async ({ open }) => {
   // The field has the focus from the start.
   await page.keyboard.type('  ')
   await page.keyboard.press('Enter')
-  await button(page, 'A test note in Notepad').waitFor()
+  await button(page, 'Headlines from example.com').waitFor()
   await field(page).fill(' List the invoices')
   expect(await page.getByRole('group', { name: 'Suggestions' }).getByRole('button').count()).toBe(0)
   await page.keyboard.press('Shift+Enter')

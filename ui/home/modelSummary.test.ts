@@ -42,7 +42,8 @@ test.for<[Partial<AiStatus> | null, NodeStatus | null, string]>([
   expect(`${tone}: ${label}`).toBe(summary)
 })
 
-test('A loaded model doesn’t hide that tasks go to Anthropic', () => {
-  const ai = sampleAi({ server: sampleServer({ state: 'ready', ...QWEN }) })
-  expect(modelSummary(ai, null, true).label).toBe('Claude · your Anthropic key')
+test('Where tasks go to Anthropic, the summary says so, with a loaded model and without one', () => {
+  const loaded = sampleAi({ server: sampleServer({ state: 'ready', ...QWEN }) })
+  for (const ai of [loaded, sampleAi({})])
+    expect(modelSummary(ai, null, true)).toMatchObject({ label: 'Claude · your Anthropic key', tone: 'ok' })
 })

@@ -4,7 +4,7 @@ import { OWN_KEY_LABEL } from './ownKey.ts'
 
 /**
  * How the model on this computer is doing, or what to do so that there is one. Where tasks go to Anthropic, a loaded
- * model must not look as if they stayed here.
+ * model must not look as if they stayed here, and nobody has to choose one.
  */
 export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwnKey = false): StatusInfo {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
@@ -15,12 +15,12 @@ export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwn
   }
   const { state, modelId } = ai?.server ?? {}
   const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
+  if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
+  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
   if (name && state === 'ready') {
-    if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
     const shared = node?.state === 'connected' ? ', shared with your devices' : ''
     return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }
   }
-  if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
   return { label: invitation(ai?.installed.length ?? 0), tone: 'attention', lit: true }
 }
 

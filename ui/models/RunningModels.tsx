@@ -53,12 +53,7 @@ function NothingRuns({ ai, controls }: Pick<RunningModelsProps, 'ai' | 'controls
       </div>
       <div className="card none-runs">
         <Icon name="cpu" />
-        <p>
-          No model is running.{' '}
-          {ai.installed.length > 0
-            ? 'Run one of yours below, or pick one from the store.'
-            : 'Get one from the store below — Velmora’s own model downloads by itself.'}
-        </p>
+        <p>No model is running. {whatToDo(ai)}</p>
         {ai.installed.length > 0 && (
           <div className="actions">
             {ai.installed.slice(0, QUICK_STARTS).map(({ modelId, variantId, name }) => (
@@ -78,4 +73,11 @@ function NothingRuns({ ai, controls }: Pick<RunningModelsProps, 'ai' | 'controls
       </div>
     </section>
   )
+}
+
+function whatToDo({ installed, runtime }: AiStatus): string {
+  if (installed.length > 0) return 'Run one of yours below, or pick one from the store.'
+  // Before a download is refused for it.
+  if (runtime && !runtime.active && !runtime.choice.supported) return runtime.choice.reason
+  return 'Get one from the store below — Velmora’s own model downloads by itself.'
 }

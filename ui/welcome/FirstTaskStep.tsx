@@ -1,4 +1,4 @@
-import { EXAMPLE_TASKS } from '../home/exampleTasks.ts'
+import { useExampleTasks } from '../home/exampleTasks.ts'
 import { Notice, sendOnEnter } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { Step } from './Step.tsx'
@@ -17,6 +17,7 @@ interface FirstTaskStepProps {
 export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstTaskStepProps) {
   const { apiKey, replayingWelcome } = useAppStore()
   const { busy, finishWelcome } = finish
+  const examples = useExampleTasks()
   const keySet = apiKey?.set === true
   const ready = keySet && text.trim() !== ''
   const run = () => {
@@ -72,7 +73,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         you first.
       </p>
       <div className="first-task">
-        {EXAMPLE_TASKS.map(example => (
+        {examples.map(example => (
           <button
             key={example.text}
             type="button"
