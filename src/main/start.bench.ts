@@ -4,19 +4,14 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import type { Connection } from '@velmora/connections/types'
-import { SqliteStore } from '@velmora/core'
-import { publicServer } from '@velmora/mcp/testing'
 import { timeBareBrowser } from '../../test/support/bareBrowser.ts'
 import { median, type Report } from '../../test/support/benchmark.ts'
 import { buildApp } from '../../test/support/buildApp.ts'
 import { startDesktop } from '../../test/support/desktop.ts'
 import { removeFolder } from '../../test/support/removeFolder.ts'
-import { fillTasks } from './testing/fillTasks.ts'
+import { fillStore, STORED } from './testing/fillStore.ts'
 
-const TASKS = 10_000
 const RUNS = 7
-const CONNECTIONS = 10
 
 /** The real application on a desktop of its own, beside the browser alone. */
 export default async function bench(report: Report) {
@@ -26,8 +21,9 @@ export default async function bench(report: Report) {
   try {
     const userData = join(data, 'velmora')
     const connectedData = join(data, 'connected')
-    await prepareData(userData)
-    await prepareData(connectedData, CONNECTIONS)
+    for (const folder of [userData, connectedData]) mkdirSync(folder, { recursive: true })
+    await fillStore(join(userData, 'velmora.db'), { connections: 0 })
+    await fillStore(join(connectedData, 'velmora.db'))
     const env = { ...desktop.env, VELMORA_USER_DATA: userData }
 
     const starts: Start[] = []
@@ -52,12 +48,12 @@ export default async function bench(report: Report) {
       against: `${(ready / browser).toFixed(2)} times the bare browser's ${Math.round(browser)} ms; at most 1.5 times`,
     })
     report({
-      name: `the same with ${CONNECTIONS} connected tool servers`,
+      name: `the same with ${STORED.connections} connected tool servers`,
       value: `${Math.round(median(connected))} ms`,
       against: 'no longer than without them',
     })
     report({
-      name: `the page asks for the newest 300 of ${TASKS} tasks`,
+      name: `the page asks for the newest 300 of ${STORED.tasks} tasks`,
       value: `${median(starts.map(start => start.listing)).toFixed(1)} ms`,
       against: 'at most 30 ms',
     })
@@ -84,35 +80,4 @@ async function timeStart(program: string, env: NodeJS.ProcessEnv): Promise<Start
     return { ready: readyAt - startedAt, listing }
   }
   throw new Error('The application ended before its page was ready.')
-}
-
-async function prepareData(userData: string, connections = 0): Promise<void> {
-  mkdirSync(userData, { recursive: true })
-  const store = await SqliteStore.open(join(userData, 'velmora.db'))
-  fillTasks(store, TASKS)
-  for (let index = 0; index < connections; index++) store.upsertConnection(connectedServer(index))
-  store.close()
-}
-
-/** A public tool server, as its connection is stored after its test. */
-function connectedServer(index: number): Connection {
-  const now = new Date().toISOString()
-  return {
-    id: `conn_${String(index).padStart(24, '0')}`,
-    service: `Service ${index}`,
-    key: `service-${index}`,
-    config: {
-      method: 'mcp',
-      ...publicServer(),
-      secretEnv: null,
-      tools: [{ mcpName: 'echo', description: '', enabled: true, readOnly: true }],
-    },
-    status: 'connected',
-    detail: '',
-    capabilities: { tools: [`service_${index}_echo`], domains: [], apps: [], directories: [] },
-    hasSecret: false,
-    lastTest: null,
-    createdAt: now,
-    updatedAt: now,
-  }
 }

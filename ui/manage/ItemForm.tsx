@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ErrorNote } from '../kit/index.ts'
+import { ErrorNote, showWhole } from '../kit/index.ts'
 
 /** A form in the place of a card. Its buttons stay at the window's lower edge, so nothing that appears moves them. */
 export function ItemForm({
@@ -19,7 +19,7 @@ export function ItemForm({
   readonly note?: string | false
 }) {
   return (
-    <section ref={showFromItsStart} className="card item-form" aria-label={label}>
+    <section ref={showWhole} className="card item-form" aria-label={label}>
       <h2>{title}</h2>
       {children}
       <footer className="form-foot">
@@ -29,11 +29,6 @@ export function ItemForm({
       </footer>
     </section>
   )
-}
-
-/** It may open far below, in the place of a card of which only the end was in sight. */
-function showFromItsStart(form: HTMLElement | null): void {
-  form?.scrollIntoView({ block: 'nearest' })
 }
 
 /** One thing to choose: its name, its control at the far side, and below them what explains it. */

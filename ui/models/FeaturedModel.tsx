@@ -5,7 +5,7 @@ import { Gauge, Icon } from '../kit/index.ts'
 import { formatRate, plural } from '../text/index.ts'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
-import { CAPABILITY_LABELS } from './modelWords.ts'
+import { capabilityLabel } from './modelWords.ts'
 import { artSlot } from './publisher.ts'
 import { formatGb, formatSize } from './sizes.ts'
 import { findVariant } from './variants.ts'
@@ -31,7 +31,7 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
         <div className="tags">
           {model.capabilities.slice(0, 5).map(capability => (
             <span key={capability} className="badge">
-              {CAPABILITY_LABELS.get(capability) ?? capability}
+              {capabilityLabel(capability)}
             </span>
           ))}
           <span className="badge">{formatGb(variant.sizeBytes)}</span>

@@ -5,7 +5,7 @@ import { formatRate } from '../text/index.ts'
 import { InstalledFiles } from './InstalledFiles.tsx'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
-import { CAPABILITY_LABELS, fitLabel, quantLabel } from './modelWords.ts'
+import { capabilityLabel, fitLabel, quantLabel } from './modelWords.ts'
 import { openModelLink } from './openModelLink.ts'
 import { PublisherLogo } from './PublisherLogo.tsx'
 import { publisherName } from './publisher.ts'
@@ -40,7 +40,7 @@ export function ModelDrawer({ ai, model, perf, controls, error, onClose }: Model
       <div className="tags">
         {model.capabilities.map(capability => (
           <span key={capability} className="badge">
-            {CAPABILITY_LABELS.get(capability) ?? capability}
+            {capabilityLabel(capability)}
           </span>
         ))}
       </div>

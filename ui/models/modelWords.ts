@@ -16,7 +16,7 @@ export const BACKEND_LABELS: Readonly<Record<Backend, string>> = {
   cpu: 'processor',
 }
 
-export const CAPABILITY_LABELS: ReadonlyMap<string, string> = new Map([
+const CAPABILITY_LABELS: ReadonlyMap<string, string> = new Map([
   ['chat', 'Chat'],
   ['reasoning', 'Reasoning'],
   ['code', 'Code'],

@@ -28,7 +28,7 @@ export function formatRate(rate: number | null | undefined): string {
 
 /** The time of day: "09:41:07". */
 export function formatClock(time: string | number | Date): string {
-  return CLOCK.format(wallTime(new Date(time)))
+  return clockText(new Date(time))
 }
 
 /** "Today 09:41", "Yesterday 18:02" or the date and the time; a dash for no time. */
@@ -43,8 +43,8 @@ export function formatWhen(time: string | number | Date | null | undefined): str
       ? 'Today'
       : day === yesterday.toDateString()
         ? 'Yesterday'
-        : DATE.format(wallTime(date))
-  return `${name} ${TIME.format(wallTime(date))}`
+        : dateText(date)
+  return `${name} ${timeText(date)}`
 }
 
 /** The time left: "in 5 min", "in 23 h", "in 3 days" or "expired". */
@@ -77,18 +77,18 @@ export function thrownMessage(value: unknown): string {
   return value instanceof Error ? value.message : String(value)
 }
 
+const clockText = timeFormat({ hour: '2-digit', minute: '2-digit', second: '2-digit' })
+const timeText = timeFormat({ hour: '2-digit', minute: '2-digit' })
+const dateText = timeFormat({ year: 'numeric', month: '2-digit', day: '2-digit' })
+
 /**
- * Building a formatter takes longer than drawing a row, so each is built once. It would keep the time zone of
- * that moment, so it works in UTC and is given the wall clock's reading as if it were UTC.
+ * Building a formatter takes longer than drawing a row, so each is built once, when it is first needed. It would
+ * keep the time zone of that moment, so it works in UTC and is given the wall clock's reading as if it were UTC.
  */
-const CLOCK = timeFormat({ hour: '2-digit', minute: '2-digit', second: '2-digit' })
-const TIME = timeFormat({ hour: '2-digit', minute: '2-digit' })
-const DATE = timeFormat({ year: 'numeric', month: '2-digit', day: '2-digit' })
-
-function timeFormat(options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  return new Intl.DateTimeFormat(undefined, { ...options, hourCycle: 'h23', timeZone: 'UTC' })
-}
-
-function wallTime(date: Date): number {
-  return date.getTime() - date.getTimezoneOffset() * MINUTE
+function timeFormat(options: Intl.DateTimeFormatOptions): (date: Date) => string {
+  let formatter: Intl.DateTimeFormat | undefined
+  return date => {
+    formatter ??= new Intl.DateTimeFormat(undefined, { ...options, hourCycle: 'h23', timeZone: 'UTC' })
+    return formatter.format(date.getTime() - date.getTimezoneOffset() * MINUTE)
+  }
 }

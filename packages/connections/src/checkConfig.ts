@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs'
 import { isAbsolutePath } from '@velmora/core'
+import { isLoopback } from '@velmora/ground'
 import { requestUrl } from './api/requestUrl.ts'
 import { ConnectionError } from './ConnectionError.ts'
 import type { ApiAuth, ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
@@ -48,7 +49,6 @@ const PROGRAM = /^[^\\/:*?"<>|]+\.exe$/i
 const HEADER_NAME = /^[A-Za-z0-9-]{1,60}$/
 /** A token belongs into the protected storage, not into a header that everybody can read. */
 const SECRET_HEADERS = ['authorization', 'cookie', 'proxy-authorization']
-const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]']
 
 function checkList(
   items: readonly string[],
@@ -81,7 +81,7 @@ function checkApi({ baseUrl: address, testPath: path, auth, headers }: ApiConfig
 function checkBaseUrl(address: string): string {
   if (!URL.canParse(address)) throw new ConnectionError('The base address is not a valid web address.')
   const url = new URL(address)
-  const isLocal = url.protocol === 'http:' && THIS_COMPUTER.includes(url.hostname)
+  const isLocal = url.protocol === 'http:' && isLoopback(url.hostname)
   if (url.protocol !== 'https:' && !isLocal)
     throw new ConnectionError('API connections use https (plain http only for this computer).')
   if (url.username || url.password)

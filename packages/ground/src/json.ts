@@ -12,9 +12,14 @@ export function isRecord(value: unknown): value is Readonly<Record<string, unkno
 
 /** The record that a text holds as JSON; nothing for any other text. */
 export function parseRecord(text: string): JsonRecord | undefined {
+  const value = parseJson(text)
+  return isRecord(value) ? value : undefined
+}
+
+/** Nothing when the text is no JSON. */
+export function parseJson(text: string): Json | undefined {
   try {
-    const value: Json = JSON.parse(text)
-    return isRecord(value) ? value : undefined
+    return JSON.parse(text)
   } catch {
     return undefined
   }

@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { eachLine, isRecord, type Json, type JsonRecord, scrubEnv, within } from '@velmora/ground'
+import { eachLine, type Json, type JsonRecord, parseRecord, scrubEnv, within } from '@velmora/ground'
 
 /** A failure that the helper told, or that the helper itself had. */
 export class HelperError extends Error {
@@ -118,9 +118,9 @@ export class HelperClient {
   }
 
   #hear(line: string): void {
-    const answer = parse(line)
-    const waiting = isRecord(answer) ? this.#take(String(answer.id)) : undefined
-    if (!waiting || !isRecord(answer)) return
+    const answer = parseRecord(line)
+    const waiting = answer && this.#take(String(answer.id))
+    if (!waiting) return
     const { ok, result = null, error = 'Desktop helper error.', code = 'error' } = answer
     if (ok === true) waiting.resolve(result)
     else waiting.reject(new HelperError(String(error), String(code)))
@@ -145,13 +145,4 @@ export class HelperClient {
 
 function write(helper: ChildProcessWithoutNullStreams, id: string, method: string, params: JsonRecord): void {
   helper.stdin.write(`${JSON.stringify({ id, method, params })}\n`)
-}
-
-/** Nothing when the line is no JSON. */
-function parse(line: string): Json | undefined {
-  try {
-    return JSON.parse(line)
-  } catch {
-    return undefined
-  }
 }

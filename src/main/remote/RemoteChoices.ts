@@ -27,6 +27,7 @@ export class RemoteChoices {
     this.#with = collaborators
   }
 
+  /** VELMORA_RELAY_URL names the relay for one session. */
   get relayFromEnv(): boolean {
     return Boolean(environment('VELMORA_RELAY_URL'))
   }
@@ -51,6 +52,7 @@ export class RemoteChoices {
     if (store.getSetting(RELAY) === OFF) store.setSetting(RELAY, null)
   }
 
+  /** VELMORA_PUSH_SENDER is one of `PUSH_MODES`, for one session. */
   get pushFromEnv(): boolean {
     return Boolean(environment('VELMORA_PUSH_SENDER'))
   }
@@ -64,6 +66,7 @@ export class RemoteChoices {
     return 'direct'
   }
 
+  /** How push services reach whoever sends, as `validatePushContact` writes it; VELMORA_PUSH_SUBJECT comes first. */
   pushContact(): string | undefined {
     const chosen = this.#with.store.getSetting(PUSH_CONTACT)
     return environment('VELMORA_PUSH_SUBJECT') ?? (typeof chosen === 'string' ? chosen : undefined)
@@ -77,7 +80,7 @@ export class RemoteChoices {
     store.setSetting(PUSH_MODE, mode)
   }
 
-  /** Who may vouch for the relay, when it isn't a public authority. */
+  /** Who may vouch for the relay, when it isn't a public authority: the certificates in VELMORA_RELAY_CA_FILE. */
   authorities(): string | undefined {
     const file = environment('VELMORA_RELAY_CA_FILE')
     if (!file) return undefined
@@ -89,7 +92,7 @@ export class RemoteChoices {
     }
   }
 
-  /** Push services besides those of the browsers. */
+  /** In a checkout, VELMORA_PUSH_TEST_ORIGIN adds a push service to those of the browsers. */
   testPushOrigins(): readonly string[] {
     const address = environment('VELMORA_PUSH_TEST_ORIGIN')
     if (!address) return []

@@ -67,6 +67,17 @@ test('tasks are paused while everything that they use still runs', async () => {
   expect(steps).toEqual(['tasks paused', 'connections stops', 'services stopped'])
 })
 
+test('a service that never stops holds up neither the others nor the quit', async () => {
+  const never = () => new Promise<void>(() => {})
+  const life = await lifeCycle([service('memory'), service('connections', { stop: never })])
+  await life.start()
+  const stopped = life.shutdown()
+  await vi.advanceTimersByTimeAsync(15_000)
+  await stopped
+  expect(steps).toContain('connections stop failed: it took too long')
+  expect(steps).toContain('memory stops')
+})
+
 test('the engine waits for slow tools, but not for ever; nor does a quit', async () => {
   const never = () => new Promise<void>(() => {})
   const life = await lifeCycle([], { start: never, stop: never })

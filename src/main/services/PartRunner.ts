@@ -1,8 +1,11 @@
 import type { ProviderStatus } from '@velmora/core'
-import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
+import { defaultRedactor, inTime, type Logger, messageOf } from '@velmora/ground'
 import type { Off } from '@velmora/platform'
 import type { AppContext } from '../app/AppContext.ts'
 import type { ServicePart } from './ServicePart.ts'
+
+/** Servers are given a few seconds each to end, and end side by side. */
+const STOP_TIMEOUT_MS = 15_000
 
 /** Starts and stops services so that one which fails takes no other along. */
 export class PartRunner {
@@ -30,11 +33,11 @@ export class PartRunner {
     }
   }
 
-  /** In the opposite order of their start. */
+  /** In the opposite order of their start. One that takes too long goes on stopping while the others do. */
   async stop(parts: readonly ServicePart[]): Promise<void> {
     for (const part of parts.toReversed()) {
       await attempt(
-        () => part.stop?.(),
+        () => inTime(Promise.resolve(part.stop?.()), STOP_TIMEOUT_MS, 'it took too long'),
         error => this.#log.warn(`${part.name} stop failed: ${messageOf(error)}`),
       )
     }

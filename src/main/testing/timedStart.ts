@@ -1,10 +1,11 @@
 import { createPlatform, type Platform } from '@velmora/platform'
 import { launch } from '../start/launch.ts'
 
+/** The page has its data and shows it. */
 const READY = `new Promise(resolve => {
   const root = document.documentElement
-  const look = () => root.dataset.appReady === '1' && resolve()
-  new MutationObserver(look).observe(root, { attributes: true })
+  const look = () => root.dataset.appReady === '1' && document.querySelector('[data-nav], .gate main') && resolve()
+  new MutationObserver(look).observe(root, { attributes: true, childList: true, subtree: true })
   look()
 })`
 

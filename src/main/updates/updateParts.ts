@@ -44,6 +44,7 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     fetch: (url, signal) =>
       platform.fetchIn('velmora-ui', url, { headers: { 'cache-control': 'no-cache' }, signal }),
     log,
+    // A checkout has an interface of its own, and looks for new ones only when VELMORA_LIVE_UI asks for it.
     automatic: !smoke && (packaged || process.env.VELMORA_LIVE_UI === '1'),
     devOrigin: getDevUiOrigin(),
     bridge: BRIDGE_VERSION,

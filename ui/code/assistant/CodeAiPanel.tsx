@@ -16,7 +16,7 @@ import {
   MAX_MESSAGE,
   newMessage,
 } from './conversation.ts'
-import { followAnswer } from './followAnswer.ts'
+import { followAssistant } from './followAssistant.ts'
 import { Message } from './Message.tsx'
 import { ModelPicker } from './ModelPicker.tsx'
 import { CodeAiEmpty, Talk } from './Talk.tsx'
@@ -101,7 +101,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     }
     setConversation([...conversation, question, reply])
     setDraft({ ...draft, text: '', selection: null })
-    const followed = followAnswer(
+    const followed = followAssistant(
       () => velmora.code('chat', input),
       event => {
         changeMessage(reply.id, message => followAnswerEvent(message, event))

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { thrownMessage } from '../../text/index.ts'
-import { followAnswer } from './followAnswer.ts'
+import { followAssistant } from './followAssistant.ts'
 
 interface Props {
   readonly path: string
@@ -53,7 +53,7 @@ export function InlineEdit({ path, selection, modelKey, around, onClose, onDone 
       after: after.slice(0, MAX_AFTER),
       model: modelKey,
     }
-    answer.current = followAnswer(
+    answer.current = followAssistant(
       () => velmora.code('inlineEdit', input),
       event => {
         if (event.t === 'delta') {

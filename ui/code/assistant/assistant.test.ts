@@ -4,7 +4,7 @@ import { appStore } from '../../store/useAppStore.ts'
 import { countChanges } from './ChangedFiles.tsx'
 import { readInfo } from './CodeBlock.tsx'
 import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
-import { followAnswer } from './followAnswer.ts'
+import { followAssistant } from './followAssistant.ts'
 import { withoutFence } from './InlineEdit.tsx'
 
 const chatId = 'cc_1'
@@ -19,7 +19,7 @@ describe('following an answer', () => {
 
   test('pieces that come before the request’s id are kept, those of others are not', async () => {
     const heard: string[] = []
-    const { started } = followAnswer(
+    const { started } = followAssistant(
       async () => {
         tell({ chatId, t: 'delta', content: 'first' })
         tell({ chatId: 'cc_2', t: 'delta', content: 'other' })
@@ -35,7 +35,7 @@ describe('following an answer', () => {
   })
 
   test('a request can be cancelled before its id is known', async () => {
-    const answer = followAnswer(
+    const answer = followAssistant(
       async () => ({ chatId }),
       () => {},
     )

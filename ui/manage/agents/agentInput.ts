@@ -35,10 +35,3 @@ export function agentInput(agent: AgentView): AgentInput {
     accounts,
   }
 }
-
-export function splitLines(text: string): readonly string[] {
-  return text
-    .split('\n')
-    .map(line => line.trim())
-    .filter(Boolean)
-}

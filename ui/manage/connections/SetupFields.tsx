@@ -2,7 +2,8 @@ import type { ChangeEvent } from 'react'
 import type { ApiAuth, ConnectionMethod } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Select, type SelectProps } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
-import { linesOf, type SetupForm } from './setupForm.ts'
+import { splitLines } from '../../text/index.ts'
+import type { SetupForm } from './setupForm.ts'
 
 interface FieldsProps {
   readonly form: SetupForm
@@ -168,7 +169,7 @@ function FolderFields({ form, onChange }: FieldsProps) {
   const add = () =>
     act(async () => {
       const folder = await velmora.chooseDirectory()
-      if (folder) onChange({ itemsText: [...linesOf(form.itemsText), folder].join('\n') })
+      if (folder) onChange({ itemsText: [...splitLines(form.itemsText), folder].join('\n') })
     })
   return (
     <div className="field">

@@ -4,6 +4,7 @@ import type {
   ConnectionMethod,
   ConnectionOption,
 } from '../../../src/shared/bridge/index.ts'
+import { splitLines } from '../../text/index.ts'
 
 /** What the user can fill in, as it stands in the fields. A method uses those that it needs. */
 export interface SetupForm {
@@ -83,7 +84,7 @@ export function connectionConfig(method: ConnectionMethod, form: SetupForm): Con
       return {
         method,
         command: form.program.trim(),
-        args: linesOf(form.argumentsText),
+        args: splitLines(form.argumentsText),
         secretEnv: form.tokenVariable.trim() || null,
         tools: [],
       }
@@ -99,26 +100,18 @@ export function connectionConfig(method: ConnectionMethod, form: SetupForm): Con
         headers: headersOf(form.headersText),
       }
     case 'browser':
-      return { method, domains: linesOf(form.itemsText) }
+      return { method, domains: splitLines(form.itemsText) }
     case 'desktop':
-      return { method, apps: linesOf(form.itemsText) }
+      return { method, apps: splitLines(form.itemsText) }
     case 'files':
-      return { method, directories: linesOf(form.itemsText) }
+      return { method, directories: splitLines(form.itemsText) }
     case 'manual':
       return { method, steps: form.stepsText }
   }
 }
 
-/** The lines that say something. */
-export function linesOf(text: string): readonly string[] {
-  return text
-    .split('\n')
-    .map(line => line.trim())
-    .filter(Boolean)
-}
-
 function headersOf(text: string): Readonly<Record<string, string>> {
-  const headers = linesOf(text)
+  const headers = splitLines(text)
     .filter(line => line.includes(':'))
     .map(line => {
       const colon = line.indexOf(':')

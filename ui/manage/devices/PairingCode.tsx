@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { PairingStart } from '../../../src/shared/bridge/index.ts'
 import { copyText } from '../../kit/index.ts'
+import { useSeconds } from '../../store/useSeconds.ts'
 import { formatUntil } from '../../text/index.ts'
 
 /** The one-time code that the user carries to the new device. */
@@ -12,11 +13,7 @@ export function PairingCode({
   readonly onDone: () => void
 }) {
   const [copied, setCopied] = useState(false)
-  const [now, setNow] = useState(() => Date.now())
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [])
+  const now = useSeconds(true)
   const expired = now >= Date.parse(expiresAt)
   return (
     <div className="pairing">

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '@velmora/ground/json'
+import { isRecord, parseRecord } from '@velmora/ground/json'
 import type { ProjectTask, TaskKind } from '../types/index.ts'
 
 const MAX_TARGETS = 12
@@ -69,12 +69,8 @@ function packageTasks(text: string, manager: string): ProjectTask[] {
 }
 
 function scriptsIn(text: string): object {
-  try {
-    const content: unknown = JSON.parse(text)
-    return isRecord(content) && isRecord(content.scripts) ? content.scripts : {}
-  } catch {
-    return {}
-  }
+  const scripts = parseRecord(text)?.scripts
+  return isRecord(scripts) ? scripts : {}
 }
 
 function makeTasks(text: string): ProjectTask[] {

@@ -1,7 +1,7 @@
 import { fetchWith, limitTime } from '@velmora/ground'
-import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
-import { type ChatMessage, parseJson, toolText, toWire } from './chatMessages.ts'
+import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
 import { looserTools, toChatTools } from './chatTools.ts'
 import type {
   ErrorExplanation,
@@ -149,10 +149,9 @@ export class OpenAICompatibleProvider implements ModelProvider {
 }
 
 function readAnswer(status: number, text: string): JsonRecord {
-  const answer = parseJson(text)
-  const record = isRecord(answer) ? answer : {}
-  if (status < 200 || status > 299) throw new LocalModelError(status, failureIn(record, text, status))
-  return record
+  const answer = parseRecord(text) ?? {}
+  if (status < 200 || status > 299) throw new LocalModelError(status, failureIn(answer, text, status))
+  return answer
 }
 
 /** The platform's own client gives up after five minutes, while a slow model is still answering. */

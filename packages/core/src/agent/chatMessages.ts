@@ -1,5 +1,5 @@
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
-import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
+import { isRecord, type Json, type JsonRecord, parseJson } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
 import type { TranscriptMessage } from './contract.ts'
 import { blocksText, noteText, sentBlocks } from './transcript.ts'
@@ -49,15 +49,6 @@ export function parseArguments(value: Json | undefined): Json {
   if (typeof value !== 'string' || value.trim() === '') return {}
   const parsed = parseJson(value)
   return isRecord(parsed) ? parsed : { _unparsed_arguments: value }
-}
-
-/** Nothing when the text is no JSON. */
-export function parseJson(text: string): Json | undefined {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 function fromAssistant(content: Json): ChatMessage {

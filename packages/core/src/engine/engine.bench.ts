@@ -11,7 +11,7 @@ export default async function bench(report: Report): Promise<void> {
   const turns = await turnsOf(1_000)
   const early = median(turns.slice(50, 150))
   const late = median(turns.slice(-100))
-  report({ name: 'One tool call, 30 tools offered', value: ms(median(turns)), against: 'at most 1 ms' })
+  report({ name: 'One tool call, 30 tools offered', value: ms(median(turns)), against: 'at most 0.3 ms' })
   report({
     name: 'The 1,000th call of a task against its 100th',
     value: `${(late / early).toFixed(2)} ×`,

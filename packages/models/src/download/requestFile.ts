@@ -1,3 +1,4 @@
+import { isLoopback } from '@velmora/ground'
 import { DownloadError } from './DownloadError.ts'
 
 /** As much of a `Response` as a download needs. */
@@ -41,13 +42,11 @@ export async function requestFile({ url, headers, signal, fetch }: FileRequest):
   throw new DownloadError('network', 'Too many redirects.')
 }
 
-const LOOPBACK = ['127.0.0.1', 'localhost', '[::1]', '::1']
-
 /** Only encrypted connections, or none that leaves this computer. */
 export function checkDownloadUrl(text: string): void {
   if (!URL.canParse(text)) throw new DownloadError('insecure_url', `Not a URL: ${text}`)
   const { protocol, hostname, host } = new URL(text)
-  if (protocol === 'https:' || (protocol === 'http:' && LOOPBACK.includes(hostname))) return
+  if (protocol === 'https:' || (protocol === 'http:' && isLoopback(hostname))) return
   throw new DownloadError('insecure_url', `Downloads must use https:// (${protocol}//${host}).`)
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, parseRecord, recordsIn, textIn } from '@velmora/ground'
 import type { GpuInfo, GpuVendor } from '../types/index.ts'
 
 /** The cards in the table that `nvidia-smi` prints: name, memory in MiB, driver. */
@@ -14,7 +14,7 @@ export function parseNvidiaSmi(output: string): GpuInfo[] {
 
 /** The real adapters among what Windows lists, with the memory that its registry gives for them. */
 export function parseWindowsGpus(output: string): GpuInfo[] {
-  const probe = parse(output)
+  const probe = parseRecord(output) ?? {}
   const registry = entriesIn(probe, 'reg')
   return entriesIn(probe, 'cim').flatMap(adapter => {
     const name = textIn(adapter, 'name')
@@ -56,15 +56,6 @@ export function nvidiaDriverFromWindows(version: string): string {
 }
 
 type Entry = Readonly<Record<string, unknown>>
-
-function parse(output: string): Entry {
-  try {
-    const content: unknown = JSON.parse(output)
-    return isRecord(content) ? content : {}
-  } catch {
-    return {}
-  }
-}
 
 /** PowerShell writes a list of one as that one. */
 function entriesIn(probe: Entry, name: string): readonly Entry[] {

@@ -1,4 +1,5 @@
 import type { LocalModelEndpoint } from '../service/AiService.ts'
+import { keyOf } from '../store/InstalledModel.ts'
 import type { ModelSpeed } from '../types/index.ts'
 import { type MetricsCounters, parseMetrics } from './parseMetrics.ts'
 import { rounded } from './rounded.ts'
@@ -53,10 +54,6 @@ export class ModelSpeeds {
     this.#readings.set(keyOf(model), { speed, tokens: predicted, at })
     return nowTps ?? 0
   }
-}
-
-export function keyOf({ modelId, variantId }: LocalModelEndpoint): string {
-  return `${modelId}:${variantId}`
 }
 
 async function countersOf({ endpoint }: LocalModelEndpoint): Promise<MetricsCounters | undefined> {

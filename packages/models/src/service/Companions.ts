@@ -3,6 +3,7 @@ import type { CatalogEntry } from '../catalog/catalog.ts'
 import { launchPlan } from '../recommend/launchPlan.ts'
 import { fasterThan } from '../runtime/backends.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
+import { keyOf } from '../store/InstalledModel.ts'
 import type { ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { type MainModel, makeServer } from './MainModel.ts'
@@ -44,7 +45,7 @@ export class Companions {
   }
 
   has(modelId: string, variantId: string): boolean {
-    return this.#running.has(`${modelId}:${variantId}`)
+    return this.#running.has(keyOf({ modelId, variantId }))
   }
 
   /** Done when it runs. Where none runs yet, it becomes the main model. */
@@ -93,7 +94,7 @@ export class Companions {
   }
 
   async stop(modelId: string, variantId: string): Promise<void> {
-    const companion = this.#running.get(`${modelId}:${variantId}`)
+    const companion = this.#running.get(keyOf({ modelId, variantId }))
     if (!companion) throw new InvalidInput('That model is not running next to the main one.')
     await this.#end(companion)
   }
@@ -109,7 +110,7 @@ export class Companions {
   ): Promise<void> {
     const { log } = this.#with.context
     const { server, stopped } = companion
-    const key = `${companion.modelId}:${companion.variantId}`
+    const key = keyOf(companion)
     this.loading = key
     this.#running.set(key, companion)
     this.#changed()
@@ -129,7 +130,7 @@ export class Companions {
 
   async #end(companion: Companion): Promise<void> {
     companion.stopped.abort()
-    const key = `${companion.modelId}:${companion.variantId}`
+    const key = keyOf(companion)
     if (this.#running.get(key) === companion) this.#running.delete(key)
     await companion.server.stop()
     this.#changed()

@@ -152,8 +152,6 @@ export function createGateway(signingKeyOf: (deviceId: string) => string | undef
   return gateway
 }
 
-export type TestGateway = ReturnType<typeof createGateway>
-
 function openerOf(key: Buffer, jobId: string) {
   return (seq: number, { n, c }: Fields): Fields => {
     const sealed = Buffer.from(String(c), 'base64url')

@@ -1,7 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { recordsIn } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
-import { parseJson } from '../chatMessages.ts'
+import { isRecord, parseJson } from '@velmora/ground/json'
 import type { LocalEndpoint, StopReason } from '../contract.ts'
 import {
   type Body,
