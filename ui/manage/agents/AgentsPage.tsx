@@ -3,7 +3,7 @@ import './agents.css'
 import type { AgentDraft, AgentInput } from '@velmora/core/types'
 import { useRef, useState } from 'react'
 import { useAgents } from '../../home/useAgents.ts'
-import { EmptyState } from '../../kit/index.ts'
+import { EmptyState, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useReload } from '../../store/useReload.ts'
 import { useConnections } from '../connections/useConnections.ts'
@@ -49,7 +49,12 @@ export function AgentsPage({ label }: SettingsSectionProps) {
   const [description, setDescription] = useState('')
   const drafting = useAction()
   const closing = useAction()
-  const close = () => open({ kind: 'none' })
+  /** Whether what closed last was for a new one. The keyboard goes on where it was opened. */
+  const [fromNew, setFromNew] = useState(false)
+  const close = () => {
+    setFromNew(mode.kind !== 'edit')
+    open({ kind: 'none' })
+  }
   const draft = () => drafting.act(async () => draftArrived(await velmora.draftAgent(description)))
 
   const world = { agents: agents ?? [], tools, connections }
@@ -61,6 +66,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
       action={
         mode.kind === 'none' && (
           <button
+            ref={fromNew ? takeFocus : undefined}
             type="button"
             className="button primary"
             data-anchor="new-specialist"

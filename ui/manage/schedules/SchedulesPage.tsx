@@ -1,6 +1,6 @@
 import '../items.css'
 import { useState } from 'react'
-import { EmptyState, Notice } from '../../kit/index.ts'
+import { EmptyState, Notice, takeFocus } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
@@ -26,9 +26,12 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
   })
   /** The id of the schedule whose form is open, or `NEW`. */
   const [editing, setEditing] = useState<string | null>(null)
+  /** Whether the form that closed last was for a new one. The keyboard goes on where it was opened. */
+  const [fromNew, setFromNew] = useState(false)
   const form = {
     defaultBudget: settings.taskBudgetUsd,
     onDone() {
+      setFromNew(editing === NEW)
       setEditing(null)
       reload()
     },
@@ -41,6 +44,7 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
       action={
         editing === null && (
           <button
+            ref={fromNew ? takeFocus : undefined}
             type="button"
             className="button primary"
             data-anchor="schedules"
