@@ -11,6 +11,7 @@ export default defineConfig({
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
           // A busy computer may need seconds to load a large library.
           testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {
@@ -23,6 +24,7 @@ export default defineConfig({
           // Only a guard against standing still: a small computer with other work needs minutes for the longest.
           testTimeout: 240_000,
           hookTimeout: 120_000,
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
           // After the fast ones; projects with different numbers of workers can't run at once.
           sequence: { groupOrder: 1 },
