@@ -16,7 +16,10 @@ test.skipIf(!llamaServer)(
         () => opened.then(() => ({})),
       ],
     })
-    await person.sees('Velmora Orvessa 4B', 'What should Velmora do?')
+    await person.press('Models model loaded')
+    await person.sees('Running now', 'Velmora Orvessa 4B')
+    await person.keys('ctrl+n')
+    await person.sees('What should Velmora do?')
     // A busy computer loses a typed letter now and then, so the questions themselves aren't looked for.
     await person.types('Rent or buy?')
     await person.press('Council')
