@@ -129,7 +129,7 @@ test.skipIf(!llamaServer)('another device asks the model of this computer', asyn
   await person.press('Accept requests from my other devices')
   await person.sees('Not serving yet: Sign in to your Velmora account')
   await person.press('Sign in')
-  await person.sees('Account and AI')
+  await person.sees('Not signed in', 'Create an account')
   await person.press('Sign in')
   await person.sees('ada@example.com')
   await person.press('Devices')
