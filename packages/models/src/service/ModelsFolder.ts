@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
+import { freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
-import { freeDiskBytes } from '../download/index.ts'
 import { formatGB } from '../recommend/formatGB.ts'
 import type { ModelsFolderPreview, ModelsFolderView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'

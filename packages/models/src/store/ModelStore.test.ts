@@ -10,10 +10,10 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { type FileHost, startFileHost } from '@velmora/download/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { sampleCatalogModel } from '../testing/catalog.ts'
-import { type FileHost, startFileHost } from '../testing/fileHost.ts'
 import { ModelStore } from './ModelStore.ts'
 
 const content = randomBytes(2 ** 20)
