@@ -50,7 +50,7 @@ export async function detectHardware(options: Options = {}): Promise<HardwareInf
   }
 }
 
-export function mapOs(platform: string): Os {
+function mapOs(platform: string): Os {
   if (platform === 'win32') return 'windows'
   return platform === 'darwin' ? 'macos' : 'linux'
 }

@@ -53,7 +53,10 @@ export class ModelStore {
     const list = new JsonFile(join(root, 'installed.json'), parseInstalled)
     const { models, dropped, repairs } = await recoverList(list, root)
     const store = new ModelStore(root, list, downloader, models, repairs)
-    if (folder) await store.#useFolder(folder)
+    if (folder) {
+      store.#folder = resolve(folder)
+      await store.reopenFolder()
+    }
     if (dropped) await store.#save()
     return store
   }
@@ -119,6 +122,7 @@ export class ModelStore {
   ): Promise<InstalledModel> {
     const installed = this.get(modelId, variantId)
     if (installed?.sha256 === sha256) return installed
+    if (this.folderProblem) await this.reopenFolder()
     if (this.folderProblem) throw new StoreError('folder', this.folderProblem)
     const file = this.#fileFor(sha256)
     if (!this.#withDigest(sha256))
@@ -185,6 +189,16 @@ export class ModelStore {
     await mkdir(chosen, { recursive: true })
     this.#folder = chosen
     this.folderProblem = undefined
+  }
+
+  /** Looks again for the folder: its drive may be back, or gone. */
+  async reopenFolder(): Promise<void> {
+    try {
+      await mkdir(this.#folder, { recursive: true })
+      this.folderProblem = undefined
+    } catch (error) {
+      this.folderProblem = `The models folder ${this.#folder} cannot be opened (${messageOf(error)}). Plug the drive back in, or choose another folder in Models.`
+    }
   }
 
   /** The files that moving to a folder would carry there. */
@@ -271,15 +285,6 @@ export class ModelStore {
       this.#downloads.set(sha256, running)
     }
     await running
-  }
-
-  async #useFolder(folder: string): Promise<void> {
-    this.#folder = resolve(folder)
-    try {
-      await mkdir(this.#folder, { recursive: true })
-    } catch (error) {
-      this.folderProblem = `The models folder ${folder} cannot be opened (${messageOf(error)}). Plug the drive back in, or choose another folder in Models.`
-    }
   }
 }
 
