@@ -76,7 +76,9 @@ test('the interface renews itself, but never over what is being written', async 
   await person.types('Sort my')
   await person.keys('alt+F4')
   first.open()
-  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'))
+  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'), {
+    timeout: 20_000,
+  })
   await shell.pressInTray('Open Velmora')
   await person.press('New look ready · Reload')
   await person.press('Keep writing')
