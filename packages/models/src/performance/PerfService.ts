@@ -1,7 +1,7 @@
 import { cpus, freemem, totalmem } from 'node:os'
 import { isRecord, JsonFile, messageOf, numberIn, recordsIn, textIn } from '@velmora/ground'
 import type { RunProgram } from '../hardware/execProbe.ts'
-import type { LocalModelEndpoint } from '../service/AiService.ts'
+import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import { keyOf } from '../store/InstalledModel.ts'
 import type { BenchmarkResult, PerfSample, PerfView } from '../types/index.ts'
 import { GraphicsLoad } from './GraphicsLoad.ts'

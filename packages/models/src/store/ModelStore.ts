@@ -1,14 +1,14 @@
-import { createHash } from 'node:crypto'
-import { mkdir, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { Downloader, type DownloadProgress, fileSize, hashFileInto } from '@velmora/download'
-import { ifPresent, JsonFile, messageOf } from '@velmora/ground'
+import { Downloader, type DownloadProgress, fileSize } from '@velmora/download'
+import { JsonFile, messageOf } from '@velmora/ground'
 import type { CatalogModel, CatalogVariant } from '../types/index.ts'
 import { type InstalledList, type InstalledModel, keyOf, parseInstalled } from './InstalledModel.ts'
 import { moveFile } from './moveFile.ts'
 import { movePartials } from './movePartials.ts'
 import { recoverList } from './recoverList.ts'
 import { StoreError } from './StoreError.ts'
+import { type VerifyResult, verifyFile } from './verifyFile.ts'
 
 interface Options {
   /** The AI folder. */
@@ -21,13 +21,6 @@ interface Options {
 interface Running {
   readonly signal?: AbortSignal
   readonly onProgress?: (progress: DownloadProgress) => void
-}
-
-export interface VerifyResult {
-  readonly ok: boolean
-  readonly reason?: string
-  /** Whether the whole file was read. */
-  readonly full: boolean
 }
 
 /**
@@ -161,26 +154,12 @@ export class ModelStore {
   async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<VerifyResult> {
     const model = this.get(modelId, variantId)
     if (!model) return { ok: false, reason: 'not installed', full: false }
-    const { sha256, sizeBytes } = model
-    const path = this.pathOf(model)
-    const found = await ifPresent(stat(path))
-    if (!found) return { ok: false, reason: 'the file is missing', full: false }
-    if (found.size !== sizeBytes)
-      return { ok: false, reason: `the file has ${found.size} bytes, expected ${sizeBytes}`, full: false }
-    const hash = createHash('sha256')
-    try {
-      await hashFileInto(path, hash, signal)
-    } catch (error) {
-      if (signal?.aborted) return { ok: false, reason: 'cancelled', full: false }
-      throw error
+    const result = await verifyFile(this.pathOf(model), model, signal)
+    if (result.ok) {
+      this.#update(model.sha256, { verifiedAt: new Date().toISOString() })
+      await this.#save()
     }
-    const digest = hash.digest('hex')
-    if (digest !== sha256)
-      return { ok: false, reason: `sha256 mismatch (${digest.slice(0, 12)}…)`, full: true }
-    const verifiedAt = new Date().toISOString()
-    this.#update(sha256, { verifiedAt })
-    await this.#save()
-    return { ok: true, full: true }
+    return result
   }
 
   /** New files go there; the ones that are here stay where they are. Without a folder, the usual one. */
