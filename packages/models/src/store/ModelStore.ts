@@ -115,7 +115,7 @@ export class ModelStore {
   ): Promise<InstalledModel> {
     const installed = this.get(modelId, variantId)
     if (installed?.sha256 === sha256) return installed
-    if (this.folderProblem) await this.reopenFolder()
+    await this.reopenFolder()
     if (this.folderProblem) throw new StoreError('folder', this.folderProblem)
     const file = this.#fileFor(sha256)
     if (!this.#withDigest(sha256))
