@@ -54,8 +54,10 @@ export class Pairing {
   }
 
   async confirm(prompt: PairingPrompt): Promise<void> {
+    const until = this.#until
     await this.#with.questions.confirmPairing(prompt)
-    this.end()
+    // A code that was shown meanwhile goes on.
+    if (this.#until === until) this.end()
   }
 
   status(): RemoteStatus['pairing'] {
