@@ -162,6 +162,18 @@ test('removed devices are handed on once; this computer’s own removal ends its
   expect(account.trust()).toBeUndefined()
 })
 
+test('whoever signs in anew hears of every removal: it may be another account', async () => {
+  const account = await openAccount()
+  for (const count of [1, 2]) {
+    await account.signIn()
+    if (count === 1) service.remove('phone')
+    await account.start()
+    expect(applyRevocation).toHaveBeenCalledTimes(count)
+    await account.signOut()
+    account.stop()
+  }
+})
+
 test('only a development build speaks with another service, and never in the clear over a network', () => {
   const env = {
     VELMORA_API_ORIGIN: ' https://preview.example/app ',

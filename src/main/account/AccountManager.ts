@@ -2,6 +2,7 @@ import type { SqliteStore } from '@velmora/core'
 import { isRecord, type Logger, messageOf, textIn } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { NodeAccount } from '@velmora/node'
+import type { RevocationStatement } from '@velmora/protocol'
 import type { AccountTrust, DeviceApprovalPrompt, HostIdentity } from '@velmora/remote-host'
 import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
@@ -30,7 +31,7 @@ interface AccountCollaborators {
   readonly version: string
   /** Made at its first use. */
   readonly hostIdentity: () => Promise<HostIdentity>
-  readonly applyRevocation: (statement: unknown) => Promise<unknown>
+  readonly applyRevocation: (statement: RevocationStatement) => Promise<unknown>
   readonly askApproval: (prompt: DeviceApprovalPrompt) => void
   /** Runs after every change that the interface shows. */
   readonly changed: () => void

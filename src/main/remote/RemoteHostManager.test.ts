@@ -143,7 +143,7 @@ test('an old question about a device never lets in another key, and the first an
     approve: vi.fn(),
     deny: vi.fn(),
   })
-  const [compared, other] = [prompt('AAAA'), prompt('BBBB')]
+  const [compared, other, again] = [prompt('AAAA'), prompt('BBBB'), prompt('BBBB')]
   remote.questions.askApproval(compared)
   remote.questions.askApproval(other)
   asked[0]?.answer(0)
@@ -154,6 +154,14 @@ test('an old question about a device never lets in another key, and the first an
   await new Promise(setImmediate)
   expect(other.deny).toHaveBeenCalledOnce()
   for (const { approve } of [compared, other]) expect(approve).not.toHaveBeenCalled()
+
+  // The host began anew while the box was open: the answer goes to the question that counts now.
+  remote.questions.askApproval(other)
+  remote.questions.askApproval(again)
+  expect(asked).toHaveLength(3)
+  asked[2]?.answer(0)
+  await expect.poll(() => again.approve).toHaveBeenCalledOnce()
+  expect(other.approve).not.toHaveBeenCalled()
 })
 
 test('a device that the account removed loses its access also while no host runs', async () => {
@@ -163,8 +171,9 @@ test('a device that the account removed loses its access also while no host runs
     { ...device, source: 'account', push: { subscription: { endpoint: 'x', keys: {} } } },
     { ...device, id: 'paired' },
   ])
-  await remote.applyRevocation({ body: { deviceId: 'tablet' } })
-  await remote.applyRevocation({ body: { deviceId: 'paired' } })
+  const about = { v: 1, type: 'device_revoked', kid: 'k', accountId: 'acc', kind: 'remote' } as const
+  for (const deviceId of ['tablet', 'paired'])
+    await remote.applyRevocation({ body: { ...about, deviceId, revokedAt: Date.now() }, sig: '' })
   expect(remote.devices.list()).toMatchObject([
     { id: 'paired', revoked: false },
     { id: 'tablet', revoked: true, notifications: null },

@@ -1,10 +1,12 @@
-import { isRecord, messageOf, textIn, within } from '@velmora/ground'
+import { messageOf, parseRecord, textIn, within } from '@velmora/ground'
 import type { Platform, Question } from '@velmora/platform'
+import type { RevocationStatement } from '@velmora/protocol'
 import {
   createPinVerifier,
   DeviceAdmin,
   type HostIdentity,
   hashPin,
+  isRemovedBy,
   type PairingPrompt,
   type PinHash,
   type RemoteHostHandle,
@@ -171,8 +173,8 @@ export class RemoteHostManager {
   }
 
   /** For a statement that the account client has checked: the device loses its access, whether or not a host runs. */
-  async applyRevocation(statement: unknown): Promise<void> {
-    const deviceId = isRecord(statement) && isRecord(statement.body) ? textIn(statement.body, 'deviceId') : ''
+  async applyRevocation(statement: RevocationStatement): Promise<void> {
+    const { deviceId } = statement.body
     this.questions.forget(deviceId)
     const host = this.#host
     if (await host?.service.applyRevocation(statement)) {
@@ -180,7 +182,7 @@ export class RemoteHostManager {
       return
     }
     const device = this.#registry.get(deviceId)
-    if (device?.source === 'account' && !device.revoked) this.devices.revoke(deviceId)
+    if (isRemovedBy(device, statement.body)) this.devices.revoke(deviceId)
   }
 
   get #host(): RemoteHostHandle | undefined {
@@ -212,9 +214,8 @@ export class RemoteHostManager {
   }
 
   #pinHash(): PinHash | undefined {
-    const stored = this.#with.secrets.get(PIN_HASH)
-    const hash: unknown = stored === undefined ? undefined : JSON.parse(stored)
-    return isRecord(hash) ? { salt: textIn(hash, 'salt'), hash: textIn(hash, 'hash') } : undefined
+    const hash = parseRecord(this.#with.secrets.get(PIN_HASH) ?? '')
+    return hash && { salt: textIn(hash, 'salt'), hash: textIn(hash, 'hash') }
   }
 }
 

@@ -3,6 +3,7 @@ import { envelope, type Frame, type PairingToken, type PeerAddress, type Session
 import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import type { HostIdentity } from '../HostIdentity.ts'
 import type { RelayTransport } from '../relay/RelayTransport.ts'
+import type { Newcomer } from './newcomer.ts'
 import type { RemoteServiceOptions } from './RemoteApi.ts'
 
 /** An open channel to a device. */
@@ -24,6 +25,9 @@ export interface PendingHandshake {
   /** The key by which the device said hello. */
   readonly publicKey: string
 }
+
+/** What the owner allows, and for a device of the account who vouched for it. */
+type Access = Pick<DeviceRecord, 'permissions' | 'expiresAt' | 'source' | 'accountId' | 'certifiedAt'>
 
 interface Collaborators {
   readonly transport: RelayTransport
@@ -90,13 +94,15 @@ export class HostContext {
     return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }
 
-  /** A device whose key changes loses the channel that the old key opened. */
-  admit(device: DeviceRecord): void {
-    if (this.registry.get(device.id)?.publicKey !== device.publicKey) {
-      this.sessions.delete(device.id)
-      this.handshakes.delete(device.id)
+  /** Gives a device access. One whose key changes loses the channel that the old key opened. */
+  admit(newcomer: Newcomer, access: Access): void {
+    const { id, publicKey } = newcomer
+    if (this.registry.get(id)?.publicKey !== publicKey) {
+      this.sessions.delete(id)
+      this.handshakes.delete(id)
     }
-    this.registry.add(device)
+    const pairedAt = this.nowIso()
+    this.registry.add({ ...newcomer, ...access, pairedAt, lastSeenAt: null, revoked: false })
     this.devicesChanged()
   }
 

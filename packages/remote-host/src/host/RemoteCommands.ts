@@ -12,6 +12,7 @@ import {
 import type { StepUpProof, StepUpVerifier } from '../PinVerifier.ts'
 import { PUSH_TOPICS } from '../push/notices.ts'
 import type { PushNotifier } from '../push/PushNotifier.ts'
+import { REMOVED } from './gate.ts'
 import type { DeviceSession, HostContext } from './HostContext.ts'
 import { pushState } from './pushState.ts'
 import type { RemoteApi } from './RemoteApi.ts'
@@ -68,7 +69,7 @@ export class RemoteCommands {
       case 'answer':
         return this.#task(api.answerClarification(taskId, textIn(fields, 'answer')))
       case 'approve':
-        return this.#approve(deviceId, fields)
+        return this.#approve(from, fields)
       case 'reject': {
         const note = textIn(fields, 'note')
         const decider = { kind: 'remote', deviceId } as const
@@ -134,11 +135,13 @@ export class RemoteCommands {
   }
 
   /** Only a device that may approve consequential actions has its PIN looked at. */
-  async #approve(deviceId: string, fields: Fields): Promise<CommandResult> {
+  async #approve(from: DeviceSession, fields: Fields): Promise<CommandResult> {
     const { host, api, stepUp } = this.#with
+    const { deviceId } = from
     const permissions = host.registry.get(deviceId)?.permissions ?? []
     const mayStepUp = permissions.includes('approve_consequential')
     const proven = mayStepUp && (await stepUp.verify(proofIn(fields)))
+    if (!host.deviceOf(from)) return REMOVED.result
     const decider: Decider = { kind: 'remote', deviceId, stepUp: proven }
     try {
       return this.#approval(api.decideApproval(textIn(fields, 'approvalId'), 'approve', decider))
@@ -188,6 +191,7 @@ export class RemoteCommands {
       return refused('the new key is the same as the current one', 'bad_key')
     if (!(await verifyKeyRotation(key, textIn(fields, 'proof'), { hostId, deviceId, publicKey })))
       return refused('the new key did not prove itself', 'bad_signature')
+    if (!host.deviceOf(from)) return REMOVED.result
     host.registry.update(deviceId, { publicKey, keyRotatedAt: host.nowIso() })
     from.key = key
     from.publicKey = publicKey

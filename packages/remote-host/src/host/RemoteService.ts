@@ -76,6 +76,7 @@ export class RemoteService {
       sender: options.pushSender,
       hostId: identity.hostId,
       hostName: () => identity.hostName,
+      accountId: () => options.account?.accountId(),
       now: () => this.#host.now(),
       ...(options.pushAllow && { allow: options.pushAllow }),
       ...(options.log && { log: options.log }),
