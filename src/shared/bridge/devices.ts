@@ -61,6 +61,8 @@ export interface DeviceApprovalView {
 export interface PairingStart {
   readonly code: string
   readonly expiresAt: string
+  /** The code is on the clipboard, unless that took nothing. */
+  readonly copied: boolean
 }
 
 export interface DeviceMethods {
