@@ -90,6 +90,17 @@ test('a command counts once, from its own device, and only within its rights', a
     })
 })
 
+test('of two hellos that come at once, the later opens the channel', async () => {
+  const { phone } = await pairedPhone(await openHost())
+  for (let round = 0; round < 30; round++) {
+    phone.messages.length = 0
+    phone.connect()
+    phone.connect()
+    await expect.poll(() => phone.messages, { interval: 5 }).toHaveLength(1)
+  }
+  expect(phone.frames.filter(({ kind }) => kind === 'error')).toEqual([])
+})
+
 test('a device of the account is let in once by the owner, and out at once by the account', async () => {
   const ca = await generateSigningKeyPair()
   const asked: DeviceApprovalPrompt[] = []

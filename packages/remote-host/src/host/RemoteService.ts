@@ -1,5 +1,5 @@
 import type { EngineEvent } from '@velmora/core/types'
-import { messageOf, textIn } from '@velmora/ground'
+import { messageOf, Queue, textIn } from '@velmora/ground'
 import {
   buildPairingToken,
   type CommandResult,
@@ -59,6 +59,8 @@ export class RemoteService {
   readonly #accountDevices: AccountDevices
   readonly #notifier: PushNotifier
   readonly #commands: RemoteCommands
+  /** One after another: of two that a device sends at once, the later counts. */
+  readonly #hellos = new Queue()
   #unsubscribe = (): void => {}
 
   constructor({ api, transport, registry, identity, options, stepUp = NO_STEP_UP }: Collaborators) {
@@ -165,7 +167,7 @@ export class RemoteService {
     const { from, frame } = envelope
     try {
       if (frame.kind === 'pair_request') await pairDevice(this.#host, from, pairRequestIn(frame))
-      if (frame.kind === 'device_hello') await this.#hello(from, deviceHelloIn(frame))
+      if (frame.kind === 'device_hello') await this.#hellos.run(() => this.#hello(from, deviceHelloIn(frame)))
       if (frame.kind === 'device_confirm') await confirmHandshake(this.#host, from, textIn(frame, 'sig'))
       if (frame.kind === 'msg') await this.#command(from, sealedMessageIn(frame))
     } catch {
