@@ -1,3 +1,4 @@
+import type { Queue } from '@velmora/ground'
 import type { HandshakeTranscript, Key, ReplayGuard } from '@velmora/protocol'
 import { envelope, type Frame, type PairingToken, type PeerAddress, type Session } from '@velmora/protocol'
 import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
@@ -14,6 +15,7 @@ export interface DeviceSession {
   /** The device's key, which it can replace: to check signatures, and as the registry has it. */
   key: Key
   publicKey: string
+  readonly sending: Queue
   /** The device wants to hear of what happens here. */
   subscribed: boolean
 }
@@ -76,6 +78,12 @@ export class HostContext {
 
   tell(deviceId: string, frame: Frame): void {
     this.reply({ role: 'device', id: deviceId }, frame)
+  }
+
+  /** What is said first arrives first: a device takes the last word on a task for how it stands. */
+  async replySealed(to: PeerAddress, { session, sending }: DeviceSession, payload: object): Promise<void> {
+    const sealed = session.seal(payload)
+    await Promise.all([sealed, sending.run(async () => this.reply(to, await sealed))])
   }
 
   refuse(to: PeerAddress, code: string, message: string): void {

@@ -1,4 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
+import type { Approval, Task } from '@velmora/core/types'
 import { generateSigningKeyPair, publicKeyRaw, signValue } from '@velmora/protocol'
 import { expect, test } from 'vitest'
 import { openHost, pairedPhone } from '../testing/openHost.ts'
@@ -88,6 +89,24 @@ test('a command counts once, from its own device, and only within its rights', a
     .toMatchObject({
       reason: 'this device is not paired (or has been removed)',
     })
+})
+
+test('a device hears last what happened last, however long the news before was', async () => {
+  let number = 0
+  const views = {
+    task: ({ id }: Task) => ({ id }),
+    approval: ({ id }: Approval) => ({ id }),
+    event: () => ({ number: number++, text: 'x'.repeat(number === 1 ? 2_000_000 : 1) }),
+  }
+  const host = await openHost({ views })
+  const { phone, ask } = await pairedPhone(host)
+  await ask({ type: 'subscribe' })
+  phone.messages.length = 0
+  for (const intent of ['One', 'Two', 'Three']) host.engine.createTask({ intent, start: false })
+  await expect.poll(() => phone.messages.length).toBe(number)
+  expect(phone.messages.map(({ data }) => data)).toMatchObject(
+    Array.from({ length: number }, (_, index) => ({ number: index })),
+  )
 })
 
 test('of two hellos that come at once, the later opens the channel', async () => {

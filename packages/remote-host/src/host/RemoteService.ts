@@ -204,7 +204,7 @@ export class RemoteService {
       host.registry.touch(device.deviceId, host.nowIso())
       result = await this.#commands.run(device, gate.type, signed.command)
     } else result = gate.result
-    host.reply(from, await device.session.seal({ topic: 'ack', data: { nonce: signed.nonce, result } }))
+    await host.replySealed(from, device, { topic: 'ack', data: { nonce: signed.nonce, result } })
   }
 
   #onEvent(event: EngineEvent): void {
@@ -216,11 +216,9 @@ export class RemoteService {
     const data = options.views.event(event)
     for (const channel of listening) {
       if (!this.#host.deviceOf(channel)?.permissions.includes('view')) continue
-      const { deviceId, session } = channel
-      session.seal({ topic, data }).then(
-        sealed => this.#host.tell(deviceId, sealed),
-        error => options.log?.(`an event did not reach a device: ${messageOf(error)}`),
-      )
+      this.#host
+        .replySealed({ role: 'device', id: channel.deviceId }, channel, { topic, data })
+        .catch(error => options.log?.(`an event did not reach a device: ${messageOf(error)}`))
     }
   }
 }
