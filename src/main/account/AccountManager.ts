@@ -268,6 +268,8 @@ export class AccountManager {
         if (!token) throw new Error('The account service sent no session. Try again.')
         this.#session += 1
         await secrets.set(SESSION, token)
+        // It may be somebody else's account.
+        this.#account = undefined
         this.#expired = false
         this.#problem = null
         signedIn?.()
