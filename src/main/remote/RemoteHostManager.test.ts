@@ -124,7 +124,11 @@ test('many restarts at once leave one host, and a relay that isn’t there keeps
   await Promise.all([remote.restart(), remote.restart(), remote.accountChanged()])
   expect(remote.enabled).toBe(true)
   await expect.poll(() => relay.hosts()).toBe(1)
-  expect(await remote.setRelayUrl('ws://127.0.0.1:9')).toMatchObject({ running: false, problem: null })
+  expect(await remote.setRelayUrl('ws://127.0.0.1:9')).toMatchObject({
+    running: false,
+    problem: null,
+    unreachable: 'connect ECONNREFUSED 127.0.0.1:9',
+  })
   relay.refuse('no such room')
   expect(await remote.setRelayUrl(relay.url)).toMatchObject({
     running: false,

@@ -39,6 +39,8 @@ interface Run {
   /** Once the relay has taken this computer in. */
   host?: RemoteHostHandle
   started: Promise<void>
+  /** Why the relay can't be reached at the moment. */
+  unreachable?: string | null
 }
 
 /** Decides whether the user's devices can reach this computer, and lets the owner settle which, and how far. */
@@ -127,6 +129,7 @@ export class RemoteHostManager {
       running: host !== undefined,
       online: host?.relayConnected() ?? false,
       problem: this.#problem,
+      unreachable: this.#run?.unreachable ?? null,
       pinSet: this.#pinHash() !== undefined,
       push: {
         mode,
@@ -201,7 +204,11 @@ export class RemoteHostManager {
     try {
       const options = await hostOptions(this.#with, relayUrl)
       const onPairing = (prompt: PairingPrompt) => void this.pairing.confirm(prompt)
-      run.host = await startRemoteHost({ ...options, stepUp: this.#stepUp, onPairing }, signal)
+      const onUnreachable = (reason: string | null) => {
+        run.unreachable = reason
+      }
+      const here = { stepUp: this.#stepUp, onPairing, onUnreachable }
+      run.host = await startRemoteHost({ ...options, ...here }, signal)
       log.info(`remote control online via ${relayUrl} (notifications: ${choices.pushMode()})`)
     } catch (error) {
       // Somebody stopped it, and perhaps started another one.

@@ -10,7 +10,10 @@ export interface RemoteStatus {
   readonly relayFromEnv: boolean
   readonly running: boolean
   readonly online: boolean
+  /** Why it could not start. */
   readonly problem: string | null
+  /** Why the relay can't be reached; that is tried again and again. */
+  readonly unreachable: string | null
   readonly pinSet: boolean
   readonly push: {
     readonly mode: PushMode

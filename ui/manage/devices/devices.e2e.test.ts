@@ -62,7 +62,7 @@ test('Every part of the page reads well, also in the smallest window', async ({ 
 })
 
 test('A pairing code stays until its own pairing is over', async ({ open }) => {
-  let status: RemoteStatus = REMOTE_ONLINE
+  let status: RemoteStatus = { ...REMOTE_ONLINE, online: false, unreachable: 'getaddrinfo ENOTFOUND relay' }
   const codes: PairingStart[] = [
     { code: 'first-code', expiresAt: minutesAgo(-5), copied: true },
     { code: 'second-code', expiresAt: minutesAgo(-6), copied: false },

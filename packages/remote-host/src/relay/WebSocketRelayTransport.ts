@@ -25,6 +25,8 @@ interface RelayOptions {
   readonly authorities?: string
   /** This computer's certificate from the account, while it has one. */
   readonly certificate?: () => DeviceCertificate | undefined
+  /** Hears why the relay can't be reached, and null once it is. */
+  readonly onUnreachable?: ((reason: string | null) => void) | undefined
 }
 
 /** Keeps one connection to the relay, and opens it again whenever it drops. */
@@ -122,7 +124,9 @@ export class WebSocketRelayTransport implements RelayTransport {
       if (this.#socket === socket) this.#hear(socket, String(data))
     })
     // The close that follows decides what happens next.
-    socket.on('error', () => {})
+    socket.on('error', ({ message, code = '' }: NodeJS.ErrnoException) => {
+      if (this.#socket === socket) this.#options.onUnreachable?.(message || code)
+    })
     socket.on('close', () => {
       if (this.#socket === socket) this.#onSocketClosed()
     })
@@ -160,6 +164,7 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#pushKey = isRecord(push) ? textIn(push, 'vapidPublicKey') || null : null
     this.#registered = true
     this.#attempts = 0
+    this.#options.onUnreachable?.(null)
     this.#onStatus(true)
     this.#connecting?.resolve()
     this.#connecting = undefined
