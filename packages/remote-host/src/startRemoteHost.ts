@@ -22,6 +22,8 @@ export interface RemoteHostOptions extends Omit<RemoteServiceOptions, 'pushSende
 export interface RemoteHostHandle {
   readonly service: RemoteService
   relayConnected(): boolean
+  /** Once the certificate was renewed. */
+  registerAnew(): void
   /** The relay then turns the device away itself. */
   forwardRevocation(statement: unknown): void
 }
@@ -56,6 +58,7 @@ export async function startRemoteHost(
   return {
     service,
     relayConnected: () => transport.connected,
+    registerAnew: () => transport.registerAnew(),
     forwardRevocation: revocation => transport.sendControl({ t: 'revocation', revocation }),
   }
 }

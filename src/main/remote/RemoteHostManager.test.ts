@@ -118,6 +118,34 @@ test('turned off stays off although the account has a relay, until the user sign
   await expect(remote.setRelayUrl(null)).rejects.toThrow('The relay is set by VELMORA_RELAY_URL')
 })
 
+test('a renewed certificate goes to the relay, and a connected phone stays connected', async () => {
+  const opened = await openManager()
+  const { remote, relay, account } = opened
+  const body = { v: 1, kid: 'k', accountId: 'acc', deviceId: 'host', kind: 'host', publicKey: '' } as const
+  const times = { issuedAt: 0, expiresAt: 0 }
+  let cert = { body: { ...body, ...times, name: '', platform: '' }, sig: 'first' }
+  account.trust = {
+    accountId: () => 'acc',
+    hostCert: () => cert,
+    caKeys: () => [],
+    isRevoked: () => false,
+    noteRevocation() {},
+    requestApproval() {},
+  }
+  await remote.setRelayUrl(relay.url)
+  const phone = await pair(opened)
+  phone.connect()
+  await expect.poll(() => phone.messages.length).toBe(1)
+  cert = { ...cert, sig: 'renewed' }
+  await remote.accountChanged()
+  const hellos = () => relay.heard.filter(({ t }) => t === 'connect')
+  await expect.poll(() => hellos().at(-1), { timeout: 5000 }).toMatchObject({ cert })
+  await expect.poll(() => remote.status().online).toBe(true)
+  expect(await phone.ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+  await remote.accountChanged()
+  expect(hellos()).toHaveLength(2)
+})
+
 test('many restarts at once leave one host, and a relay that isn’t there keeps no setting waiting', async () => {
   const { remote, relay } = await openManager()
   await remote.setRelayUrl(relay.url)

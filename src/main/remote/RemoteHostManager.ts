@@ -33,8 +33,10 @@ interface Collaborators extends HostSurroundings {
 
 /** One life of the remote host, from the first attempt to reach the relay until it is stopped. */
 interface Run {
-  /** What the account said when it began. */
+  /** Where it began to reach this computer, and for whose devices. */
   readonly account: string
+  /** The certificate that the relay knows, by its signature. */
+  certificate: string | undefined
   readonly end: AbortController
   /** Once the relay has taken this computer in. */
   host?: RemoteHostHandle
@@ -79,7 +81,7 @@ export class RemoteHostManager {
 
   /** Done once the relay has taken this computer in, or refused it. Never fails: the status tells. */
   start(): Promise<void> {
-    const { choices, log } = this.#with
+    const { choices, log, trust } = this.#with
     if (this.#run) return this.#run.started
     this.#problem = null
     const relayUrl = choices.relayUrl()
@@ -89,8 +91,12 @@ export class RemoteHostManager {
       )
       return Promise.resolve()
     }
-    const account = this.#accountWord()
-    const run: Run = { account, end: new AbortController(), started: Promise.resolve() }
+    const run: Run = {
+      account: this.#accountWord(),
+      certificate: trust()?.hostCert()?.sig,
+      end: new AbortController(),
+      started: Promise.resolve(),
+    }
     this.#run = run
     run.started = this.#startHost(run, relayUrl)
     return run.started
@@ -109,12 +115,18 @@ export class RemoteHostManager {
   }
 
   /**
-   * Signing in or out changes how devices are recognised, and perhaps the relay. Any other change of the account costs
-   * no device its connection.
+   * Signing in or out changes how devices are recognised, and perhaps the relay. Any other change of the account, as
+   * the certificate's renewal twice a day, costs no device its channel.
    */
   async accountChanged(): Promise<void> {
-    const isConcerned = this.#run !== undefined || this.#with.choices.relayUrl() !== undefined
-    if (isConcerned && this.#run?.account !== this.#accountWord()) await this.restart()
+    const { choices, trust } = this.#with
+    const run = this.#run
+    if (!run && choices.relayUrl() === undefined) return
+    if (run?.account !== this.#accountWord()) return this.restart()
+    const certificate = trust()?.hostCert()?.sig
+    if (run.certificate === certificate) return
+    run.certificate = certificate
+    run.host?.registerAnew()
   }
 
   status(): RemoteStatus {
@@ -194,8 +206,7 @@ export class RemoteHostManager {
 
   #accountWord(): string {
     const { choices, trust } = this.#with
-    const account = trust()
-    return [choices.relayUrl(), account?.accountId(), account?.hostCert()?.sig].join(' ')
+    return [choices.relayUrl(), trust()?.accountId()].join(' ')
   }
 
   async #startHost(run: Run, relayUrl: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { Approval, Decider, Task } from '@velmora/core/types'
-import { isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
+import { defaultRedactor, isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
 import {
   type CommandResult,
@@ -42,7 +42,7 @@ export class RemoteCommands {
     try {
       return await this.#run(from, type, fields)
     } catch (error) {
-      const message = messageOf(error)
+      const message = defaultRedactor.redact(messageOf(error))
       return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
     }
   }

@@ -71,6 +71,10 @@ export class WebSocketRelayTransport implements RelayTransport {
     } else this.#failConnecting()
   }
 
+  registerAnew(): void {
+    this.#socket?.close()
+  }
+
   send(envelope: Envelope): void {
     if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(envelope))
   }
@@ -147,8 +151,7 @@ export class WebSocketRelayTransport implements RelayTransport {
     else if (t === 'push_result' && typeof message.id === 'string')
       this.#settlePush(message.id, pushResult(message))
     else if (t === 'connected') this.#onRegistered(message)
-    else if (t === 'relay_error')
-      this.#failConnecting(`relay refused the connection: ${textIn(message, 'message')}`)
+    else if (t === 'relay_error') this.#onRefused(textIn(message, 'message'))
     else if (t === 'revocation' || t === 'cert_ok') this.#onControl({ ...message, t })
     else if (message.to && message.from && message.frame) this.#onFrame(message)
   }
@@ -168,6 +171,11 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#onStatus(true)
     this.#connecting?.resolve()
     this.#connecting = undefined
+  }
+
+  #onRefused(reason: string): void {
+    this.#options.onUnreachable?.(reason)
+    this.#failConnecting(`relay refused the connection: ${reason}`)
   }
 
   #onSocketClosed(): void {
