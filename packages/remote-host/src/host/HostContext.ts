@@ -15,6 +15,8 @@ export interface DeviceSession {
   /** The device's key, which it can replace: to check signatures, and as the registry has it. */
   key: Key
   publicKey: string
+  /** Both ways messages keep their order, however long each takes to be opened or sealed. */
+  readonly receiving: Queue
   readonly sending: Queue
   /** The device wants to hear of what happens here. */
   subscribed: boolean

@@ -109,6 +109,18 @@ test('a device hears last what happened last, however long the news before was',
   )
 })
 
+test('what a device sends at once is done in its order: the last word counts', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  for (let round = 0; round < 30; round++) {
+    const isOn = round % 2 === 0
+    phone.command({ type: 'set_automation', enabled: !isOn, why: 'x'.repeat(100_000) })
+    await ask({ type: 'set_automation', enabled: isOn })
+    await ask({ type: 'push_unsubscribe' })
+    expect(host.engine.isAutomationEnabled()).toBe(isOn)
+  }
+})
+
 test('of two hellos that come at once, the later opens the channel', async () => {
   const { phone } = await pairedPhone(await openHost())
   for (let round = 0; round < 30; round++) {

@@ -189,22 +189,22 @@ export class RemoteService {
 
   async #command(from: PeerAddress, message: SealedMessage): Promise<void> {
     const host = this.#host
-    const device = host.sessions.get(from.id)
-    if (!device) return host.refuse(from, 'no_session', 'no session; perform the handshake first')
-    let opened: unknown
-    try {
-      opened = await device.session.open(message)
-    } catch {
-      return host.refuse(from, 'seal', 'could not open the sealed message')
-    }
-    const signed = signedCommandIn(opened)
-    const gate = await passGate(host, device, signed)
+    const channel = host.sessions.get(from.id)
+    if (!channel) return host.refuse(from, 'no_session', 'no session; perform the handshake first')
+    const received = await channel.receiving.run(async () => {
+      const opened = await channel.session.open(message).catch(() => null)
+      if (opened === null) return null
+      const signed = signedCommandIn(opened)
+      return { signed, gate: await passGate(host, channel, signed) }
+    })
+    if (!received) return host.refuse(from, 'seal', 'could not open the sealed message')
+    const { signed, gate } = received
     let result: CommandResult
     if (gate.ok) {
-      host.registry.touch(device.deviceId, host.nowIso())
-      result = await this.#commands.run(device, gate.type, signed.command)
+      host.registry.touch(channel.deviceId, host.nowIso())
+      result = await this.#commands.run(channel, gate.type, signed.command)
     } else result = gate.result
-    await host.replySealed(from, device, { topic: 'ack', data: { nonce: signed.nonce, result } })
+    await host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
   }
 
   #onEvent(event: EngineEvent): void {

@@ -45,7 +45,8 @@ export async function confirmHandshake(host: HostContext, from: PeerAddress, sig
     return host.refuse(from, 'handshake', 'no handshake in progress')
   const { session, publicKey } = pending
   const replay = new ReplayGuard({}, () => host.now())
-  const channel = { deviceId, session, replay, key, publicKey, sending: new Queue(), subscribed: false }
+  const order = { receiving: new Queue(), sending: new Queue() }
+  const channel = { deviceId, session, replay, key, publicKey, ...order, subscribed: false }
   host.sessions.set(deviceId, channel)
   host.registry.touch(deviceId, host.nowIso())
   host.devicesChanged()
