@@ -110,7 +110,9 @@ test('an address that isn’t confirmed joins nothing; an ended session asks to 
     problem: 'Confirm your email address to finish signing in.',
   })
   service.user.emailVerified = true
-  expect(await account.resendVerification()).toMatchObject({ device: { enrolled: true }, problem: null })
+  for (const status of await Promise.all([account.resendVerification(), account.refresh()]))
+    expect(status).toMatchObject({ device: { enrolled: true }, problem: null })
+  expect(service.devices.size).toBe(1)
 
   service.sessions.clear()
   expect(await account.refresh()).toMatchObject({

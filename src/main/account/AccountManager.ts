@@ -61,6 +61,7 @@ export class AccountManager {
   /** The service refused the stored session. */
   #expired = false
   #signingIn: { readonly done: Promise<void>; cancel(): void } | undefined
+  #refreshing: { readonly session: number; readonly done: Promise<void> } | undefined
   /** Counts sessions, so that what was asked for an ended one changes nothing any more. */
   #session = 0
 
@@ -139,24 +140,12 @@ export class AccountManager {
   async refresh(): Promise<AccountStatus> {
     if (!this.#token()) return this.status()
     const session = this.#session
-    const isCurrent = () => this.#session === session
-    const wasSignedIn = this.#isSignedIn()
-    try {
-      const account = accountIn(await this.#api.call('/api/me'))
-      if (!isCurrent()) return this.status()
-      this.#account = account
-      this.#expired = false
-      this.#problem = account.emailVerified ? null : 'Confirm your email address to finish signing in.'
-      if (account.emailVerified) await this.#device.ensureEnrolled(account.id, isCurrent)
-    } catch (error) {
-      if (!isCurrent()) return this.status()
-      if (error instanceof AccountProblem && error.status === 401) {
-        this.#expired = true
-        this.#account = undefined
-        this.#problem = 'Your sign-in on this computer has ended. Sign in again.'
-      } else this.#problem = messageOf(error)
-    }
-    if (wasSignedIn !== this.#isSignedIn()) this.#with.changed()
+    // Two at once would make two devices of this computer.
+    if (this.#refreshing?.session !== session)
+      this.#refreshing = { session, done: this.#readAccount(session) }
+    const { done } = this.#refreshing
+    await done
+    if (this.#refreshing?.done === done) this.#refreshing = undefined
     return this.status()
   }
 
@@ -237,6 +226,27 @@ export class AccountManager {
   /** The session, while it stands and its e-mail address is confirmed. */
   managedToken(): string | undefined {
     return this.#account?.emailVerified && !this.#expired ? this.#token() : undefined
+  }
+
+  async #readAccount(session: number): Promise<void> {
+    const isCurrent = () => this.#session === session
+    const wasSignedIn = this.#isSignedIn()
+    try {
+      const account = accountIn(await this.#api.call('/api/me'))
+      if (!isCurrent()) return
+      this.#account = account
+      this.#expired = false
+      this.#problem = account.emailVerified ? null : 'Confirm your email address to finish signing in.'
+      if (account.emailVerified) await this.#device.ensureEnrolled(account.id, isCurrent)
+    } catch (error) {
+      if (!isCurrent()) return
+      if (error instanceof AccountProblem && error.status === 401) {
+        this.#expired = true
+        this.#account = undefined
+        this.#problem = 'Your sign-in on this computer has ended. Sign in again.'
+      } else this.#problem = messageOf(error)
+    }
+    if (wasSignedIn !== this.#isSignedIn()) this.#with.changed()
   }
 
   #token(): string | undefined {
