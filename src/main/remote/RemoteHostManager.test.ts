@@ -49,6 +49,7 @@ async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
   expect(copied.pop()).toBe(code)
   const phone = new Phone(id, relay)
   phone.pair(code)
+  phone.pair(code)
   await expect.poll(() => asked.length).toBe(1)
   const question = asked.pop()
   expect(question).toMatchObject({ message: 'Pair “My phone”?', buttons: ['Approve', 'Reject'], cancel: 1 })
