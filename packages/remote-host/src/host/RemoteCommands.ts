@@ -28,6 +28,8 @@ type Fields = SignedCommand['command']
 
 const SNAPSHOT_TASKS = 50
 const MINUTE_MS = 60_000
+/** Each task that stops keeps it, and a device needs hardly any right to send one. */
+const MAX_REASON = 200
 
 /** Does what a device asks, with the engine's own operations, once the gate has let it pass. */
 export class RemoteCommands {
@@ -77,7 +79,7 @@ export class RemoteCommands {
         return this.#approval(api.decideApproval(approvalId, 'reject', decider, note ? { note } : {}))
       }
       case 'stop_all':
-        api.stopAll(`remote: ${textIn(fields, 'reason') || by}`)
+        api.stopAll(`remote: ${textIn(fields, 'reason').slice(0, MAX_REASON) || by}`)
         return done()
       case 'set_automation':
         if (typeof fields.enabled !== 'boolean') throw new Error('enabled must be true or false')
