@@ -61,11 +61,8 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
   if (hasEnded(task.state)) return task
   const message = 'Cancelled by you.'
   try {
-    engine.atomic(() => {
-      withdrawApprovals(engine, taskId)
-      // Before the children: the end of a child would queue a parent that still waits for it.
-      transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
-    })
+    // Before the children: the end of a child would queue a parent that still waits for it.
+    transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
   } finally {
     // The work stops even when the cancel could not be stored.
     abortRunner(engine, taskId, { kind: 'cancel', message })
@@ -79,11 +76,4 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
 function budgetToGoOn(engine: EngineContext, task: Task): Task['budget'] {
   const used = { ...task.usage, costUsd: subtreeCostUsd(engine, task) }
   return furtherBudget(task.budget, used, engine.agentFor(task).budget)
-}
-
-function withdrawApprovals(engine: EngineContext, taskId: string): void {
-  for (const { id } of engine.store.listApprovals({ taskId, states: ['pending'] })) {
-    const approval = engine.store.updateApproval(id, { state: 'superseded' })
-    engine.emit({ type: 'approval.updated', approval })
-  }
 }
