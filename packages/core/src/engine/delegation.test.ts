@@ -128,7 +128,10 @@ it('cancels a task with all that it delegated, or nothing', async () => {
   const { engine, store } = await testEngine({
     agents: [boss, clerk],
     tools: [read],
-    scripts: { boss: [call('agents_delegate', delegate)], clerk: [call('task_ask_user', { question: 'Which?' })] },
+    scripts: {
+      boss: [call('agents_delegate', delegate)],
+      clerk: [call('task_ask_user', { question: 'Which?' })],
+    },
   })
   const { id } = engine.createTask({ intent: 'Delegate', agentId: 'boss' })
   await engine.idle()
