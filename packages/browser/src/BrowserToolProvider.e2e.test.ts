@@ -4,7 +4,7 @@ import { toolContext } from '@velmora/core/testing'
 import type { ToolInput } from '@velmora/core/tools'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createBrowserProvider } from './createBrowserProvider.ts'
 import type { BrowserOptions } from './launch/BrowserOptions.ts'
 import { realBrowser, startLocalSite } from './testing/index.ts'
@@ -158,6 +158,24 @@ test('stops a page that never loads, and clicks nothing on a page that it has lo
   expect(site.received).toEqual([])
   await reads()
   expect(await step('click', order)).toMatchObject({ ok: true })
+})
+
+test('stays open for a step that waits for the user, and for nothing else', async () => {
+  const { provider, site, step, opens, reads, ref } = await browse({ idleTimeoutMs: 600_000 })
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const later = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
+  await opens('/delivery')
+  await reads()
+  const order = { ref: ref('button "Place order"') }
+  for (let asked = 0; asked < 3; asked++) {
+    later(6)
+    provider.stayReady()
+  }
+  expect(await step('click', order)).toMatchObject({ ok: true })
+  expect(site.received).toHaveLength(1)
+  later(10)
+  expect((await step('click', order)).error).toContain('Velmora had lost track of the browser page')
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {

@@ -50,6 +50,8 @@ export class BrowserToolProvider extends McpToolProvider {
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
   #lastCallStarted = 0
+  /** The call that keeps the browser open; no step may run beside it. */
+  #staying: Promise<unknown> | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -108,6 +110,7 @@ export class BrowserToolProvider extends McpToolProvider {
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const mapping = this.#mappings.get(name)
     if (!mapping) return super.execute(name, input, ctx)
+    await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
     if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
 
@@ -132,13 +135,23 @@ export class BrowserToolProvider extends McpToolProvider {
       : result
   }
 
+  /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
+  stayReady(): void {
+    const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
+    if (isNeeded && !this.#mayHaveClosed()) this.#staying = this.#resync()
+  }
+
   #isLost(): boolean {
     return this.#session.page().kind === 'unknown'
   }
 
   #mayHaveClosed(): boolean {
+    return this.#isIdleFor(this.#idleCloseMs - IDLE_MARGIN_MS)
+  }
+
+  #isIdleFor(ms: number): boolean {
     if (this.#idleCloseMs === 0 || this.#lastCallStarted === 0) return false
-    return Date.now() - this.#lastCallStarted >= this.#idleCloseMs - IDLE_MARGIN_MS
+    return Date.now() - this.#lastCallStarted >= ms
   }
 
   /** The browser counts its idle time from here. */
