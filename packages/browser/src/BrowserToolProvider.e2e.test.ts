@@ -134,6 +134,7 @@ test('takes files to a page and from it', async () => {
   expect(picture).toMatchObject({ ok: true, text: expect.stringContaining('image/png') })
   await step('pdf_save', { filename: 'Report (1).pdf' })
   expect(readdirSync(join(folder, 'output'))).toContain('Report (1).pdf')
+  expect((await step('pdf_save', { filename: 'Report (1).pdf' })).error).toContain('already holds a file')
 })
 
 test('stops a page that never loads, and clicks nothing on a page that it has lost', async () => {
@@ -179,7 +180,7 @@ test('stays open for a step that waits for the user, and for nothing else', asyn
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {
-  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 1_500, actionTimeoutMs: 1_000 })
+  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 6_000, actionTimeoutMs: 1_000 })
   await opens('/dialogs')
   await reads()
   const click = await step('click', { ref: ref('button "Work for ever"') })

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProviderStatus, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '@velmora/core/tools'
@@ -11,6 +12,7 @@ import {
 } from '@velmora/mcp'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
+import { removeOldRecords } from './removeOldRecords.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import type { BrowserMapping } from './tools/browserTool.ts'
@@ -75,6 +77,7 @@ export class BrowserToolProvider extends McpToolProvider {
       await mkdir(profileDir, { recursive: true })
       await mkdir(outputDir, { recursive: true })
       await this.#removeLeftovers()
+      await removeOldRecords(outputDir)
     }
     await super.start()
   }
@@ -166,6 +169,13 @@ export class BrowserToolProvider extends McpToolProvider {
     if (name === 'browser_navigate' || (name === 'browser_tabs' && input.action === 'new' && url)) {
       const address = normalizeNavigationUrl(url)
       if (!address.ok) return { ok: false, message: address.reason }
+    }
+    const pdf = name === 'browser_pdf_save' ? textIn(input, 'filename') : ''
+    if (pdf && existsSync(join(this.#settings.outputDir, pdf))) {
+      return {
+        ok: false,
+        message: `The browser's folder already holds a file named ${pdf}. Choose another name.`,
+      }
     }
     const paths = name === 'browser_file_upload' ? textsIn(input, 'paths') : []
     if (paths.length === 0) return { ok: true, input }

@@ -36,6 +36,7 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
       return browserDraft('observe', `${summary} ${where(page)}`, pageTargets(page))
     },
     toServerArgs: ({ ref, depth }) => ({
+      boxes: true,
       ...(ref !== undefined && { target: ref }),
       ...(depth !== undefined && { depth }),
     }),

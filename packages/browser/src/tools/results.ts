@@ -3,6 +3,7 @@ import type { ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
+import { withoutBoxes } from '../session/Box.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
 
 /** What a tool adds to its result. */
@@ -23,7 +24,7 @@ export function buildResult(
   return {
     ok: !facts.isError,
     content: content.map(part =>
-      part.type === 'text' ? { ...part, text: withoutColours(part.text) } : part,
+      part.type === 'text' ? { ...part, text: withoutBoxes(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
     ...(facts.isError && { error: friendlyError(facts) }),
@@ -99,7 +100,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
     /Browser "([a-z-]+)" is not installed|Chromium distribution '([a-z-]+)' is not found|Failed to launch ([a-z-]+) because executable doesn't exist/,
     name =>
-      `The browser Velmora is set to use (${name}) is not installed on this computer. Choose another browser in Velmora's settings; Velmora does not install browsers itself.`,
+      `The browser Velmora is set to use (${name}) is not installed on this computer. Install Google Chrome, Chromium or Microsoft Edge, then start Velmora again.`,
   ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [

@@ -46,5 +46,6 @@ function pauseLostTasks(engine: EngineContext): void {
 
 function keepAwaitedToolsReady({ store, registry }: EngineContext): void {
   const awaited = store.listApprovals({ states: ['pending'] }).map(({ action }) => action.tool)
-  for (const provider of new Set(awaited.map(tool => registry.resolve(tool)?.provider))) provider?.stayReady?.()
+  for (const provider of new Set(awaited.map(tool => registry.resolve(tool)?.provider)))
+    provider?.stayReady?.()
 }
