@@ -3,13 +3,14 @@ import type { ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
-import { withoutBoxes } from '../session/Box.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
 
 /** What a tool adds to its result. */
 export interface ResultExtras {
   readonly data?: JsonRecord
   readonly verification?: NonNullable<ToolResult['verification']>
+  /** Gives the server's text as the model gets it. */
+  readonly show?: (text: string) => string
 }
 
 /** The result of one step: the server's words as data, everything else in Velmora's own. */
@@ -18,13 +19,13 @@ export function buildResult(
   facts: AnswerFacts,
   page: PageState,
   readOnly: boolean,
-  { data, verification }: ResultExtras,
+  { data, verification, show = text => text }: ResultExtras,
 ): ToolResult {
   const { content } = defaultFromServerResult(raw, readOnly)
   return {
     ok: !facts.isError,
     content: content.map(part =>
-      part.type === 'text' ? { ...part, text: withoutBoxes(withoutColours(part.text)) } : part,
+      part.type === 'text' ? { ...part, text: show(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
     ...(facts.isError && { error: friendlyError(facts) }),
