@@ -243,7 +243,7 @@ static class Windows
     /// Stands for no key. Between the presses it keeps the menu key from opening a menu.
     const ushort NoKey = 0xe8;
 
-    /// What the user sees in the taskbar, the front window first.
+    /// What the user can turn to, the front window first.
     public static List<IntPtr> Open()
     {
         var found = new List<IntPtr>();
@@ -260,7 +260,10 @@ static class Windows
         if (!Native.IsWindowVisible(window) || Native.IsCloaked(window) || Title(window).Length == 0) return false;
         int style = Native.ExtendedStyle(window);
         if ((style & AppWindow) != 0) return true;
-        return (style & ToolWindow) == 0 && Native.GetWindow(window, Owner) == IntPtr.Zero && ClassName(window) != "Progman";
+        if ((style & ToolWindow) != 0 || ClassName(window) == "Progman") return false;
+        IntPtr owner = Native.GetWindow(window, Owner);
+        // A dialog that has to be answered before its program goes on is not in the taskbar.
+        return owner == IntPtr.Zero || !Native.IsWindowEnabled(owner);
     }
 
     public static List<object> Describe(List<IntPtr> windows)
@@ -740,6 +743,7 @@ static class Input
         { "screen_locked", "the screen is locked" },
         { "other_program", "the window now belongs to another program" },
         { "administrator", "the window belongs to a program that runs as administrator, which takes no input from Velmora" },
+        { "dialog_open", "a dialog of its program has to be answered first. List the windows to find it" },
         { "not_in_front", "the window could not be brought to the front" },
         { "no_focus", "nothing in the window takes text. Click into its text area first" },
         { "lost_front", "another window came to the front" },
@@ -757,6 +761,7 @@ static class Input
             return "other_program";
         int? theirs = Native.Integrity(Windows.ProcessOf(window));
         if (theirs == null || theirs > Native.Integrity(Process.GetCurrentProcess().Id)) return "administrator";
+        if (!Native.IsWindowEnabled(window)) return "dialog_open";
         string method;
         if (!Windows.IsInFront(window) && !Windows.BringToFront(window, out method)) return "not_in_front";
         return AwaitFocus(window, request.Text("expectFocusClass")) ? null : "no_focus";
@@ -1134,6 +1139,7 @@ static class Native
     [DllImport("user32.dll")] public static extern bool EnumChildWindows(IntPtr parent, WindowCallback each, IntPtr data);
     [DllImport("user32.dll")] public static extern bool IsWindow(IntPtr window);
     [DllImport("user32.dll")] public static extern bool IsWindowVisible(IntPtr window);
+    [DllImport("user32.dll")] public static extern bool IsWindowEnabled(IntPtr window);
     [DllImport("user32.dll")] public static extern bool IsIconic(IntPtr window);
     [DllImport("user32.dll")] public static extern IntPtr GetWindow(IntPtr window, uint which);
     [DllImport("user32.dll")] public static extern IntPtr GetAncestor(IntPtr window, uint which);

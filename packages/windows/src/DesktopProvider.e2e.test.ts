@@ -64,6 +64,23 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
     expect(interrupt).toEqual({ reason: 'user_took_control', detail: 'you moved the mouse or typed' })
   })
 
+  test('answers a dialog before its program goes on', async () => {
+    const hwnd = await openNote()
+    const dialog = async () =>
+      /^(\d+)\tnotepad.exe\tOpen$/m.exec(textOf(await run('desktop_list_windows')))?.[1]
+    await run('desktop_press_keys', { hwnd, keys: ['ctrl', 'o'] })
+    await expect.poll(dialog).toBeDefined()
+    const typed = await run('desktop_type', { hwnd, text: 'lost' })
+    expect(typed).toMatchObject({ sideEffect: 'none', error: expect.stringContaining('answered first') })
+    const open = await dialog()
+    expect(await run('desktop_type', { hwnd: open, text: 'C:\\a.txt' })).toMatchObject({ ok: true })
+    await run('desktop_press_keys', { hwnd: open, keys: ['esc'] })
+    await expect.poll(dialog).toBeUndefined()
+    expect(await run('desktop_type', { hwnd, text: 'kept' })).toMatchObject({
+      verification: { passed: true },
+    })
+  })
+
   test('types nothing into a window that changed hands, and stops when the task does', async () => {
     const hwnd = await openNote()
     const typing = { hwnd, text: 'x', expectProcess: 'calc.exe' }

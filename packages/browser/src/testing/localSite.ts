@@ -48,7 +48,8 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   ],
   '/search': query => [
     `Results for ${query.get('q')?.replace(/\W/g, ' ')}`,
-    '<a href="/delivery">Blue shoes, size 42</a>',
+    `<a href="/delivery">Blue shoes, size 42</a>
+     <div style="width: 400px">Red shoes <button style="width: 300px">Buy now</button></div>`,
   ],
   '/delivery': () => [
     'Checkout',
