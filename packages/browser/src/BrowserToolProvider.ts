@@ -15,7 +15,7 @@ import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { removeOldRecords } from './removeOldRecords.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
-import type { BrowserMapping } from './tools/browserTool.ts'
+import { ADDRESS_TOOLS, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
@@ -29,9 +29,6 @@ const IDLE_MARGIN_MS = 5_000
 const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
-
-/** The tools that work without knowing what the tab shows. */
-const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
 
 const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
   msedge: 'Microsoft Edge',
@@ -113,9 +110,13 @@ export class BrowserToolProvider extends McpToolProvider {
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const mapping = this.#mappings.get(name)
     if (!mapping) return super.execute(name, input, ctx)
+    const needsPage = !ADDRESS_TOOLS.includes(name)
+    if (needsPage && this.#session.untouched) {
+      return ownFailure('The browser has no page open. Open an address with browser_navigate first.')
+    }
     await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
-    if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
+    if (this.#isLost() && needsPage) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
