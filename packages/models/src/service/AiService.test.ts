@@ -312,6 +312,7 @@ describe('Velmora’s own model', () => {
     await ai.remove('tiny', Q)
     await vi.waitFor(() => expect(variantOf(ai.status())?.installed).toBe(true), WAIT)
     expect(readFileSync(join(dir, file), 'utf8')).toBe(sound)
+    expect(ai.status().lastVerify).toBeNull()
   })
 })
 
