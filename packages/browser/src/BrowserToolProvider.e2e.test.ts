@@ -174,8 +174,9 @@ test('stays open for a step that waits for the user, and for nothing else', asyn
   await opens('/delivery')
   await reads()
   const order = { ref: ref('button "Place order"') }
-  for (let asked = 0; asked < 3; asked++) {
-    later(6)
+  // At last the computer sleeps.
+  for (const minutes of [6, 6, 600]) {
+    later(minutes)
     provider.stayReady()
   }
   expect(await step('click', order)).toMatchObject({ ok: true })

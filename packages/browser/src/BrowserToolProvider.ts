@@ -50,7 +50,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #idleCloseMs: number
   #lastCallStarted = 0
   /** The call that keeps the browser open; no step may run beside it. */
-  #staying: Promise<unknown> | undefined
+  #staying: Promise<void> | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -142,7 +142,13 @@ export class BrowserToolProvider extends McpToolProvider {
   /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
-    if (isNeeded && !this.#mayHaveClosed()) this.#staying = this.#resync()
+    if (isNeeded) this.#staying = this.#keepOpen()
+  }
+
+  async #keepOpen(): Promise<void> {
+    await this.#resync()
+    // While the computer slept it may have closed all the same, and this call has opened another.
+    if (this.#session.page().kind === 'blank') this.#session.reset()
   }
 
   #isLost(): boolean {
