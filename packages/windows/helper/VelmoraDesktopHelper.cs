@@ -366,7 +366,7 @@ static class Reader
         result["windowTitle"] = Windows.Title(window);
         string tab = SelectedTab(window);
         if (tab != null) result["selectedTab"] = tab;
-        string text = TextOfEditor(window) ?? TextByAutomation(window);
+        string text = TextOfEditor(window) ?? TextByAutomation(window) ?? TextOfDialog(window);
         if (text == null)
             throw new Problem("no_text", "This window shows no text that can be read. Take a screenshot instead.");
         result["text"] = text.Length > MaxText ? text.Substring(0, MaxText) : text;
@@ -417,6 +417,26 @@ static class Reader
                     return ((ValuePattern)pattern).Current.Value;
             }
         return null;
+    }
+
+    /// What a dialog says, and the buttons that answer it with the keys that press them: "&Yes" takes Alt and Y.
+    static string TextOfDialog(IntPtr window)
+    {
+        if (Windows.ClassName(window) != "#32770") return null;
+        var texts = new List<string>();
+        var buttons = new List<string>();
+        Native.EnumChildWindows(window, delegate(IntPtr child, IntPtr data)
+        {
+            string kind = Windows.ClassName(child).ToLowerInvariant();
+            if (!Native.IsWindowVisible(child) || (kind != "static" && kind != "button")) return true;
+            string text = Native.TextOf(child, MaxText);
+            if (string.IsNullOrEmpty(text)) return true;
+            if (kind == "static") texts.Add(text);
+            else buttons.Add("[" + text + "]");
+            return true;
+        }, IntPtr.Zero);
+        texts.AddRange(buttons);
+        return texts.Count == 0 ? null : string.Join("\n", texts);
     }
 
     static string SelectedTab(IntPtr window)

@@ -79,6 +79,13 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
     expect(await run('desktop_type', { hwnd, text: 'kept' })).toMatchObject({
       verification: { passed: true },
     })
+
+    await run('desktop_press_keys', { hwnd, keys: ['alt', 'f4'] })
+    const windows = async () => textOf(await run('desktop_list_windows'))
+    const question = async () => /^(\d+)\tnotepad.exe\tNotepad$/m.exec(await windows())?.[1]
+    await expect.poll(question).toBeDefined()
+    const text = textOf(await run('desktop_read_text', { hwnd: await question() }))
+    expect(text).toContain('save the changes?\n[&Yes]\n[&No]')
   })
 
   test('types nothing into a window that changed hands, and stops when the task does', async () => {
