@@ -46,10 +46,13 @@ export function isEditable({ role }: SnapshotElement): boolean {
   return EDITABLE_ROLES.has(role)
 }
 
-/** Without the characters in whose place some fonts draw icons: nobody can read those. */
 export function labelOf({ name, text }: SnapshotElement): string {
-  const [label = ''] = [name, text].map(each => each.replace(/\p{Co}+/gu, '').trim()).filter(Boolean)
-  return label
+  return withoutIcons(name) || withoutIcons(text)
+}
+
+/** Some fonts draw icons in place of characters that mean nothing by themselves. */
+function withoutIcons(label: string): string {
+  return label.replace(/\p{Co}+/gu, '').trim()
 }
 
 /** What the words of a label announce, if anything. */

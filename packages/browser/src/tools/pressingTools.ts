@@ -44,19 +44,15 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const ref = textIn(input, 'ref')
       const element = session.element(ref)
       const verdict = classifyActivation(element, page)
-      const hit = element ? actionsInMiddle(element) : []
-      const inside =
-        hit.length === 1 ? hit.map(each => `${describeElement(each, each.ref)} in `).join('') : ''
+      const [hit, ...more] = element ? actionsInMiddle(element) : []
+      const only = more.length === 0 ? hit : undefined
+      const inside = only ? `${describeElement(only, only.ref)} in ` : ''
       const buttons: Readonly<Record<string, string>> = { right: 'Right-click', middle: 'Middle-click' }
       const verb = input.doubleClick === true ? 'Double-click' : (buttons[textIn(input, 'button')] ?? 'Click')
       return browserDraft(
         verdict.cls,
         withReason(`${verb} ${inside}${describeElement(element, ref)} ${where(page)}`, verdict),
-        [
-          ...pageTargets(page),
-          elementTarget(element, ref),
-          ...hit.map(each => elementTarget(each, each.ref)),
-        ],
+        [...pageTargets(page), elementTarget(element, ref), ...(only ? [elementTarget(only, only.ref)] : [])],
       )
     },
     toServerArgs: input => {
