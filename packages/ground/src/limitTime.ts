@@ -5,11 +5,11 @@
 export function limitTime(
   signal: AbortSignal | undefined,
   ms: number,
-  reason = new Error('The time is over.'),
+  reason?: Error,
 ) {
   const controller = new AbortController()
   const stop = () => controller.abort(signal?.reason)
-  const timer = setTimeout(() => controller.abort(reason), ms)
+  const timer = setTimeout(() => controller.abort(reason ?? new Error('The time is over.')), ms)
   if (signal?.aborted) stop()
   else signal?.addEventListener('abort', stop)
   const release = () => {

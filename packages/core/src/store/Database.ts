@@ -5,6 +5,14 @@ import { RecentValues } from './RecentValues.ts'
 /** Characters of JSON text whose parsed form is kept. */
 const RECENT_SIZE = 48_000_000
 
+const SETTINGS = [
+  'journal_mode = WAL',
+  'synchronous = NORMAL',
+  'busy_timeout = 5000',
+  // Pages of the log, 16 MB. Moving them into the database waits for the disk, and many were changed several times.
+  'wal_autocheckpoint = 4000',
+]
+
 /**
  * One connection: statements prepared once, nested transactions, and a memory of what was read or written lately,
  * so that the same text is not parsed again and again.
@@ -22,9 +30,7 @@ export class Database {
 
   /** Sets the connection up and brings an older file up to date. */
   init(): void {
-    for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000']) {
-      this.exec(`PRAGMA ${setting};`)
-    }
+    for (const setting of SETTINGS) this.exec(`PRAGMA ${setting};`)
     this.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);')
     const opened = this.#schemaVersion()
     for (const { version, sql } of MIGRATIONS) {
@@ -45,14 +51,6 @@ export class Database {
   /** Gives the number of changed rows. */
   run(sql: string, ...parameters: SqlParameter[]): number {
     return this.#statement(sql).run(...parameters).changes
-  }
-
-  /** Runs an `INSERT … RETURNING seq` and gives the number that the new row got. */
-  insertNumbered(sql: string, ...parameters: SqlParameter[]): number {
-    // Only a result that is read to its end tells that the row could not be committed.
-    const [row] = this.all<{ seq: number }>(sql, ...parameters)
-    if (!row) throw new Error('The database gave the new row no number.')
-    return row.seq
   }
 
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
@@ -83,6 +81,14 @@ export class Database {
     } finally {
       this.#depth = level
     }
+  }
+
+  /**
+   * Runs `work`, whose last statement is its only change, while nobody else can write. It needs no savepoint, since
+   * a statement that fails undoes itself.
+   */
+  exclusive<T>(work: () => T): T {
+    return this.#depth > 0 ? work() : this.transaction(work)
   }
 
   /**

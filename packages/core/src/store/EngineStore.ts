@@ -196,17 +196,13 @@ export class EngineStore {
   appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
     const id = newId('evt')
     const at = new Date().toISOString()
-    const seq = this.db.insertNumbered(
-      `INSERT INTO events (id, task_id, seq, at, kind, data)
-       VALUES (?, ?, (SELECT COALESCE(MAX(seq), 0) + 1 FROM events WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
-      id,
-      taskId,
-      taskId,
-      at,
-      kind,
-      JSON.stringify(data),
-    )
-    return { id, taskId, seq, at, kind, data }
+    return this.db.exclusive(() => {
+      const last = this.db.get<{ seq: number | null }>('SELECT MAX(seq) AS seq FROM events WHERE task_id = ?', taskId)
+      const seq = (last?.seq ?? 0) + 1
+      const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
+      this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
+      return { id, taskId, seq, at, kind, data }
+    })
   }
 
   listEvents(taskId: string, afterSeq = 0): TaskEvent[] {
