@@ -2,11 +2,7 @@
  * A signal that fires with the given one, or with `reason` when the time is over. `release` must follow once the work
  * has ended. `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
-export function limitTime(
-  signal: AbortSignal | undefined,
-  ms: number,
-  reason?: Error,
-) {
+export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: Error) {
   const controller = new AbortController()
   const stop = () => controller.abort(signal?.reason)
   const timer = setTimeout(() => controller.abort(reason ?? new Error('The time is over.')), ms)

@@ -5,13 +5,13 @@
 export function requiredText(source: string): string {
   // Characters by their numbers, and named groups.
   if (/\\[uxckpP]/.test(source)) return ''
-  let rest = source.replace(/\\(?:\d+|[^])/g, GAP).replace(/\[[^\]]*\]/g, GAP)
+  let rest = source.replace(/\\(?:\d+|.)/gs, GAP).replace(/\[[^\]]*\]/g, GAP)
   for (let outer = ''; outer !== rest; ) {
     outer = rest
     rest = rest.replace(/\([^()]*\)/g, GAP)
   }
   if (rest.includes('|')) return ''
-  const pieces = rest.replace(/[^](?:[*?]|\{[^}]*\}?)/g, GAP).split(/[\n.^$+*?{}()[\]]/)
+  const pieces = rest.replace(/.(?:[*?]|\{[^}]*\}?)/gs, GAP).split(/[\n.^$+*?{}()[\]]/)
   return pieces.reduce((longest, piece) => (piece.length > longest.length ? piece : longest))
 }
 

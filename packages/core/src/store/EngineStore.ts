@@ -197,7 +197,10 @@ export class EngineStore {
     const id = newId('evt')
     const at = new Date().toISOString()
     return this.db.exclusive(() => {
-      const last = this.db.get<{ seq: number | null }>('SELECT MAX(seq) AS seq FROM events WHERE task_id = ?', taskId)
+      const last = this.db.get<{ seq: number | null }>(
+        'SELECT MAX(seq) AS seq FROM events WHERE task_id = ?',
+        taskId,
+      )
       const seq = (last?.seq ?? 0) + 1
       const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
       this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
