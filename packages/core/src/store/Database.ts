@@ -5,14 +5,6 @@ import { RecentValues } from './RecentValues.ts'
 /** Characters of JSON text whose parsed form is kept. */
 const RECENT_SIZE = 48_000_000
 
-const SETTINGS = [
-  'journal_mode = WAL',
-  'synchronous = NORMAL',
-  'busy_timeout = 5000',
-  // Pages of the log, 16 MB. Moving them into the database waits for the disk, and many were changed several times.
-  'wal_autocheckpoint = 4000',
-]
-
 /**
  * One connection: statements prepared once, nested transactions, and a memory of what was read or written lately,
  * so that the same text is not parsed again and again.
@@ -30,7 +22,9 @@ export class Database {
 
   /** Sets the connection up and brings an older file up to date. */
   init(): void {
-    for (const setting of SETTINGS) this.exec(`PRAGMA ${setting};`)
+    for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000']) {
+      this.exec(`PRAGMA ${setting};`)
+    }
     this.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);')
     const opened = this.#schemaVersion()
     for (const { version, sql } of MIGRATIONS) {
