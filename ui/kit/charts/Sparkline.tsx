@@ -13,9 +13,9 @@ export interface SparklineProps {
 /** A small trend without axes, as wide as its box. */
 export function Sparkline({ values, max, slot, label, height = 28 }: SparklineProps) {
   const gradient = useId()
-  // In whole pixels: the page isn't drawn anew for a change that nobody would see.
+  // In whole pixels: while the computer rests the line lies still, and the page isn't drawn anew.
   const pixel = max / (height - 1)
-  const drawn = values.map(value => (isReading(value) ? Math.round(value / pixel) * pixel : value))
+  const drawn = values.map(value => (isReading(value) ? Math.floor(value / pixel) * pixel : value))
   return (
     <svg
       className="sparkline"
