@@ -14,6 +14,7 @@ import type { StoreDriver } from './driver.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
+import { listTaskSummaries, selectTasks, type TaskSummary } from './taskLists.ts'
 import { UsageLedger } from './UsageLedger.ts'
 
 const TASKS: TableDescription<Task> = {
@@ -110,18 +111,13 @@ export class EngineStore {
 
   /** Newest first. */
   listTasks(filter: TaskFilter = {}): Task[] {
-    const { states, agentId, rootId, parentId, limit } = filter
-    const { sql, values } = where(
-      oneOf('state', states),
-      equals('agent_id', agentId),
-      equals('root_id', rootId),
-      // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
-      parentId === null ? condition('+parent_id IS NULL') : undefined,
-      typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
-    )
-    const order = `${sql} ORDER BY created_at DESC, id DESC`
-    if (!limit) return this.#tasks.list(order, ...values)
-    return this.#tasks.list(`${order} LIMIT ?`, ...values, Math.max(1, Math.trunc(limit)))
+    const { sql, values } = selectTasks(filter)
+    return this.#tasks.list(sql, ...values)
+  }
+
+  /** Newest first. */
+  listTaskSummaries(filter: TaskFilter = {}): TaskSummary[] {
+    return listTaskSummaries(this.db, filter)
   }
 
   /** Gives the message's position in the transcript, from 0. */
