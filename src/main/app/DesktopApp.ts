@@ -9,7 +9,7 @@ import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
 import { openQuestions } from '../bridge/questions.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
-import { taskView } from '../bridge/views.ts'
+import { summaryView, taskView } from '../bridge/views.ts'
 import { appIcon, attentionOverlay } from '../desktop/icons.ts'
 import { ControlIndicator, type IndicatorRendering, type IndicatorSnapshot } from '../desktop/indicator.ts'
 import { Notifier } from '../desktop/notifications.ts'
@@ -158,7 +158,7 @@ export class DesktopApp {
 
   /** Returns at once. The window comes first, and everything that its first picture doesn't need behind it. */
   start(): void {
-    const { engine, log, runner } = this.#services
+    const { engine, store, log, runner } = this.#services
     const { power } = this.#platform
     const { hidden, smoke } = this.#options
     void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => {
@@ -175,7 +175,11 @@ export class DesktopApp {
       }),
       power.on('session-end', () => void this.quit(0)),
     )
-    if (!hidden || smoke) this.#window.ensure(!smoke)
+    if (!hidden || smoke) {
+      this.#window.ensure(!smoke)
+      // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
+      store.listTaskSummaries({ parentId: null, limit: 300 }).map(summaryView)
+    }
     void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
   }
 
