@@ -26,6 +26,9 @@ export function InstalledFiles({ ai, model, act, busy }: InstalledFilesProps) {
       <ul className="lines">
         {files.map(file => {
           const key = variantKey(file.modelId, file.variantId)
+          const check = lastCheck(ai, file)
+          // The own model stays; only a damaged file of it goes, and comes again by itself.
+          const removable = !model.builtIn || check?.ok === false
           return (
             <li key={key}>
               <div>
@@ -33,7 +36,7 @@ export function InstalledFiles({ ai, model, act, busy }: InstalledFilesProps) {
                   {quantLabel(file.quant)} · {formatGb(file.sizeBytes)} · downloaded{' '}
                   {formatWhen(file.installedAt)}
                 </p>
-                <LastCheck ai={ai} file={file} />
+                {check && <CheckResult check={check} />}
               </div>
               <div className="actions">
                 <button
@@ -44,7 +47,7 @@ export function InstalledFiles({ ai, model, act, busy }: InstalledFilesProps) {
                 >
                   {ai.verifying === key ? 'Checking…' : 'Check file'}
                 </button>
-                {!model.builtIn && confirming === key && (
+                {removable && confirming === key && (
                   <button
                     type="button"
                     className="button small danger confirm"
@@ -55,7 +58,7 @@ export function InstalledFiles({ ai, model, act, busy }: InstalledFilesProps) {
                   </button>
                 )}
                 {/* One button, so that a double press changes nothing. */}
-                {!model.builtIn && (
+                {removable && (
                   <button
                     type="button"
                     className="button small quiet"
@@ -75,17 +78,17 @@ export function InstalledFiles({ ai, model, act, busy }: InstalledFilesProps) {
   )
 }
 
-function LastCheck({
-  ai: { lastVerify },
-  file,
-}: {
-  readonly ai: AiStatus
-  readonly file: InstalledModelView
-}) {
-  if (lastVerify?.modelId !== file.modelId || lastVerify.variantId !== file.variantId) return null
-  return lastVerify.ok ? (
+type Check = NonNullable<AiStatus['lastVerify']>
+
+/** The last check, when it was of this file. */
+function lastCheck({ lastVerify }: AiStatus, { modelId, variantId }: InstalledModelView): Check | null {
+  return lastVerify?.modelId === modelId && lastVerify.variantId === variantId ? lastVerify : null
+}
+
+function CheckResult({ check: { ok, message } }: { readonly check: Check }) {
+  return ok ? (
     <p className="hint intact">Checked: the file is intact.</p>
   ) : (
-    <p className="error-note">{lastVerify.message}</p>
+    <p className="error-note">{message}</p>
   )
 }

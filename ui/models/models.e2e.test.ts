@@ -146,10 +146,14 @@ test('a load keeps every other start waiting, and says why it failed', async ({ 
   await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   await send({ type: 'ai.status', status: { ...ai, server: sampleServer(), companions: [] } })
   expect(await featured.getByRole('button', { name: 'Starting…' }).isDisabled()).toBe(true)
-  fail(new Error('A model is already loading. Wait for it to finish.'))
-  const alert = page.getByRole('alert').filter({ hasText: 'A model is already loading.' })
-  await alert.getByRole('button', { name: 'Dismiss' }).click()
-  await alert.waitFor({ state: 'detached' })
+  const problem = 'This computer does not have enough free memory to start Velmora Orvessa 4B right now.'
+  await send({ type: 'ai.status', status: { ...ai, server: sampleServer(), companions: [], problem } })
+  fail(new Error(problem))
+  const dismiss = page.getByRole('alert').getByRole('button', { name: 'Dismiss' })
+  await dismiss.waitFor()
+  expect(await page.getByText(problem).count()).toBe(1)
+  await dismiss.click()
+  await page.getByText(problem).waitFor({ state: 'detached' })
 
   await send({ type: 'ai.status', status: idle })
   await page.getByText('No model is running. Get one from the store below').waitFor()
@@ -220,6 +224,19 @@ test('offers for each download what can be done with it', async ({ openModels })
   ])
 })
 
+test('says why nothing can be downloaded in place of refusing each download', async ({ openModels }) => {
+  const { page, send } = await openModels()
+  const idle = await catalogStatus()
+  if (!idle.runtime) throw new Error('The sample has an engine.')
+  const reason = 'Running models on Linux is not available in Velmora yet.'
+  const choice = { ...idle.runtime.choice, supported: false, buildId: null, reason }
+  await send({ type: 'ai.status', status: { ...idle, runtime: { ...idle.runtime, choice } } })
+  await page.getByText(`No model is running. ${reason}`).waitFor()
+  for (const get of await page.getByRole('button', { name: /^Get/ }).all())
+    expect([await get.isDisabled(), await get.getAttribute('title')]).toEqual([true, reason])
+  await savePicture(page, 'models-unsupported')
+})
+
 test('moves the models to another drive only with room for them', async ({ openModels }) => {
   const { page, bridge, ai } = await openModels({
     answers: {
@@ -262,4 +279,17 @@ test('checks a model’s file and removes it at the second press', async ({ open
   await details.getByRole('button', { name: 'Remove 2.1 GB' }).click()
   await details.getByRole('button', { name: 'Remove', exact: true }).waitFor()
   expect(bridge.callsOf('removeModel')).toEqual([['granite-4.2-3b', 'q4_k_m']])
+})
+
+test('the own model can be removed only when its file is damaged', async ({ openModels }) => {
+  const { page, ai, send } = await openModels()
+  await page.getByRole('button', { name: 'About Velmora Orvessa 4B' }).click()
+  const file = page.getByRole('dialog').getByRole('region', { name: 'On this computer' })
+  await file.getByRole('button', { name: 'Check file' }).waitFor()
+  const remove = file.getByRole('button', { name: 'Remove' })
+  expect(await remove.count()).toBe(0)
+  const message = 'Does not match: sha256 mismatch. Remove it and download it again.'
+  const lastVerify = { modelId: 'velmora-orvessa-4b', variantId: 'q4_k_m', ok: false, message }
+  await send({ type: 'ai.status', status: { ...ai, lastVerify } })
+  await remove.waitFor()
 })

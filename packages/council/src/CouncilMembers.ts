@@ -1,6 +1,6 @@
 import { idOf } from '@velmora/code/models'
 import type { LocalEndpoint } from '@velmora/core/types'
-import { askClaude, askLocalModel, type Prompt } from './askModel.ts'
+import { askClaude, askLocalModel, NOT_RUNNING, type Prompt } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
 
 /** A model that runs on this computer. */
@@ -56,7 +56,7 @@ export class CouncilMembers {
   #endpoint(key: string): LocalEndpoint {
     const model = this.#sources.localEndpoints().find(model => localKey(model) === key)
     if (model) return model.endpoint
-    throw new Error('That model is no longer running on this computer. Start it again in Models.')
+    throw new Error(NOT_RUNNING)
   }
 }
 

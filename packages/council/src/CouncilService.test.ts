@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/core/testing'
 import { until } from '@velmora/ground'
@@ -116,6 +119,24 @@ test('a model that fails says so, and the others go on without it', async () => 
     [satOut, satOut, 'Buy it.', 'slot lost', satOut],
   ])
   expect(council?.verdict?.text).toBe('Buy soon.')
+})
+
+test('a model that can’t be reached any more says what to do', async () => {
+  const { ask, running } = await convene({ claude: [] })
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('fetch failed')))
+  const stopped = createServer((_, response) => response.write('data: {}\n\n', () => response.destroy()))
+  onTestFinished(() => void stopped.close())
+  stopped.listen(0, '127.0.0.1')
+  await once(stopped, 'listening')
+  const { port } = stopped.address() as AddressInfo
+  const endpoint = { baseUrl: `http://127.0.0.1:${port}/v1`, apiKey: 'key', model: 'ada', context: 4096 }
+  running.push({ modelId: 'ada', variantId: 'q4', name: 'Ada', endpoint })
+  expect(textsOf(await ask())).toEqual([
+    [
+      'That model is no longer running on this computer. Start it again in Models.',
+      "Velmora couldn't reach Anthropic. Check your internet connection, then try again.",
+    ],
+  ])
 })
 
 test('a chair that fails leaves the verdict to the next one, and none at all fails the council', async () => {

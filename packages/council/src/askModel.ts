@@ -10,6 +10,9 @@ export interface Prompt {
 
 type TextListener = (text: string) => void
 
+export const NOT_RUNNING = 'That model is no longer running on this computer. Start it again in Models.'
+const NOT_REACHED = "Velmora couldn't reach Anthropic. Check your internet connection, then try again."
+
 /** A model that only thought gives its thoughts. */
 export async function askLocalModel(
   endpoint: LocalEndpoint,
@@ -22,13 +25,12 @@ export async function askLocalModel(
     { role: 'user', content: user },
   ]
   const body = { messages, temperature: 0.6, max_tokens: maxTokens, stream: true, ...NO_THINKING }
-  const response = await askLocal(endpoint, body, signal).catch(error => {
-    if (!(error instanceof ServiceRefusal)) throw error
-    throw new Error(`The model on this computer answered ${error.status}.`, { cause: error })
-  })
+  const response = await askLocal(endpoint, body, signal).catch(error =>
+    fail(error, NOT_RUNNING, ({ status }) => `The model on this computer answered ${status}.`),
+  )
   let text = ''
   let thoughts = ''
-  for await (const event of eventsOf(response)) {
+  for await (const event of eventsOf(response, NOT_RUNNING)) {
     if (event.error) throw new Error(failureIn(event) || 'The model on this computer stopped the answer.')
     const [choice] = recordsIn(event, 'choices')
     const delta = isRecord(choice?.delta) ? choice.delta : {}
@@ -49,12 +51,11 @@ export async function askClaude(
 ): Promise<string> {
   const messages = [{ role: 'user', content: user }]
   const body = { max_tokens: maxTokens, system, stream: true, messages }
-  const response = await askAnthropic(target, body, signal).catch(error => {
-    if (!(error instanceof ServiceRefusal)) throw error
-    throw new Error(error.reason || `Anthropic answered ${error.status}.`, { cause: error })
-  })
+  const response = await askAnthropic(target, body, signal).catch(error =>
+    fail(error, NOT_REACHED, ({ reason, status }) => reason || `Anthropic answered ${status}.`),
+  )
   let text = ''
-  for await (const event of eventsOf(response)) {
+  for await (const event of eventsOf(response, NOT_REACHED)) {
     if (event.type === 'error') throw new Error(failureIn(event) || 'Anthropic stopped the answer.')
     const delta = isRecord(event.delta) ? event.delta : {}
     const piece = delta.type === 'text_delta' ? textIn(delta, 'text') : ''
@@ -70,10 +71,15 @@ export function withoutThoughts(text: string): string {
   return text.replace(/<think>[\s\S]*?(?:<\/think>|$)/g, '').trim()
 }
 
+/** `lost` says that there is no connection; its own words for that ("terminated") tell the user nothing. */
+function fail(cause: unknown, lost: string, refused: (refusal: ServiceRefusal) => string): never {
+  throw new Error(cause instanceof ServiceRefusal ? refused(cause) : lost, { cause })
+}
+
 type Streamed = Parameters<typeof sse>[0]
 
-async function* eventsOf({ body }: Streamed): AsyncGenerator<JsonRecord> {
-  for await (const { data } of sse({ body: body && ended(body) })) {
+async function* eventsOf({ body }: Streamed, lost: string): AsyncGenerator<JsonRecord> {
+  for await (const { data } of sse({ body: body && whole(body, lost) })) {
     if (data === '[DONE]') return
     const event = parseRecord(data)
     if (event) yield event
@@ -81,7 +87,11 @@ async function* eventsOf({ body }: Streamed): AsyncGenerator<JsonRecord> {
 }
 
 /** A last line counts also when the service doesn't end it. */
-async function* ended(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
-  yield* body
+async function* whole(body: AsyncIterable<Uint8Array>, lost: string): AsyncGenerator<Uint8Array> {
+  try {
+    yield* body
+  } catch (cause) {
+    throw new Error(lost, { cause })
+  }
   yield new TextEncoder().encode('\n')
 }

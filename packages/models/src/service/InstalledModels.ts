@@ -33,6 +33,8 @@ export class InstalledModels {
     if (loaded?.modelId === modelId && loaded.variantId === variantId)
       throw new InvalidInput(`${name} is loaded. Stop it before removing it.`)
     await store.remove(modelId, variantId)
+    // It told of a file that is gone; the next one may be sound.
+    if (this.#isDamaged(modelId, variantId)) this.lastVerify = null
     const { selected } = settings
     // Velmora's own model comes back at once and is to start as before.
     if (!isOwn && selected?.modelId === modelId && selected.variantId === variantId) {
