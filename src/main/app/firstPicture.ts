@@ -1,5 +1,5 @@
 import { within } from '@velmora/ground'
-import type { AppWindow } from '@velmora/platform'
+import type { Page } from '@velmora/platform'
 
 /** Far longer than a slow computer takes. A page that fails keeps nothing else from starting. */
 const LONGEST_WAIT_MS = 10_000
@@ -15,7 +15,9 @@ const DRAWN = `new Promise(resolve => {
 })`
 
 /** Resolves when a window that opens shows the user's data; at once when there is none. */
-export async function firstPicture(window: AppWindow | undefined): Promise<void> {
+export async function firstPicture(
+  window: { readonly page: Pick<Page, 'on' | 'run'> } | undefined,
+): Promise<void> {
   if (!window) return
   const loaded = new Promise<void>(resolve => {
     window.page.on('loaded', resolve)
