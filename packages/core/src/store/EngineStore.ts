@@ -14,7 +14,7 @@ import type { StoreDriver } from './driver.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
-import { listTaskSummaries, selectTasks, type TaskSummary } from './taskLists.ts'
+import { selectTasks, TaskSummaries, type TaskSummary } from './taskLists.ts'
 import { UsageLedger } from './UsageLedger.ts'
 
 const TASKS: TableDescription<Task> = {
@@ -60,6 +60,7 @@ const RULES: TableDescription<PolicyRule> = {
 export class EngineStore {
   protected readonly db: Database
   readonly #tasks: RecordTable<Task>
+  readonly #taskSummaries: TaskSummaries
   readonly #transcripts: Transcripts
   readonly #toolCalls: RecordTable<ToolCall>
   readonly #approvals: RecordTable<Approval>
@@ -70,6 +71,7 @@ export class EngineStore {
   constructor(driver: StoreDriver) {
     this.db = new Database(driver)
     this.#tasks = new RecordTable(this.db, TASKS)
+    this.#taskSummaries = new TaskSummaries(this.db)
     this.#transcripts = new Transcripts(this.db)
     this.#toolCalls = new RecordTable(this.db, TOOL_CALLS)
     this.#approvals = new RecordTable(this.db, APPROVALS)
@@ -102,6 +104,7 @@ export class EngineStore {
   }
 
   updateTask(id: string, patch: Partial<Task>): Task {
+    this.#taskSummaries.forget(id)
     return this.#tasks.update(id, { ...patch, updatedAt: new Date().toISOString() })
   }
 
@@ -117,7 +120,7 @@ export class EngineStore {
 
   /** Newest first. */
   listTaskSummaries(filter: TaskFilter = {}): TaskSummary[] {
-    return listTaskSummaries(this.db, filter)
+    return this.#taskSummaries.list(filter)
   }
 
   /** Gives the message's position in the transcript, from 0. */

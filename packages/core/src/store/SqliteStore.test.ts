@@ -181,6 +181,7 @@ it('lists tasks as they are now, without what only the model needs', async () =>
   const store = await newStore()
   const { systemPrompt, toolSpecs, pendingNotes, ...shown } = sampleTask('t', { systemPrompt: '“Work.”' })
   store.insertTask(sampleTask('t', { systemPrompt }))
+  expect(store.listTaskSummaries()).toEqual([shown])
   const { updatedAt } = store.updateTask('t', { title: 'A “new” one' })
   expect(store.listTaskSummaries({ limit: 1 })).toEqual([{ ...shown, title: 'A “new” one', updatedAt }])
   store.close()

@@ -22,11 +22,41 @@ export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFi
     : condition(order, ...values)
 }
 
-/** SQLite leaves the rest out, several times as fast as the tasks could be read whole. */
-export function listTaskSummaries(db: Database, filter: TaskFilter): TaskSummary[] {
-  const { sql, values } = selectTasks(filter)
-  const summary = "json_remove(data, '$.systemPrompt', '$.toolSpecs', '$.pendingNotes')"
-  return db
-    .all<{ summary: string }>(`SELECT ${summary} AS summary FROM tasks ${sql}`, ...values)
-    .map(row => JSON.parse(row.summary))
+/** Reads tasks for lists. SQLite leaves the rest out, several times as fast as they could be read whole. */
+export class TaskSummaries {
+  readonly #db: Database
+
+  constructor(db: Database) {
+    this.#db = db
+  }
+
+  list(filter: TaskFilter): TaskSummary[] {
+    this.#db.refresh()
+    const { sql, values } = selectTasks(filter)
+    return this.#db
+      .all<{ id: string }>(`SELECT id FROM tasks ${sql}`, ...values)
+      .flatMap(({ id }) => this.#read(id) ?? [])
+  }
+
+  /** To be called with every change of the task. */
+  forget(id: string): void {
+    this.#db.forget(keyOf(id))
+  }
+
+  #read(id: string): TaskSummary | undefined {
+    const recent = this.#db.recall<TaskSummary>(keyOf(id))
+    if (recent) return recent
+    const row = this.#db.get<{ summary: string }>(
+      "SELECT json_remove(data, '$.systemPrompt', '$.toolSpecs', '$.pendingNotes') AS summary FROM tasks WHERE id = ?",
+      id,
+    )
+    if (!row) return undefined
+    const summary: TaskSummary = JSON.parse(row.summary)
+    this.#db.remember(keyOf(id), summary, row.summary.length)
+    return summary
+  }
+}
+
+function keyOf(id: string): string {
+  return `task summaries/${id}`
 }
