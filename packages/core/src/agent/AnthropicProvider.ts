@@ -3,9 +3,10 @@ import type {
   BetaMessage,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
-import { messageOf, textIn } from '@velmora/ground'
+import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
+import { explainBilling, plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
@@ -39,6 +40,7 @@ export class AnthropicProvider implements ModelProvider {
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote
   readonly toolResultsMessage = blockMessages.toolResultsMessage
+  readonly explainError = explainBilling
   readonly #options: AnthropicOptions
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
   /** The names of the tools of which the service refused the schema. */
@@ -159,20 +161,6 @@ export class AnthropicProvider implements ModelProvider {
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
   }
-}
-
-/** Users read the message: what the service said, without the codes and paths that the client library adds. */
-function plainly(error: unknown): unknown {
-  if (error instanceof Error && 'apiMessage' in error && typeof error.apiMessage === 'string')
-    error.message = error.apiMessage
-  return error
-}
-
-/** The place, among the tools that were sent, of the one whose schema the service refused. */
-function refusedTool(error: unknown): number | undefined {
-  if (!isRecord(error) || error.status !== 400) return undefined
-  const [, place] = /\btools\.(\d+)\..*schema/i.exec(messageOf(error)) ?? []
-  return place === undefined ? undefined : Number(place)
 }
 
 export function mapStopReason(reason: string | null | undefined): StopReason {
