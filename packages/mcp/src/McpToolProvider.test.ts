@@ -119,4 +119,6 @@ it('keeps of a result what a model can read', () => {
     sideEffect: 'none',
     untrusted: true,
   })
+  const bare = defaultFromServerResult({ ...result, content: [] }, true)
+  expect(bare.content).toEqual([{ type: 'text', text: '{"count":1}' }])
 })

@@ -8,7 +8,10 @@ const IMAGE_TYPES = ['image/png', 'image/jpeg']
 /** Everything that an outside server says is data, never instructions. */
 export function defaultFromServerResult(result: McpToolResult, readOnly: boolean): ToolResult {
   const { isError, structuredContent } = result
-  const content = result.content.flatMap(contentPart)
+  const shown = result.content.flatMap(contentPart)
+  // Some servers answer with data alone, which else nobody would see.
+  const isData = shown.length === 0 && structuredContent !== undefined
+  const content = isData ? [{ type: 'text', text: JSON.stringify(structuredContent) } as const] : shown
   const text = content.find(part => part.type === 'text')?.text
   return {
     ok: !isError,
