@@ -130,7 +130,10 @@ test('Quick ticks are all saved, each on top of what is stored', async ({ open }
   await send({ type: 'connections.changed' })
   expect(await allowed('get_file_contents').isChecked()).toBe(true)
   // Some servers publish more tools than may be sent at once.
-  expect(bridge.callsOf('setConnectionTools').map(([, choices]) => choices.length)).toEqual([1, 3])
+  expect(bridge.callsOf('setConnectionTools')).toMatchObject([
+    [stored.id, { length: 1 }],
+    [stored.id, { length: 3 }],
+  ])
 })
 
 test('A card replaces its token, and asks before it removes the connection', async ({ open }) => {
