@@ -264,8 +264,16 @@ it('searches by name, nearest first, and not inside machine folders', async () =
   expect((await run('files_search', '.', { pattern: '*' })).data).toMatchObject({ matches: { length: 8 } })
   const limited = await run('files_search', 'deep', { pattern: 'c*', maxResults: 1 })
   expect(limited.text).toMatch(/^1\+ match for "c\*" under ~\/deep \(more exist; narrow the pattern or raise/)
-  const fromMac = workplace({ 'cafe\u0301.txt': '' })
-  expect((await fromMac.run('files_search', '.', { pattern: 'caf\xE9*' })).text).toMatch(/^1 match /)
+})
+
+it('finds names from a Mac, however their accents are written', async () => {
+  const { root, run } = workplace({ 'u\u0308ben/cafe\u0301.txt': 'open', '\xFCber': '' })
+  expect((await run('files_search', '.', { pattern: 'caf\xE9*' })).text).toMatch(/^1 match /)
+  expect((await run('files_read', '\xFCben/caf\xE9.txt')).text).toBe('open')
+  await run('files_write', '\xFCben/caf\xE9.txt', { content: 'closed' })
+  await run('files_write', '\xFCben/n\xE9e', { content: '' })
+  expect(readdirSync(join(root, 'u\u0308ben')).sort()).toEqual(['cafe\u0301.txt', 'n\xE9e'])
+  expect((await run('files_read', 'u\u0308ber')).ok).toBe(false)
 })
 
 it('shows the user what a call touches, by the path that is then guarded', () => {
