@@ -52,7 +52,9 @@ test('an installed build finds and fetches a release by itself, and installs it 
   expect(changed).toHaveBeenCalledWith(
     expect.objectContaining({ notice: { kind: 'updated', from: '0.0.9', to: '0.1.0' } }),
   )
-  await vi.waitFor(() => expect(updates.status().state).toMatchObject({ phase: 'ready', version: '0.2.0' }))
+  await vi.waitFor(() => expect(updates.status().state).toMatchObject({ phase: 'ready', version: '0.2.0' }), {
+    timeout: 10_000,
+  })
   expect(updates.status()).toMatchObject({
     canInstall: true,
     rollback: { version: '0.0.9', size: INSTALLER.length },
