@@ -112,11 +112,11 @@ export class UpdatesService {
     return this.#with.settings.getSetting(CHANNEL) === 'beta' ? 'beta' : 'stable'
   }
 
-  async check(): Promise<UpdateStatus> {
+  async check(how: { readonly unasked?: boolean } = {}): Promise<UpdateStatus> {
     const { log } = this.#with
     const asked = { channel: this.channel(), at: Date.now() }
     this.#asked = asked
-    const state = await this.#updater.check()
+    const state = await this.#updater.check(how)
     if (state.phase === 'error') {
       const { httpStatus } = this.#asked
       const answer = httpStatus === undefined ? '' : ` (HTTP ${httpStatus})`
@@ -166,7 +166,7 @@ export class UpdatesService {
   async #checkByItself(): Promise<void> {
     const { log } = this.#with
     try {
-      await this.check()
+      await this.check({ unasked: true })
       if (this.#updater.current.phase !== 'available') return
       log.info('updates: downloading the new version in the background')
       await this.#download('offered')
