@@ -1,13 +1,12 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { type FileHost, startFileHost } from '@velmora/download/testing'
 import {
-  type FileHost,
   llamaServer,
   sampleCatalog,
   sampleCatalogModel,
   sampleHardware,
-  startFileHost,
   writeAiFolder,
 } from '@velmora/models/testing'
 import { onTestFinished } from 'vitest'

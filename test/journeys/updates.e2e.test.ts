@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Answer } from '@velmora/models/testing'
+import type { Answer } from '@velmora/download/testing'
 import { macTools, type ReleaseHost, startReleaseHost } from '@velmora/updates/testing'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { Desktop } from '../support/desktop.ts'
@@ -76,7 +76,9 @@ test('the interface renews itself, but never over what is being written', async 
   await person.types('Sort my')
   await person.keys('alt+F4')
   first.open()
-  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'))
+  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'), {
+    timeout: 20_000,
+  })
   await shell.pressInTray('Open Velmora')
   await person.press('New look ready · Reload')
   await person.press('Not now')

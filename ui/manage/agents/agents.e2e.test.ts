@@ -88,16 +88,25 @@ test.for([
 })
 
 test('A drafted specialist is reviewed, narrowed further and saved', async ({ open }) => {
-  const { page, bridge } = await open({ route, answers: { ...answers, createAgent: () => TIDIER } })
+  let choose = (_: string) => {}
+  const chooseDirectory = () => new Promise<string>(resolve => (choose = resolve))
+  const { page, bridge } = await open({
+    route,
+    answers: { ...answers, createAgent: () => TIDIER, chooseDirectory },
+  })
   await page.getByRole('button', { name: 'New specialist' }).click()
   await page.keyboard.type('Draft replies')
   await page.getByRole('button', { name: 'Draft it' }).click()
   const read = page.getByLabel('Read file')
   expect(await read.isDisabled()).toBe(true)
+  await page.getByRole('button', { name: 'Add folder…' }).click()
   await page.getByRole('button', { name: 'files_*' }).click()
   await page.getByRole('button', { name: 'mail_send' }).click()
   expect(await read.isChecked()).toBe(false)
   await read.check()
+  // What was changed while the system's dialog was open stays.
+  choose('/home/ana/Letters')
+  await page.getByText('/home/ana/Letters').waitFor()
   await page.getByLabel('Websites (').fill(' example.com \n\n')
   const steps = page.getByLabel('Step limit')
   await steps.fill('')
@@ -115,6 +124,7 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
         grants: {
           ...DRAFT.input.grants,
           tools: ['task_*', 'files_read', 'agents_delegate'],
+          directories: ['/home/ana/Requests', '/home/ana/Letters'],
           domains: ['example.com'],
         },
         alwaysAsk: ['write_local', 'execute'],
@@ -171,11 +181,14 @@ test('A specialist is tested and turned off, and Velmora may hand work to it', a
   await page.getByRole('switch', { name: 'Turn off Request drafter' }).click()
   await card('request-drafter').getByRole('alert').getByText('not ready').waitFor()
 
-  await page.getByRole('button', { name: 'Specialists and connections' }).click()
-  await page.getByRole('checkbox', { name: 'Request drafter' }).uncheck()
+  await page.getByRole('button', { name: 'Specialists and connections' }).press('Enter')
+  // The first choice has the focus, and afterwards the button that led here.
+  await page.keyboard.press('Space')
   await page.getByLabel('Report tidier (off — used once it is turned on)').check()
   await page.getByRole('button', { name: 'Save' }).click()
-  await card('operator').waitFor()
+  await expect
+    .poll(() => card('operator').locator(':focus').textContent())
+    .toBe('Specialists and connections')
   expect(bridge.callsOf('updateAgent')).toMatchObject([
     ['operator', { delegation: { canDelegateTo: ['report-tidier'], maxDepth: 2 }, accounts: [] }],
   ])

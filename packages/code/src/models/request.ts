@@ -1,4 +1,4 @@
-import { causesOf, messageOf, textIn } from '@velmora/ground'
+import { causesOf, linesOf, messageOf, textIn } from '@velmora/ground'
 import { isRecord, parseRecord } from '@velmora/ground/json'
 
 /** As much of an HTTP answer as is read here. */
@@ -78,19 +78,14 @@ export interface ServerEvent {
 }
 
 /** The events of a streamed answer, as they come. */
-export async function* sse(response: Pick<Response, 'body'>): AsyncGenerator<ServerEvent> {
-  const decoder = new TextDecoder()
-  let rest = ''
+export async function* sse({ body }: Pick<Response, 'body'>): AsyncGenerator<ServerEvent> {
+  if (!body) return
   let event: string | null = null
-  for await (const bytes of response.body ?? []) {
-    const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
-    rest = lines.pop() ?? ''
-    for (const line of lines) {
-      if (line.startsWith('event:')) event = line.slice(6).trim()
-      else if (line.startsWith('data:')) {
-        yield { event, data: line.slice(5).trim() }
-        event = null
-      }
+  for await (const line of linesOf(body)) {
+    if (line.startsWith('event:')) event = line.slice(6).trim()
+    else if (line.startsWith('data:')) {
+      yield { event, data: line.slice(5).trim() }
+      event = null
     }
   }
 }

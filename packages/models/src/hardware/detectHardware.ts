@@ -1,5 +1,5 @@
 import { availableParallelism, cpus, homedir, arch as systemArch, totalmem } from 'node:os'
-import { freeDiskBytes } from '../download/freeDiskBytes.ts'
+import { freeDiskBytes } from '@velmora/download'
 import type { GpuInfo, HardwareInfo, Os } from '../types/index.ts'
 import { execProbe, type RunProgram } from './execProbe.ts'
 import { parseNvidiaSmi, parseWindowsGpus } from './graphicsCards.ts'
@@ -50,7 +50,7 @@ export async function detectHardware(options: Options = {}): Promise<HardwareInf
   }
 }
 
-export function mapOs(platform: string): Os {
+function mapOs(platform: string): Os {
   if (platform === 'win32') return 'windows'
   return platform === 'darwin' ? 'macos' : 'linux'
 }

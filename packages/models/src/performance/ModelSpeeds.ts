@@ -1,4 +1,4 @@
-import type { LocalModelEndpoint } from '../service/AiService.ts'
+import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import { keyOf } from '../store/InstalledModel.ts'
 import type { ModelSpeed } from '../types/index.ts'
 import { type MetricsCounters, parseMetrics } from './parseMetrics.ts'

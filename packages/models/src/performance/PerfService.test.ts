@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { RunProgram } from '../hardware/execProbe.ts'
-import type { LocalModelEndpoint } from '../service/AiService.ts'
+import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import { PerfService } from './PerfService.ts'
 import { parseMetrics } from './parseMetrics.ts'
 

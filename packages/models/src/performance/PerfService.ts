@@ -1,7 +1,7 @@
 import { cpus, freemem, totalmem } from 'node:os'
 import { isRecord, JsonFile, messageOf, numberIn, recordsIn, textIn } from '@velmora/ground'
 import type { RunProgram } from '../hardware/execProbe.ts'
-import type { LocalModelEndpoint } from '../service/AiService.ts'
+import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import { keyOf } from '../store/InstalledModel.ts'
 import type { BenchmarkResult, PerfSample, PerfView } from '../types/index.ts'
 import { GraphicsLoad } from './GraphicsLoad.ts'
@@ -36,7 +36,8 @@ export class PerfService {
   readonly #file: JsonFile<{ readonly benchmarks: readonly BenchmarkResult[] }>
   readonly #graphics: GraphicsLoad
   readonly #speeds = new ModelSpeeds()
-  #benchmarks: readonly BenchmarkResult[] | undefined
+  /** Read when somebody first asks for them. */
+  #benchmarks: Promise<readonly BenchmarkResult[]> | undefined
   #benchmarking: string | undefined
   #samples: readonly PerfSample[] = []
   #before: CpuTimes = cpuTimes()
@@ -52,7 +53,7 @@ export class PerfService {
   /** Also keeps the measuring going for some seconds. */
   async view(): Promise<PerfView> {
     this.#viewedAt = Date.now()
-    this.#benchmarks ??= (await this.#file.read().catch(() => undefined))?.benchmarks ?? []
+    const benchmarks = await this.#results()
     if (!this.#timer) this.#start()
     const { reading } = this.#graphics
     return {
@@ -60,7 +61,7 @@ export class PerfService {
       ramTotalBytes: totalmem(),
       gpu: reading ? { name: reading.name, totalBytes: reading.totalBytes, tempC: reading.tempC } : null,
       models: this.#speeds.list(),
-      benchmarks: this.#benchmarks,
+      benchmarks,
       benchmarking: this.#benchmarking ?? null,
       intervalMs: INTERVAL_MS,
     }
@@ -121,14 +122,22 @@ export class PerfService {
     this.#samples = [...this.#samples, sample].slice(-KEEP)
   }
 
+  /** A damaged file counts as none. */
+  #results(): Promise<readonly BenchmarkResult[]> {
+    this.#benchmarks ??= this.#file.read().then(
+      file => file?.benchmarks ?? [],
+      () => [],
+    )
+    return this.#benchmarks
+  }
+
   /** One result for each model, variant and number of others beside it. */
   async #keep(result: BenchmarkResult): Promise<void> {
-    await this.view()
     const isSame = ({ modelId, variantId, alongside }: BenchmarkResult) =>
       modelId === result.modelId && variantId === result.variantId && alongside === result.alongside
-    const others = (this.#benchmarks ?? []).filter(other => !isSame(other))
+    const others = (await this.#results()).filter(other => !isSame(other))
     const benchmarks = [result, ...others].slice(0, KEEP_BENCHMARKS)
-    this.#benchmarks = benchmarks
+    this.#benchmarks = Promise.resolve(benchmarks)
     await this.#file
       .write({ benchmarks })
       .catch(error => this.#options.log(`perf: could not save the speed test: ${messageOf(error)}`))

@@ -1,5 +1,5 @@
 import { isRecord, numberIn } from '@velmora/ground'
-import type { LocalModelEndpoint } from '../service/AiService.ts'
+import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import type { BenchmarkResult } from '../types/index.ts'
 import { rounded } from './rounded.ts'
 

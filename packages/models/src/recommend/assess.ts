@@ -1,4 +1,4 @@
-import { diskNeeded } from '../download/diskNeeded.ts'
+import { diskNeeded } from '@velmora/download'
 import type { CatalogModel, CatalogVariant, Fit, HardwareInfo, Speed, VariantFit } from '../types/index.ts'
 import type { BackendChoice } from './chooseBackend.ts'
 import { formatGB } from './formatGB.ts'

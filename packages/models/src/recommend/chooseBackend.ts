@@ -12,7 +12,7 @@ export interface BackendChoice {
 }
 
 /** The first major version of NVIDIA's driver that the CUDA build takes. */
-export const CUDA_MIN_DRIVER = 580
+const CUDA_MIN_DRIVER = 580
 /** How much of its memory a Mac lends to its graphics. */
 const APPLE_GPU_SHARE = 0.66
 /** A card with less isn't worth using. */

@@ -1,4 +1,4 @@
-import { diskNeeded } from '../download/diskNeeded.ts'
+import { diskNeeded } from '@velmora/download'
 import type { Catalog, HardwareInfo, Recommendation, VariantFit } from '../types/index.ts'
 import { type Assessment, assess } from './assess.ts'
 import { type BackendChoice, chooseBackend } from './chooseBackend.ts'

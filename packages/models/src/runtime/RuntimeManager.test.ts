@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { type FileHost, startFileHost } from '@velmora/download/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { sampleCatalog } from '../testing/catalog.ts'
-import { type FileHost, startFileHost } from '../testing/fileHost.ts'
 import { RTX_4060, sampleHardware } from '../testing/hardware.ts'
 import { archiveOf, serverArchive } from '../testing/runtimeArchive.ts'
 import type { Backend, RuntimeAsset, RuntimeBuild } from '../types/index.ts'
@@ -85,6 +85,87 @@ describe('A build that doesn’t work', () => {
     await manager.clearFailures()
     expect(manager.select(hardware).build).toBe(cuda)
   })
+})
+
+describe('The best build that runs here is made the one in use', () => {
+  type Wish = NonNullable<Parameters<RuntimeManager['ensure']>[1]>
+  const works = { devices: ['CUDA0: a', 'Vulkan0: a'] }
+  const fails = { build: 99 }
+
+  test.for<
+    [string, Readonly<Record<string, object>>, Wish, { active?: string; tried: string[]; error?: string }]
+  >([
+    ['the fastest', { cuda: works, vulkan: works }, {}, { active: 'cuda', tried: [] }],
+    [
+      'the requested one',
+      { cuda: works, vulkan: works },
+      { backend: 'vulkan' },
+      { active: 'vulkan', tried: [] },
+    ],
+    [
+      'the next after one that fails',
+      { cuda: fails, vulkan: works },
+      {},
+      { active: 'vulkan', tried: ['cuda'] },
+    ],
+    [
+      'none faster than the requested one, although that fails',
+      { cuda: works, vulkan: fails, cpu: works },
+      { backend: 'vulkan' },
+      { active: 'cpu', tried: ['vulkan'] },
+    ],
+    [
+      'no other one if not wanted',
+      { cuda: fails, vulkan: works },
+      { fallBack: false },
+      { tried: [], error: 'llama-server reports build 99, expected b11960' },
+    ],
+    [
+      'none when all fail',
+      { cuda: fails, vulkan: fails, cpu: fails },
+      {},
+      { tried: ['cuda', 'vulkan', 'cpu'], error: 'None of the llama.cpp builds started on this computer.' },
+    ],
+    [
+      'none when there is no requested one',
+      { cuda: works },
+      { backend: 'metal' },
+      { tried: [], error: 'No metal build of llama.cpp b11960 for windows x64.' },
+    ],
+  ])('%s', async ([, servers, wish, { active, tried, error }]) => {
+    const builds = (['cuda', 'vulkan', 'cpu'] as const).flatMap(backend => {
+      const about = servers[backend]
+      return about ? [buildOf(backend, serverArchive(host, `${backend}.tar.gz`, about))] : []
+    })
+    const manager = await open(builds)
+    const fallbacks: string[] = []
+    const ensured = manager.ensure(hardware, { ...wish, onFallback: backend => fallbacks.push(backend) })
+    if (error) await expect(ensured).rejects.toThrow(error)
+    else expect(await ensured).toEqual(manager.active())
+    expect(manager.active()?.backend).toBe(active)
+    expect(fallbacks).toEqual(tried)
+  })
+
+  test('but a failed download says nothing of the build', async () => {
+    const missing = { name: 'cuda.tar.gz', url: `${host.origin}/gone`, sizeBytes: 9, sha256: 'ab'.repeat(32) }
+    const manager = await open([buildOf('cuda', missing), buildOf('cpu', serverArchive(host, 'cpu.tar.gz'))])
+    await expect(manager.ensure(hardware)).rejects.toMatchObject({ code: 'http_404' })
+    expect(manager.failures()).toEqual([])
+  })
+})
+
+test('Any build but the one in use can be removed', async () => {
+  const manager = await open([
+    buildOf('cuda', serverArchive(host, 'cuda.tar.gz', { devices: [CARD] })),
+    buildOf('cpu', serverArchive(host, 'cpu.tar.gz')),
+  ])
+  const cuda = await manager.ensure(hardware)
+  const cpu = await manager.ensure(hardware, { backend: 'cpu' })
+  await expect(manager.remove(cpu.id)).rejects.toMatchObject({ code: 'in_use' })
+  await expect(manager.remove('b1-cpu')).rejects.toThrow('Runtime b1-cpu is not installed.')
+  await manager.remove(cuda.id)
+  expect(manager.list()).toEqual([cpu])
+  expect(readdirSync(join(root, 'runtimes/llama.cpp'))).toEqual([cpu.id])
 })
 
 test('A damaged note of what is installed is an empty one', async () => {

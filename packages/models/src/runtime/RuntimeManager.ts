@@ -1,13 +1,12 @@
-import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { Downloader, type DownloadProgress } from '@velmora/download'
 import { JsonFile } from '@velmora/ground'
-import { Downloader, type DownloadProgress } from '../download/index.ts'
 import { execProbe, type RunProgram } from '../hardware/execProbe.ts'
 import { chooseBackend } from '../recommend/chooseBackend.ts'
 import type { Backend, HardwareInfo, RuntimeBuild, RuntimeRelease } from '../types/index.ts'
-import { checkServer } from './checkServer.ts'
+import { FALLBACK_ORDER, fasterThan, upTo } from './backends.ts'
 import { RuntimeError } from './RuntimeError.ts'
 import {
   type InstalledRuntime,
@@ -15,7 +14,7 @@ import {
   type RuntimeFailure,
   type RuntimeState,
 } from './RuntimeState.ts'
-import { unpackServer } from './unpackServer.ts'
+import { setUpBuild } from './setUpBuild.ts'
 
 interface Options {
   /** The AI folder. */
@@ -38,6 +37,14 @@ interface Running {
   readonly onProgress?: (asset: string, progress: DownloadProgress) => void
 }
 
+interface Wish extends Running {
+  /** The one to use instead of the fastest; what is faster isn't tried at all. */
+  readonly backend?: Backend
+  /** False to fail with the first build that doesn't run here. */
+  readonly fallBack?: boolean
+  readonly onFallback?: (backend: Backend, reason: string) => void
+}
+
 const MAX_REASON = 500
 const EMPTY: RuntimeState = { v: 1, runtimes: [], active: null, failures: [] }
 
@@ -48,7 +55,7 @@ export class RuntimeManager {
   #state: RuntimeState
 
   static async open(options: Options): Promise<RuntimeManager> {
-    const folder = join(options.root, 'runtimes/llama.cpp')
+    const folder = folderOf(options.root)
     await mkdir(folder, { recursive: true })
     const file = new JsonFile(join(options.root, 'runtimes/state.json'), parseRuntimeState)
     const state = (await file.read()) ?? EMPTY
@@ -96,22 +103,37 @@ export class RuntimeManager {
     return this.installedFor(build) ? 0 : build.assets.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
   }
 
-  /** The best build for a computer that did not fail there. */
-  select(hardware: HardwareInfo): RuntimeChoice {
-    const { backend, reason } = chooseBackend(hardware, this.failedBackends())
+  /** The best build for a computer that did not fail there and isn't excluded. */
+  select(hardware: HardwareInfo, excluded: readonly Backend[] = []): RuntimeChoice {
+    const { backend, reason } = chooseBackend(hardware, [...this.failedBackends(), ...excluded])
     if (!backend) return { build: undefined, reason }
-    const { os, arch } = hardware
-    const build = this.#release.builds.find(
-      other =>
-        other.os === os && other.arch === arch && other.backend === backend && other.supportedByVelmora,
-    )
-    if (!build)
-      return {
-        build,
-        reason: `No ${backend} build of llama.cpp ${this.#release.build} for ${os} ${arch}.`,
-      }
     const failed = this.failures().map(failure => `${failure.backend} failed: ${failure.reason}`)
-    return { build, reason: failed.length > 0 ? `${reason} (${failed.join('; ')})` : reason }
+    return this.#choice(hardware, backend, failed.length > 0 ? `${reason} (${failed.join('; ')})` : reason)
+  }
+
+  /** Installs and activates the best build that runs here. */
+  async ensure(hardware: HardwareInfo, wish: Wish = {}): Promise<InstalledRuntime> {
+    const { backend, fallBack = true, onFallback, ...running } = wish
+    let excluded = backend ? fasterThan(backend) : []
+    for (const attempt of FALLBACK_ORDER.keys()) {
+      const asked = attempt === 0 && backend && !this.failedBackends().includes(backend)
+      const { build, reason } = asked
+        ? this.#choice(hardware, backend, 'requested')
+        : this.select(hardware, excluded)
+      if (!build) throw new RuntimeError('unsupported', reason)
+      try {
+        const runtime = await this.install(build, running)
+        await this.setActive(runtime.id)
+        return runtime
+      } catch (error) {
+        if (!(error instanceof RuntimeError) || error.code !== 'check_failed') throw error
+        await this.recordFailure(build.backend, error.message)
+        if (!fallBack) throw error
+        onFallback?.(build.backend, error.message)
+        excluded = upTo(build.backend)
+      }
+    }
+    throw new RuntimeError('unsupported', 'No llama.cpp build started on this computer.')
   }
 
   /** After a failure to unpack or start, the downloaded archives stay for the next attempt. */
@@ -128,7 +150,9 @@ export class RuntimeManager {
       await downloader.download({ url, dest, sha256, size, signal, onProgress: report })
       archives.push(dest)
     }
-    const runtime = await this.#unpack(build, archives)
+    const { run, platform } = this.#options
+    const release = this.#release.build
+    const runtime = await setUpBuild({ folder: this.#folder, release, build, archives, run, platform })
     const others = this.#state.runtimes.filter(({ id }) => id !== runtime.id)
     await this.#save({ runtimes: [...others, runtime] })
     await Promise.all(archives.map(archive => rm(archive, { force: true })))
@@ -136,9 +160,21 @@ export class RuntimeManager {
   }
 
   async setActive(id: string): Promise<void> {
-    if (!this.list().some(runtime => runtime.id === id))
-      throw new RuntimeError('not_installed', `Runtime ${id} is not installed.`)
+    if (!this.list().some(runtime => runtime.id === id)) throw notInstalled(id)
     await this.#save({ active: id })
+  }
+
+  /** Also takes a build of an earlier release. */
+  async remove(id: string): Promise<void> {
+    const { runtimes } = this.#state
+    const runtime = runtimes.find(other => other.id === id)
+    if (!runtime) throw notInstalled(id)
+    if (this.active()?.id === id)
+      throw new RuntimeError('in_use', `Runtime ${id} is the active one; switch to another first.`)
+    await this.#save({ runtimes: runtimes.filter(other => other !== runtime) })
+    // The state file may name a folder that isn't ours to delete.
+    const dir = resolve(runtime.dir)
+    if (dirname(dir) === this.#folder) await rm(dir, { recursive: true, force: true })
   }
 
   /** The back-end is not chosen again with this release until the failures are cleared. */
@@ -159,53 +195,30 @@ export class RuntimeManager {
     return this.#options.release
   }
 
+  get #folder(): string {
+    return folderOf(this.#options.root)
+  }
+
+  #choice({ os, arch }: HardwareInfo, backend: Backend, reason: string): RuntimeChoice {
+    const build = this.#release.builds.find(
+      other =>
+        other.os === os && other.arch === arch && other.backend === backend && other.supportedByVelmora,
+    )
+    if (build) return { build, reason }
+    return { build, reason: `No ${backend} build of llama.cpp ${this.#release.build} for ${os} ${arch}.` }
+  }
+
   async #save(changes: Partial<RuntimeState>): Promise<void> {
     this.#state = { ...this.#state, ...changes }
     await this.#file.write(this.#state)
   }
-
-  /** Only a server that runs here gets its final place. */
-  async #unpack(build: RuntimeBuild, archives: readonly string[]): Promise<InstalledRuntime> {
-    const { root, run, platform } = this.#options
-    const { backend, id: buildId } = build
-    const id = `${this.#release.build}-${backend}`
-    const folder = join(root, 'runtimes/llama.cpp')
-    const scratch = join(folder, `.tmp-${id}-${randomBytes(4).toString('hex')}`)
-    try {
-      const program = platform === 'win32' ? 'llama-server.exe' : 'llama-server'
-      const server = await unpackServer({ archives, scratch, program, tar: tarOf(platform), run })
-      if (platform !== 'win32') await run('chmod', ['+x', server], 10_000)
-      const { ok, reason, version, devices } = await checkServer({
-        serverPath: server,
-        backend,
-        build: this.#release.build,
-        run,
-      })
-      if (!ok) throw new RuntimeError('check_failed', reason ?? 'llama-server did not start.')
-      const dir = join(folder, id)
-      await rm(dir, { recursive: true, force: true })
-      await rename(dirname(server), dir)
-      const now = new Date().toISOString()
-      return {
-        id,
-        build: this.#release.build,
-        backend,
-        buildId,
-        dir,
-        serverPath: join(dir, basename(server)),
-        version,
-        devices,
-        installedAt: now,
-        checkedAt: now,
-      }
-    } finally {
-      await rm(scratch, { recursive: true, force: true })
-    }
-  }
 }
 
-/** Windows has its own, which also reads .zip files; another one on the search path may not. */
-function tarOf(platform: NodeJS.Platform): string {
-  if (platform !== 'win32') return 'tar'
-  return join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe')
+/** Where the builds are, each in a folder named after it. */
+function folderOf(root: string): string {
+  return resolve(root, 'runtimes/llama.cpp')
+}
+
+function notInstalled(id: string): RuntimeError {
+  return new RuntimeError('not_installed', `Runtime ${id} is not installed.`)
 }

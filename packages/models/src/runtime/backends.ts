@@ -7,3 +7,8 @@ export const FALLBACK_ORDER: readonly Backend[] = ['metal', 'cuda', 'vulkan', 'c
 export function fasterThan(backend: Backend): readonly Backend[] {
   return FALLBACK_ORDER.slice(0, FALLBACK_ORDER.indexOf(backend))
 }
+
+/** What is left out once this one failed. */
+export function upTo(backend: Backend): readonly Backend[] {
+  return [...fasterThan(backend), backend]
+}

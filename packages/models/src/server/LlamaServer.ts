@@ -128,6 +128,8 @@ export class LlamaServer {
     for (let restart = 1; ; restart++) {
       this.#become('starting')
       const end = await this.#run(life, onReady)
+      // A program that its driver held back may end long after the next start.
+      if (this.#life !== life) return
       this.#launch = undefined
       if (life.stopped) break
       this.#lastError = end.reason
@@ -142,12 +144,13 @@ export class LlamaServer {
   /** One program from its launch to its end. */
   async #run(life: Life, onReady: () => void) {
     const { spec } = life
-    const port = await freePort()
     const key = randomBytes(24).toString('base64url')
-    // Stopped while the port was searched.
-    if (life.stopped) return { reason: '', final: true }
+    let port: number
     let program: ChildProgram
     try {
+      port = await freePort()
+      // Stopped while the port was searched.
+      if (life.stopped) return { reason: '', final: true }
       program = await this.#spawn(spec, port, key)
     } catch (error) {
       this.#note(`spawn error: ${messageOf(error)}`)

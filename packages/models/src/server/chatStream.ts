@@ -1,4 +1,4 @@
-import { isRecord, numberIn, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, linesOf, numberIn, recordsIn, textIn } from '@velmora/ground'
 import type { TokenUsage } from '../types/index.ts'
 import { EngineError } from './EngineError.ts'
 
@@ -14,7 +14,8 @@ export async function* parseChatStream(
 ): AsyncGenerator<ChatChunk> {
   let finish: 'stop' | 'length' = 'stop'
   let usage: TokenUsage | null = null
-  for await (const data of eventData(body, signal)) {
+  for await (const data of eventData(body)) {
+    signal?.throwIfAborted()
     if (data === '[DONE]') break
     const event = parse(data)
     for (const choice of recordsIn(event, 'choices')) {
@@ -31,17 +32,14 @@ export async function* parseChatStream(
   yield { type: 'done', finish, usage }
 }
 
-/** The data lines of each complete event. */
-async function* eventData(body: AsyncIterable<Uint8Array>, signal?: AbortSignal): AsyncGenerator<string> {
-  const decoder = new TextDecoder()
-  let text = ''
-  for await (const block of body) {
-    signal?.throwIfAborted()
-    text += decoder.decode(block, { stream: true })
-    const events = text.split(/\r?\n\r?\n/)
-    text = events.pop() ?? ''
-    for (const line of events.flatMap(event => event.split(/\r?\n/)))
-      if (line.startsWith('data:')) yield line.slice('data:'.length).trim()
+/** The data lines of each event, once a blank line has ended it. */
+async function* eventData(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
+  let event: string[] = []
+  for await (const line of linesOf(body)) {
+    if (line.startsWith('data:')) event.push(line.slice('data:'.length).trim())
+    if (line !== '') continue
+    yield* event
+    event = []
   }
 }
 

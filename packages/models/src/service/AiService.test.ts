@@ -262,6 +262,26 @@ describe('The models folder', () => {
     expect(settings.get('ai.modelsDir')).toBeNull()
   })
 
+  test('on a drive that is away is told, and used again once it is back', async () => {
+    const drive = join(temporaryFolder(), 'drive')
+    writeFileSync(drive, 'something else')
+    const { ai, dir } = await openAiWorld({
+      models: { tiny: {} },
+      installed: ON_CPU,
+      settings: { 'ai.modelsDir': drive },
+    })
+    await ai.start()
+    expect(ai.status().problem).toMatch(/^The models folder .* cannot be opened/)
+    expect((await ai.modelsFolder()).problem).toBe(ai.status().problem)
+    rmSync(drive)
+    expect(await ai.modelsFolder()).toMatchObject({ path: drive, problem: null })
+    expect(ai.status().problem).toBeNull()
+
+    const { file = '' } = JSON.parse(readFileSync(join(dir, 'installed.json'), 'utf8')).models[0]
+    rmSync(join(dir, file))
+    await expect(ai.load('tiny', Q)).rejects.toThrow('The file of Model tiny is missing from')
+  })
+
   test('is outside Velmora’s own, except for the usual one', async () => {
     const { ai, dir } = await openAiWorld({ models: { tiny: {} } })
     await ai.start()

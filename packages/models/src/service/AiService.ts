@@ -9,7 +9,6 @@ import type {
   Catalog,
   DownloadPlan,
   HardwareInfo,
-  ModelChoice,
   ModelsFolderPreview,
   ModelsFolderView,
   TryChatEvent,
@@ -20,6 +19,7 @@ import { BuiltInModel } from './BuiltInModel.ts'
 import { Companions } from './Companions.ts'
 import { Downloads } from './Downloads.ts'
 import { InstalledModels } from './InstalledModels.ts'
+import { type LocalModelEndpoint, localEndpoints } from './localEndpoints.ts'
 import { MainModel } from './MainModel.ts'
 import { ModelsFolder } from './ModelsFolder.ts'
 import { type NodeHello, nodeHello } from './nodeHello.ts'
@@ -48,14 +48,6 @@ export type AiNews =
   | { readonly type: 'chat'; readonly chat: TryChatEvent }
   /** Other models run than before, or in another state. */
   | { readonly type: 'servers' }
-
-/** A model that runs on this computer, with the way to reach it. */
-export interface LocalModelEndpoint extends ModelChoice {
-  readonly name: string
-  /** The main model, not one beside it. */
-  readonly primary: boolean
-  readonly endpoint: LocalEndpoint
-}
 
 /** The models of this computer: which suit it, how they get here, and which run. */
 export class AiService {
@@ -262,14 +254,7 @@ export class AiService {
 
   /** All models that answer now, the main one first. */
   localEndpoints(): readonly LocalModelEndpoint[] {
-    const { loaded, server } = this.#main
-    const main = loaded && server ? [{ ...loaded, server, primary: true }] : []
-    const others = this.#companions.list().map(companion => ({ ...companion, primary: false }))
-    return [...main, ...others].flatMap(({ modelId, variantId, primary, server }) => {
-      const endpoint = server.endpoint()
-      const name = findModel(modelId, this.#context.catalog)?.name ?? modelId
-      return endpoint ? [{ modelId, variantId, name, primary, endpoint }] : []
-    })
+    return localEndpoints(this.#context.catalog, this.#main, this.#companions)
   }
 
   /** Whether there is, or soon will be, a model for the user's other devices. */

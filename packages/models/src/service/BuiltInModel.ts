@@ -72,10 +72,8 @@ export class BuiltInModel {
   }
 
   #retryIn(seconds: number): void {
-    if (this.#timer || this.#with.context.closed) return
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined
-      void this.ensure()
-    }, seconds * 1000).unref()
+    if (this.#with.context.closed) return
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => void this.ensure(), seconds * 1000).unref()
   }
 }

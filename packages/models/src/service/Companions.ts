@@ -8,6 +8,7 @@ import type { ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { type MainModel, makeServer } from './MainModel.ts'
 import { hardwareLeft, type MemoryUse, memoryUse } from './memoryUse.ts'
+import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
 import { failureOf, startWithFallback } from './startWithFallback.ts'
 
@@ -115,6 +116,7 @@ export class Companions {
     this.#running.set(key, companion)
     this.#changed()
     try {
+      await needFile(spec.modelPath, model.name)
       const context = await startWithFallback({ server, spec, signal: stopped.signal, log })
       const { port } = server.status()
       log.info(`models: ${key} ready next to the main model on 127.0.0.1:${port} (context ${context})`)

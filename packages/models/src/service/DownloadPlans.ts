@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { diskNeeded, freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
 import { isPlaceholder } from '../catalog/catalog.ts'
-import { diskNeeded, freeDiskBytes } from '../download/index.ts'
 import type { RuntimeChoice } from '../runtime/RuntimeManager.ts'
 import type { DownloadPlan, RuntimeBuild } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'

@@ -1,6 +1,6 @@
+import { DownloadError } from '@velmora/download'
 import type { Logger } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
-import { DownloadError } from '../download/index.ts'
 import type { DownloadTaskView } from '../types/index.ts'
 import { describeFailure } from './describeFailure.ts'
 

@@ -1,6 +1,6 @@
+import { fileSize } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
 import { type CatalogEntry, findBuiltIn } from '../catalog/catalog.ts'
-import { fileSize } from '../download/PartialFile.ts'
 import type { DownloadPlan, DownloadTaskView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { DownloadPlans } from './DownloadPlans.ts'

@@ -1,5 +1,5 @@
+import { freeDiskBytes } from '@velmora/download'
 import { type Logger, messageOf } from '@velmora/ground'
-import { freeDiskBytes } from '../download/index.ts'
 import { recommend } from '../recommend/recommend.ts'
 import type { Catalog, HardwareInfo, Recommendation } from '../types/index.ts'
 

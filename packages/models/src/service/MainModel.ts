@@ -8,6 +8,7 @@ import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { AiContext } from './AiContext.ts'
 import { mainLaunchPlan, pickRuntime } from './mainLaunchPlan.ts'
 import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
+import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
 import { failureOf, halved, isMemoryFailure, MIN_CONTEXT, startWithFallback } from './startWithFallback.ts'
 
@@ -90,7 +91,8 @@ export class MainModel {
   /** Tries one installed build after another. */
   async #load(loading: Loading): Promise<void> {
     const { model, variant } = loading.entry
-    const { runtimes, hardware } = this.#with.context.need()
+    const { store, runtimes, hardware } = this.#with.context.need()
+    await needFile(store.pathOf(loading.installed), model.name)
     let runtime = pickRuntime(runtimes, hardware)
     if (!runtime)
       throw new InvalidInput(

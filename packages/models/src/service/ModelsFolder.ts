@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
+import { freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
-import { freeDiskBytes } from '../download/index.ts'
 import { formatGB } from '../recommend/formatGB.ts'
 import type { ModelsFolderPreview, ModelsFolderView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
@@ -29,6 +29,8 @@ export class ModelsFolder {
 
   async view(): Promise<ModelsFolderView> {
     const { store, defaultFolder: defaultPath, moving = null } = this.#with.context
+    if (store?.folderProblem) await store.reopenFolder()
+    if (store && !store.folderProblem) this.#forgetProblem()
     const path = store?.folder ?? defaultPath
     return {
       path,
@@ -71,7 +73,7 @@ export class ModelsFolder {
     if (move) await this.#move(target)
     else await store.setFolder(target)
     context.settings.modelsDir = folder === undefined ? undefined : target
-    if (context.problem?.startsWith('The models folder')) context.problem = undefined
+    this.#forgetProblem()
     context.log.info(`models: new downloads go to ${store.folder}`)
     await downloads.measurePartials()
     await context.hardware?.refreshFreeSpace()
@@ -106,6 +108,14 @@ export class ModelsFolder {
         main.load(selected.modelId, selected.variantId, { remember: false }),
         'could not start again after the move',
       )
+  }
+
+  /** The folder can be used again. */
+  #forgetProblem(): void {
+    const { context } = this.#with
+    if (!context.problem?.startsWith('The models folder')) return
+    context.problem = undefined
+    context.changed()
   }
 
   /** Before anything is stopped for it. */

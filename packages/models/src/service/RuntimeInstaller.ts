@@ -1,4 +1,4 @@
-import type { DownloadProgress } from '../download/index.ts'
+import type { DownloadProgress } from '@velmora/download'
 import { RuntimeError } from '../runtime/RuntimeError.ts'
 import type { AiContext } from './AiContext.ts'
 

@@ -1,5 +1,5 @@
+import { DownloadError } from '@velmora/download'
 import { messageOf } from '@velmora/ground'
-import { DownloadError } from '../download/index.ts'
 import { RuntimeError } from '../runtime/RuntimeError.ts'
 import type { DownloadFailure } from '../types/index.ts'
 

@@ -10,10 +10,10 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { type FileHost, startFileHost } from '@velmora/download/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { sampleCatalogModel } from '../testing/catalog.ts'
-import { type FileHost, startFileHost } from '../testing/fileHost.ts'
 import { ModelStore } from './ModelStore.ts'
 
 const content = randomBytes(2 ** 20)
@@ -88,8 +88,12 @@ describe('Opening again', () => {
     const away = await ModelStore.open({ root, folder: drive })
     expect(away.folderProblem).toMatch(/^The models folder .* Plug the drive back in, or choose another/)
     await expect(away.install(...model('other'))).rejects.toMatchObject({ code: 'folder' })
-
     rmSync(drive)
+    await away.install(...model('other'))
+    expect(away.folderProblem).toBeUndefined()
+    await away.remove('other', 'q8_0')
+
+    rmSync(drive, { recursive: true })
     const kept = await ModelStore.open({ root })
     expect(kept.repairs).toEqual([`tiny:q8_0: its folder ${drive} is not available; kept`])
     mkdirSync(drive)

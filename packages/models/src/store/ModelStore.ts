@@ -1,16 +1,14 @@
-import { createHash } from 'node:crypto'
-import { mkdir, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { ifPresent, JsonFile, messageOf } from '@velmora/ground'
-import { hashFileInto } from '../download/hashFile.ts'
-import { Downloader, type DownloadProgress } from '../download/index.ts'
-import { fileSize } from '../download/PartialFile.ts'
+import { Downloader, type DownloadProgress, fileSize } from '@velmora/download'
+import { JsonFile, messageOf } from '@velmora/ground'
 import type { CatalogModel, CatalogVariant } from '../types/index.ts'
 import { type InstalledList, type InstalledModel, keyOf, parseInstalled } from './InstalledModel.ts'
 import { moveFile } from './moveFile.ts'
 import { movePartials } from './movePartials.ts'
 import { recoverList } from './recoverList.ts'
 import { StoreError } from './StoreError.ts'
+import { type VerifyResult, verifyFile } from './verifyFile.ts'
 
 interface Options {
   /** The AI folder. */
@@ -23,13 +21,6 @@ interface Options {
 interface Running {
   readonly signal?: AbortSignal
   readonly onProgress?: (progress: DownloadProgress) => void
-}
-
-export interface VerifyResult {
-  readonly ok: boolean
-  readonly reason?: string
-  /** Whether the whole file was read. */
-  readonly full: boolean
 }
 
 /**
@@ -55,7 +46,10 @@ export class ModelStore {
     const list = new JsonFile(join(root, 'installed.json'), parseInstalled)
     const { models, dropped, repairs } = await recoverList(list, root)
     const store = new ModelStore(root, list, downloader, models, repairs)
-    if (folder) await store.#useFolder(folder)
+    if (folder) {
+      store.#folder = resolve(folder)
+      await store.reopenFolder()
+    }
     if (dropped) await store.#save()
     return store
   }
@@ -121,6 +115,7 @@ export class ModelStore {
   ): Promise<InstalledModel> {
     const installed = this.get(modelId, variantId)
     if (installed?.sha256 === sha256) return installed
+    await this.reopenFolder()
     if (this.folderProblem) throw new StoreError('folder', this.folderProblem)
     const file = this.#fileFor(sha256)
     if (!this.#withDigest(sha256))
@@ -159,26 +154,12 @@ export class ModelStore {
   async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<VerifyResult> {
     const model = this.get(modelId, variantId)
     if (!model) return { ok: false, reason: 'not installed', full: false }
-    const { sha256, sizeBytes } = model
-    const path = this.pathOf(model)
-    const found = await ifPresent(stat(path))
-    if (!found) return { ok: false, reason: 'the file is missing', full: false }
-    if (found.size !== sizeBytes)
-      return { ok: false, reason: `the file has ${found.size} bytes, expected ${sizeBytes}`, full: false }
-    const hash = createHash('sha256')
-    try {
-      await hashFileInto(path, hash, signal)
-    } catch (error) {
-      if (signal?.aborted) return { ok: false, reason: 'cancelled', full: false }
-      throw error
+    const result = await verifyFile(this.pathOf(model), model, signal)
+    if (result.ok) {
+      this.#update(model.sha256, { verifiedAt: new Date().toISOString() })
+      await this.#save()
     }
-    const digest = hash.digest('hex')
-    if (digest !== sha256)
-      return { ok: false, reason: `sha256 mismatch (${digest.slice(0, 12)}…)`, full: true }
-    const verifiedAt = new Date().toISOString()
-    this.#update(sha256, { verifiedAt })
-    await this.#save()
-    return { ok: true, full: true }
+    return result
   }
 
   /** New files go there; the ones that are here stay where they are. Without a folder, the usual one. */
@@ -187,6 +168,16 @@ export class ModelStore {
     await mkdir(chosen, { recursive: true })
     this.#folder = chosen
     this.folderProblem = undefined
+  }
+
+  /** Looks again for the folder: its drive may be back, or gone. */
+  async reopenFolder(): Promise<void> {
+    try {
+      await mkdir(this.#folder, { recursive: true })
+      this.folderProblem = undefined
+    } catch (error) {
+      this.folderProblem = `The models folder ${this.#folder} cannot be opened (${messageOf(error)}). Plug the drive back in, or choose another folder in Models.`
+    }
   }
 
   /** The files that moving to a folder would carry there. */
@@ -273,15 +264,6 @@ export class ModelStore {
       this.#downloads.set(sha256, running)
     }
     await running
-  }
-
-  async #useFolder(folder: string): Promise<void> {
-    this.#folder = resolve(folder)
-    try {
-      await mkdir(this.#folder, { recursive: true })
-    } catch (error) {
-      this.folderProblem = `The models folder ${folder} cannot be opened (${messageOf(error)}). Plug the drive back in, or choose another folder in Models.`
-    }
   }
 }
 

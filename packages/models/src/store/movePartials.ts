@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fileSize } from '../download/PartialFile.ts'
+import { fileSize } from '@velmora/download'
 import { moveFile } from './moveFile.ts'
 
 /** Takes unfinished downloads along as far as they can be; what stays is fetched again. */

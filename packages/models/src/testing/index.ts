@@ -1,7 +1,6 @@
 // For tests of whatever uses local models.
 
 export * from './catalog.ts'
-export * from './fileHost.ts'
 export * from './hardware.ts'
 export { playedCatalog } from './playedCatalog.ts'
 export * from './realLlama.ts'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
+import type { FileHost } from '@velmora/download/testing'
 import type { Backend, Catalog, CatalogModel, RuntimeBuild } from '../types/index.ts'
 import { sampleCatalog, sampleCatalogModel } from './catalog.ts'
-import type { FileHost } from './fileHost.ts'
 import { serverArchive } from './runtimeArchive.ts'
 import type { ServerBuild, ServerScript } from './standInServer.ts'
 

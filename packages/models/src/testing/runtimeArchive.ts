@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { FileHost } from '@velmora/download/testing'
 import { temporaryFolder } from '@velmora/ground/testing'
 import type { RuntimeAsset } from '../types/index.ts'
-import type { FileHost } from './fileHost.ts'
 import { type ServerBuild, standInServer } from './standInServer.ts'
 
 /** An archive with the played server in a folder of its own, as llama.cpp's releases have it. */

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { cp, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { hashFileInto } from '@velmora/download'
 import { ifPresent } from '@velmora/ground'
-import { hashFileInto } from '@velmora/models/download'
 import {
   channelFileName,
   installerName,

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { SqliteStore } from '@velmora/core'
+import { Downloader } from '@velmora/download'
 import { type Logger, messageOf, UserError } from '@velmora/ground'
-import { Downloader } from '@velmora/models/download'
 import type { Channel, TrustedKey } from '../signedManifest.ts'
 import type { UpdateStatus } from '../types.ts'
 import type { InstallOutcome } from './pendingInstall.ts'

@@ -4,9 +4,9 @@ import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
-import { type FileHost, startFileHost } from '../testing/fileHost.ts'
 import { Downloader, type DownloaderOptions, type DownloadRequest } from './Downloader.ts'
 import type { DownloadProgress } from './ProgressMeter.ts'
+import { type FileHost, startFileHost } from './testing/fileHost.ts'
 
 const MIB = 2 ** 20
 const content = randomBytes(3 * MIB + 17)

@@ -45,7 +45,6 @@ export function asDownloadError(error: unknown): DownloadError {
       'This computer appears to be offline (the download server could not be reached).',
       { retryable: true },
     )
-  if (code === 'ENOSPC')
-    return new DownloadError('insufficient_disk', 'The disk is full. Free some space, then try again.')
+  if (code === 'ENOSPC') return new DownloadError('insufficient_disk', 'The disk is full.')
   return interrupted(`The connection failed (${code || messageOf(error) || 'network error'}).`)
 }

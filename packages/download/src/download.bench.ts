@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { median, type Report } from '../../../../test/support/benchmark.ts'
+import { median, type Report } from '../../../test/support/benchmark.ts'
 import { Downloader } from './Downloader.ts'
 import { hashFileInto } from './hashFile.ts'
 
