@@ -13,6 +13,7 @@ test('The search finds a setting from any section and brings it into view', asyn
   await search.fill('key')
   await page.getByRole('button', { name: 'Schedules', exact: true }).last().click()
   expect(await search.inputValue()).toBe('key')
+  expect(await selected.isVisible()).toBe(false)
   await search.press('ArrowUp')
   const last = await selected.textContent()
   await search.press('ArrowDown')
