@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process'
 import type { SqliteStore } from '@velmora/core'
 import { Downloader } from '@velmora/download'
 import { type Logger, messageOf, UserError } from '@velmora/ground'
@@ -6,6 +5,7 @@ import type { Channel, TrustedKey } from '../signedManifest.ts'
 import type { UpdateStatus } from '../types.ts'
 import type { InstallOutcome } from './pendingInstall.ts'
 import type { ReleasePlatform } from './platforms.ts'
+import { startDetached } from './startDetached.ts'
 import { UNREACHABLE, Updater, type UpdaterState, type UpdateTarget } from './Updater.ts'
 import { isoTime, updateStateView } from './updateStateView.ts'
 import { compareVersions } from './versions.ts'
@@ -237,16 +237,4 @@ export class UpdatesService {
     const { version, notes, publishedAt } = build
     return { version, notes, publishedAt, size: artifact.size }
   }
-}
-
-/** Starts a program that outlives this one. Fails when it can't start. */
-function startDetached(program: string, args: readonly string[]): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsHide: true })
-    child.once('error', reject)
-    child.once('spawn', () => {
-      child.unref()
-      resolve()
-    })
-  })
 }
