@@ -103,16 +103,19 @@ export class AiService {
   async #startUp(): Promise<void> {
     const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
     this.#isStartingUp = true
-    await startUp({
-      context: this.#context,
-      processes: this.#processes,
-      downloads: this.#downloads,
-      main: this.#main,
-      builtIn: this.#builtIn,
-      killStale,
-      detect,
-    })
-    this.#isStartingUp = false
+    try {
+      await startUp({
+        context: this.#context,
+        processes: this.#processes,
+        downloads: this.#downloads,
+        main: this.#main,
+        builtIn: this.#builtIn,
+        killStale,
+        detect,
+      })
+    } finally {
+      this.#isStartingUp = false
+    }
   }
 
   /** Ends every server. Downloads go on where they stopped the next time. */
