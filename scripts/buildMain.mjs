@@ -2,10 +2,11 @@ import { builtinModules } from 'node:module'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 
-/** On Windows the program starts it as a thread, from a file of its own. */
-const messageThread = fileURLToPath(
-  new URL('../packages/platform/src/win32/messageThread.ts', import.meta.url),
-)
+/** The program starts these as threads, each from a file of its own. */
+const threads = {
+  messageThread: sourceOf('packages/platform/src/win32/messageThread.ts'),
+  checkpointThread: sourceOf('packages/core/src/store/checkpointThread.ts'),
+}
 /** They are native, or bring native programs. */
 const outside = ['better-sqlite3', 'koffi']
 
@@ -25,10 +26,14 @@ export function buildMain(entry, outDir) {
       emptyOutDir: true,
       target: 'node20',
       rollupOptions: {
-        input: { main: entry, messageThread },
+        input: { main: entry, ...threads },
         external: [...builtinModules, /^node:/, ...outside],
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },
     },
   })
+}
+
+function sourceOf(path) {
+  return fileURLToPath(new URL(`../${path}`, import.meta.url))
 }

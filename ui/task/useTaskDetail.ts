@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
+import type { AppEvent, TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { thrownMessage } from '../text/index.ts'
 import { applyDetailEvent } from './applyDetailEvent.ts'
@@ -20,14 +20,18 @@ export function useTaskDetail(taskId: string): LoadedTask {
 
   useEffect(() => {
     let open = true
-    // Before the request, so that no event is missed after its answer.
-    const unsubscribe = appStore.onAppEvent(event =>
-      setDetail(held => held && applyDetailEvent(held, event, taskId)),
-    )
+    // A long history is read in parts, and what changes meanwhile may be missing from the answer.
+    let early: AppEvent[] | null = []
+    const unsubscribe = appStore.onAppEvent(event => {
+      if (early) early.push(event)
+      else setDetail(held => held && applyDetailEvent(held, event, taskId))
+    })
     velmora.getTaskDetail(taskId).then(
       loaded => {
         if (!open) return
-        if (loaded) setDetail(loaded)
+        const missed = early ?? []
+        early = null
+        if (loaded) setDetail(missed.reduce((held, event) => applyDetailEvent(held, event, taskId), loaded))
         else setFailure({ kind: 'missing' })
       },
       error => {

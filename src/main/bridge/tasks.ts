@@ -4,8 +4,9 @@ import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
 import type { SecretStore } from '../account/secrets.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
+import { taskDetail } from './taskDetail.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
-import { detailView, summaryView, taskView } from './views.ts'
+import { summaryView, taskView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
@@ -43,10 +44,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: 4000 }))),
     listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
-    getTaskDetail: id => {
-      const detail = engine.getTaskDetail(taskId(id))
-      return detail && detailView(detail, store)
-    },
+    getTaskDetail: id => taskDetail(store, taskId(id)),
     previewTask: input => preview(services, input),
     listOpenQuestions: openQuestions,
     stopAll: () => stopAll('Stopped from the Velmora window'),

@@ -5,13 +5,12 @@ import {
   type SqliteStore,
   type Target,
   type Task,
-  type TaskDetail,
   type TaskSummary,
   type ToolCall,
   wholeTargets,
 } from '@velmora/core'
 import { defaultRedactor, isRecord, type Json, plainTarget } from '@velmora/ground'
-import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
+import type { ApprovalView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
 
 /**
  * The forms in which the engine's records reach the page: without what only the model needs, and with every
@@ -21,7 +20,6 @@ import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../..
 const RESULT_TEXT_MAX = 6000
 
 type Calls = Pick<SqliteStore, 'getToolCall'>
-type Records = Pick<SqliteStore, 'getToolCall' | 'getAgent'>
 
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {
   return summaryView(task)
@@ -68,17 +66,4 @@ export function approvalView(approval: Approval, calls: Calls): ApprovalView {
 function grantedTarget(target: Target): Target {
   const host = target.kind === 'url' ? hostOf(target.value) : undefined
   return host === undefined ? target : { kind: 'domain', value: host }
-}
-
-/** The events were redacted when the engine recorded them. */
-export function detailView(detail: TaskDetail, records: Records): TaskDetailView {
-  const { task, toolCalls, approvals, events, subtasks } = detail
-  return {
-    task: taskView(task),
-    agentName: records.getAgent(task.agentId)?.name ?? task.agentId,
-    toolCalls: toolCalls.map(toolCallView),
-    approvals: approvals.map(approval => approvalView(approval, records)),
-    events,
-    subtasks: subtasks.map(taskView),
-  }
 }

@@ -4,6 +4,7 @@ import { defaultRedactor } from '@velmora/ground'
 import { createForegroundSampler, HELPER_NAME, windowsDesktopSupported } from '@velmora/windows'
 import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
+import { checkpointPart } from './checkpointPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
 import type { Core } from './createServices.ts'
 import { discoveryPart } from './discoveryPart.ts'
@@ -20,6 +21,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
   const scheduler = new Scheduler({ store, engine, log: message => log.info(`scheduler: ${message}`) })
   const discovery = new DiscoveryService({ store, scheduler, redactor: defaultRedactor })
   return [
+    checkpointPart(core),
     agentsPart(core),
     // A scheduled task must find the tools of the connections.
     connectionsPart(core),

@@ -1,20 +1,31 @@
 import type { Connection } from '@velmora/connections/types'
 import { createDefaultOperatorAgent, type Schedule, SqliteStore } from '@velmora/core'
 import { publicServer } from '@velmora/mcp/testing'
-import { fillTasks } from './fillTasks.ts'
+import { fillKnowledge, fillRuns, fillSteps } from './fillHistory.ts'
+import { fillTasks, storedAt, storedId } from './fillTasks.ts'
 
 export const STORED = { tasks: 10_000, schedules: 50, specialists: 20, connections: 10 }
+/** Older tasks have only their record: nobody opens them, and a benchmark would take long to write them. */
+const TASKS_WITH_STEPS = 1_000
 
 /** A database as long use leaves it. Its schedules are on and fall due on leap days. */
 export async function fillStore(file: string, { connections = STORED.connections } = {}): Promise<void> {
   const store = await SqliteStore.open(file)
   const now = new Date().toISOString()
   fillTasks(store, STORED.tasks)
-  for (let index = 0; index < STORED.schedules; index++) store.upsertSchedule(schedule(index, now))
+  store.transaction(() => {
+    for (let index = STORED.tasks - TASKS_WITH_STEPS; index < STORED.tasks; index++)
+      fillSteps(store, storedId('task', index), storedAt(index))
+    for (let index = 0; index < STORED.schedules; index++) {
+      store.upsertSchedule(schedule(index, now))
+      fillRuns(store, storedId('sched', index), now)
+    }
+    fillKnowledge(store, now)
+  })
   for (let index = 0; index < STORED.specialists; index++)
     store.upsertAgent({
       ...createDefaultOperatorAgent(now),
-      id: `agent_${index}`,
+      id: `specialist-${index}`,
       name: `Specialist ${index}`,
     })
   for (let index = 0; index < connections; index++) store.upsertConnection(connectedServer(index, now))
@@ -23,7 +34,7 @@ export async function fillStore(file: string, { connections = STORED.connections
 
 function schedule(index: number, now: string): Schedule {
   return {
-    id: `sched_${index}`,
+    id: storedId('sched', index),
     name: `Schedule ${index}`,
     prompt: 'Sort the invoices in Downloads.',
     cron: '0 0 29 2 *',
@@ -44,7 +55,7 @@ function schedule(index: number, now: string): Schedule {
 /** A public tool server, as its connection is stored after its test. */
 function connectedServer(index: number, now: string): Connection {
   return {
-    id: `conn_${String(index).padStart(24, '0')}`,
+    id: storedId('conn', index),
     service: `Service ${index}`,
     key: `service-${index}`,
     config: {

@@ -56,6 +56,9 @@ const RULES: TableDescription<PolicyRule> = {
   fixed: { created_at: rule => rule.createdAt },
 }
 
+/** As a limit of SQLite's. */
+const ALL = -1
+
 /** The records of the task engine, and the settings. `SqliteStore` adds those of the other services. */
 export class EngineStore {
   protected readonly db: Database
@@ -92,6 +95,14 @@ export class EngineStore {
   /** From here on, no power cut can undo what was committed. */
   sync(): void {
     this.db.sync()
+  }
+
+  /**
+   * Commits are gathered in a log. Once it holds this many pages, the next commit also moves them into the database,
+   * and everything waits for the disk meanwhile.
+   */
+  checkpointAfter(pages: number): void {
+    this.db.exec(`PRAGMA wal_autocheckpoint = ${pages};`)
   }
 
   /** Commits when `work` returns, so `work` must not wait for anything. Inside another one it is a savepoint. */
@@ -144,8 +155,9 @@ export class EngineStore {
     return this.#toolCalls.get(id)
   }
 
-  listToolCalls(taskId: string): ToolCall[] {
-    return this.#toolCalls.list('WHERE task_id = ? ORDER BY seq', taskId)
+  /** All, or so many after that one. */
+  listToolCalls(taskId: string, afterSeq = 0, limit = ALL): ToolCall[] {
+    return this.#toolCalls.list('WHERE task_id = ? AND seq > ? ORDER BY seq LIMIT ?', taskId, afterSeq, limit)
   }
 
   /** The calls that one message of the transcript proposed, read from the task's newest call backwards. */
@@ -205,12 +217,14 @@ export class EngineStore {
     })
   }
 
-  listEvents(taskId: string, afterSeq = 0): TaskEvent[] {
+  /** All, or so many after that one. */
+  listEvents(taskId: string, afterSeq = 0, limit = ALL): TaskEvent[] {
     return this.db
       .all<{ id: string; seq: number; at: string; kind: TaskEventKind; data: string }>(
-        'SELECT id, seq, at, kind, data FROM events WHERE task_id = ? AND seq > ? ORDER BY seq',
+        'SELECT id, seq, at, kind, data FROM events WHERE task_id = ? AND seq > ? ORDER BY seq LIMIT ?',
         taskId,
         afterSeq,
+        limit,
       )
       .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
   }

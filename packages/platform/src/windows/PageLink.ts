@@ -28,6 +28,8 @@ export class PageLink {
   readonly #contexts = new Map<number, { readonly frame: string; readonly origin: string }>()
   /** The page's end; it changes with every document. */
   #receiver: Promise<string> = new Promise(() => {})
+  /** The pieces of two messages must not mix. */
+  #sent: Promise<void> = Promise.resolve()
 
   constructor(options: Options) {
     this.#options = options
@@ -51,19 +53,13 @@ export class PageLink {
 
   /** A document that has just gone no longer needs to be told. */
   tell(target: Target, message: ToPage, receiver = this.#receiver): void {
-    const pieces = inPieces(encode(message))
-    const send = async (): Promise<void> => {
-      const objectId = await receiver
-      const sent = pieces.map((piece, index) =>
-        target.send('Runtime.callFunctionOn', {
-          functionDeclaration: 'function (piece, isLast) { this(piece, isLast) }',
-          objectId,
-          arguments: [{ value: piece }, { value: index === pieces.length - 1 }],
-        }),
-      )
-      await Promise.all(sent)
-    }
-    send().catch(() => undefined)
+    const text = encode(message)
+    const send = (objectId: string) => () => sendInPieces(target, objectId, text)
+    receiver
+      .then(objectId => {
+        this.#sent = this.#sent.then(send(objectId)).catch(() => undefined)
+      })
+      .catch(() => undefined)
   }
 
   #hear(target: Target, { payload, executionContextId }: Events['Runtime.bindingCalled']): void {
@@ -104,17 +100,30 @@ export class PageLink {
   }
 }
 
-const PIECE = 12_000
-
 /** The browser takes ten times as long for one large command as for the same text in pieces. */
-function inPieces(text: string): string[] {
-  const pieces: string[] = []
+const PIECE = 12_000
+/** Writing many megabytes in one go would hold everything else up. */
+const PIECES_AT_ONCE = 50
+
+/** Done when the last piece is on its way. */
+async function sendInPieces(target: Target, objectId: string, text: string): Promise<void> {
+  let taken: Promise<unknown>[] = []
   for (let start = 0; start < text.length; ) {
+    if (taken.length === PIECES_AT_ONCE) {
+      await Promise.all(taken)
+      taken = []
+    }
     let end = start + PIECE
     // Half a character would not arrive.
     if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end--
-    pieces.push(text.slice(start, end))
+    const sent = target.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (piece, isLast) { this(piece, isLast) }',
+      objectId,
+      arguments: [{ value: text.slice(start, end) }, { value: end >= text.length }],
+    })
+    // The document may go meanwhile.
+    sent.catch(() => undefined)
+    taken.push(sent)
     start = end
   }
-  return pieces
 }

@@ -1,0 +1,34 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import type { Core } from './createServices.ts'
+import type { ServicePart } from './ServicePart.ts'
+
+/** What SQLite does by itself, in pages of 4 KiB. */
+const ALONE = 1_000
+/** Only so much work that the thread falls behind reaches this. */
+const BESIDE_THREAD = 16_000
+
+/** Moves commits into the database beside the main thread, which would stand still for the disk every few seconds. */
+export function checkpointPart({ store, paths, log }: Pick<Core, 'store' | 'paths' | 'log'>): ServicePart {
+  let thread: Worker | undefined
+  return {
+    name: 'database upkeep',
+    start() {
+      // The build puts it beside the program.
+      thread = new Worker(new URL('checkpointThread.js', import.meta.url), { workerData: paths.db })
+      thread.unref()
+      thread.once('online', () => store.checkpointAfter(BESIDE_THREAD))
+      thread.once('error', error => {
+        thread = undefined
+        log.warn(`database upkeep goes on in the main thread: ${error.message}`)
+        store.checkpointAfter(ALONE)
+      })
+    },
+    async stop() {
+      if (!thread) return
+      const ended = once(thread, 'exit')
+      thread.postMessage('end')
+      await ended
+    },
+  }
+}
