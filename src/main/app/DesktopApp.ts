@@ -291,6 +291,8 @@ export class DesktopApp {
     this.#providers.stop()
     this.#status.stop()
     const steps = [
+      // Nothing answers its page from here on, and services may take seconds to stop.
+      () => this.mainWindow()?.destroy(),
       ...this.#releases.splice(0),
       () => this.#shortcut.dispose(),
       () => this.#indicator.destroy(),
