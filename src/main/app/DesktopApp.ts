@@ -287,7 +287,7 @@ export class DesktopApp {
 
   /** A step that fails doesn't keep the rest from ending in order. */
   async #dispose(): Promise<void> {
-    const { log, engine, runner, shutdown } = this.#services
+    const { log, shutdown } = this.#services
     this.#providers.stop()
     this.#status.stop()
     const steps = [
@@ -297,10 +297,7 @@ export class DesktopApp {
       () => this.#shortcut.dispose(),
       () => this.#indicator.destroy(),
       () => this.#tray.destroy(),
-      // Tasks pause before the model that they run on is gone.
-      () => engine.shutdown(),
-      () => runner.stop(this.#parts),
-      shutdown,
+      () => shutdown(this.#parts),
     ]
     for (const step of steps) await attempt(step, error => log.error('shutdown failed', error))
   }
