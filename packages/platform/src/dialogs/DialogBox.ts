@@ -9,6 +9,9 @@ export interface DialogSurroundings extends Pick<Surroundings, 'opener' | 'theme
   readonly icon: () => Uint8Array | undefined
 }
 
+/** A text that the user typed without pressing Enter, with the name of its field. */
+export type Typed = { readonly field: string; readonly text: string } | null
+
 interface Options {
   readonly title: string
   readonly content: Markup
@@ -17,7 +20,7 @@ interface Options {
   readonly height?: number
   readonly over: AppWindow | undefined
   /** Hears the pressed element's action with its value, or the name and text of a field; "cancel" also when closed. */
-  readonly onAction: (action: string, value: string) => void
+  readonly onAction: (action: string, value: string, typed: Typed) => void
   readonly onFailure: (error: unknown) => void
 }
 
@@ -25,10 +28,13 @@ const CHANNEL = 'action'
 
 /** The page only reports: what it shows, and what follows from a press, is decided in this process. */
 const SCRIPT = `
-  const act = (action, value) => host.send(${JSON.stringify(CHANNEL)}, [action, value])
-  addEventListener('click', ({ target }) => {
+  const act = (action, value, typed = null) => host.send(${JSON.stringify(CHANNEL)}, [action, value, typed])
+  addEventListener('click', ({ target, detail }) => {
     const button = target.closest('button[data-action]')
-    if (button) act(button.dataset.action, button.value)
+    // The second click of a double click would hit what the first one brought into the list.
+    if (!button || (detail > 1 && button.closest('li'))) return
+    const field = [...document.querySelectorAll('input')].find(({ value, defaultValue }) => value !== defaultValue)
+    act(button.dataset.action, button.value, field && { field: field.name, text: field.value })
   })
   addEventListener('keydown', event => {
     const { key, target } = event
@@ -52,7 +58,9 @@ export class DialogBox {
   constructor(options: Options, surroundings: DialogSurroundings) {
     const { title, width, height = 200, over, onAction } = options
     const channels = new ChannelHub()
-    channels.listen(CHANNEL, (_from, action, value) => onAction(String(action), String(value)))
+    channels.listen(CHANNEL, (_from, action, value, typed) =>
+      onAction(String(action), String(value), typed as Typed),
+    )
     const resizable = options.height !== undefined
     const icon = surroundings.icon()
     this.#window = new BrowserWindow(
@@ -71,7 +79,7 @@ export class DialogBox {
       },
       { ...surroundings, channels, home: new DialogHome(title, options.content), over },
     )
-    this.#window.on('closed', () => onAction('cancel', ''))
+    this.#window.on('closed', () => onAction('cancel', '', null))
     void this.#open(options)
   }
 
