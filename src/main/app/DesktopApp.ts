@@ -124,7 +124,8 @@ export class DesktopApp {
       resume: () => automation.resume('Turned back on from the tray'),
       quit: () => void leaving.requestQuit(),
       shortcut: () => this.#registeredShortcut(),
-      entries: () => this.#allParts().flatMap(part => part.tray?.() ?? []),
+      // Devices come before observation.
+      entries: () => [...this.#parts, ...services.parts].flatMap(part => part.tray?.() ?? []),
     })
     this.#status = new StatusDisplay({
       store,
