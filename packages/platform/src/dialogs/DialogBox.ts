@@ -46,8 +46,11 @@ const SCRIPT = `
     event.preventDefault()
   })
   host.on('show', content => {
+    const wasInList = document.activeElement.closest('li')
     document.body.innerHTML = content
-    document.querySelector('[autofocus]')?.focus()
+    // Who goes through folders with the keys goes on in the one that opened.
+    const next = document.querySelector('[autofocus]') ?? (wasInList && document.querySelector('ul:last-of-type button'))
+    next?.focus()
   })
 `
 
