@@ -96,7 +96,9 @@ test('nothing starts once a quit has begun', async () => {
   const early = await lifeCycle([service('scheduler')], { start: () => new Promise(() => {}) })
   const starting = early.start()
   // The engine's turn comes while a service around the core is still stopping.
-  await early.shutdown([service('models', { stop: () => vi.advanceTimersByTimeAsync(30_000).then(() => {}) })])
+  await early.shutdown([
+    service('models', { stop: () => vi.advanceTimersByTimeAsync(30_000).then(() => {}) }),
+  ])
   await starting
   expect(early.engineReady()).toBe(false)
 
