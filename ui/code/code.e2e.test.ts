@@ -237,6 +237,35 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await focused('Message')
 })
 
+test('in a small window the side panel makes way for the editor, and comes back as it was', async ({
+  open,
+}) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\ntwo\n' },
+    { search: () => ({ matches: [{ path: 'a.ts', line: 2, col: 1, text: 'two' }], truncated: false }) },
+  )
+  const { page } = await open({ route: CODE, answers: project.answers, width: 880, height: 600 })
+  const panel = page.getByRole('complementary', { name: 'Search' })
+  const choice = page.getByRole('navigation', { name: 'Code panels' }).getByRole('button', { name: 'Search' })
+  const comesBack = async () => {
+    await choice.click()
+    await panel.getByText('1 results in 1 files').waitFor()
+  }
+  await choice.click()
+  await page.keyboard.type('two')
+  await page.clock.runFor(300)
+  await panel.getByRole('button', { name: '2 two' }).click()
+  await panel.waitFor({ state: 'hidden' })
+  await comesBack()
+  await panel.getByRole('textbox').focus()
+  await page.keyboard.press('Escape')
+  await panel.waitFor({ state: 'hidden' })
+  await editorHasFocus(page)
+  await comesBack()
+  await page.locator('.editor').click({ position: { x: 230, y: 200 } })
+  await panel.waitFor({ state: 'hidden' })
+})
+
 test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
   open,
 }) => {

@@ -196,17 +196,14 @@ export class EngineStore {
   appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
     const id = newId('evt')
     const at = new Date().toISOString()
-    const seq = this.db.insertNumbered(
-      `INSERT INTO events (id, task_id, seq, at, kind, data)
-       VALUES (?, ?, (SELECT COALESCE(MAX(seq), 0) + 1 FROM events WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
-      id,
-      taskId,
-      taskId,
-      at,
-      kind,
-      JSON.stringify(data),
-    )
-    return { id, taskId, seq, at, kind, data }
+    const key = `events/${taskId}`
+    return this.db.exclusive(() => {
+      const seq = (this.db.recall<number>(key) ?? this.#lastEvent(taskId)) + 1
+      const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
+      this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
+      this.db.remember(key, seq, key.length)
+      return { id, taskId, seq, at, kind, data }
+    })
   }
 
   listEvents(taskId: string, afterSeq = 0): TaskEvent[] {
@@ -217,6 +214,11 @@ export class EngineStore {
         afterSeq,
       )
       .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
+  }
+
+  #lastEvent(taskId: string): number {
+    const sql = 'SELECT COALESCE(MAX(seq), 0) AS seq FROM events WHERE task_id = ?'
+    return this.db.get<{ seq: number }>(sql, taskId)?.seq ?? 0
   }
 
   upsertAgent(agent: Agent): void {
