@@ -6,6 +6,7 @@ import {
   type Target,
   type Task,
   type TaskDetail,
+  type TaskSummary,
   type ToolCall,
   wholeTargets,
 } from '@velmora/core'
@@ -23,6 +24,10 @@ type Calls = Pick<SqliteStore, 'getToolCall'>
 type Records = Pick<SqliteStore, 'getToolCall' | 'getAgent'>
 
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {
+  return summaryView(task)
+}
+
+export function summaryView(task: TaskSummary): TaskView {
   return defaultRedactor.redactValue(task)
 }
 
