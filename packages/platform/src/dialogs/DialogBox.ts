@@ -28,13 +28,13 @@ const CHANNEL = 'action'
 
 /** The page only reports: what it shows, and what follows from a press, is decided in this process. */
 const SCRIPT = `
-  const act = (action, value, typed = null) => host.send(${JSON.stringify(CHANNEL)}, [action, value, typed])
+  const act = (...news) => host.send(${JSON.stringify(CHANNEL)}, news)
   addEventListener('click', ({ target, detail }) => {
     const button = target.closest('button[data-action]')
     // The second click of a double click would hit what the first one brought into the list.
     if (!button || (detail > 1 && button.closest('li'))) return
     const field = [...document.querySelectorAll('input')].find(({ value, defaultValue }) => value !== defaultValue)
-    act(button.dataset.action, button.value, field && { field: field.name, text: field.value })
+    act(button.dataset.action, button.value, field?.name, field?.value)
   })
   addEventListener('keydown', event => {
     const { key, target } = event
@@ -61,9 +61,10 @@ export class DialogBox {
   constructor(options: Options, surroundings: DialogSurroundings) {
     const { title, width, height = 200, over, onAction } = options
     const channels = new ChannelHub()
-    channels.listen(CHANNEL, (_from, action, value, typed) =>
-      onAction(String(action), String(value), typed as Typed),
-    )
+    channels.listen(CHANNEL, (_from, action, value, field, text) => {
+      const typed = field === undefined ? null : { field: String(field), text: String(text) }
+      onAction(String(action), String(value), typed)
+    })
     const resizable = options.height !== undefined
     const icon = surroundings.icon()
     this.#window = new BrowserWindow(
