@@ -1,5 +1,6 @@
 import type { TaskEvent, TaskEventData, TaskState } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
+import { stateWithReason, taskStateLabel } from '../../text/index.ts'
 import { reachText } from '../taskFacts.ts'
 
 /** One entry of what the agent did; `key`, `seq` and `at` are those of the event that it came from. */
@@ -135,12 +136,13 @@ function isRoutine(item: TimelineItem): boolean {
 }
 
 function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
+  // The error that a task has failed with stands right above.
+  if (item.kind === 'state') return last?.kind === 'error' && item.text.endsWith(last.text)
   return item.kind === 'message' && last?.kind === 'message' && item.text.trim() === last.text.trim()
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
 function stateChangeText({ from, to, reason }: TaskEventData['task.state']): string | null {
-  const because = reason ? ` — ${reason}` : ''
   switch (to) {
     case 'planning':
     case 'running':
@@ -149,15 +151,15 @@ function stateChangeText({ from, to, reason }: TaskEventData['task.state']): str
       if (from === 'paused') return 'Resumed'
       return from === 'waiting_for_resource' ? 'Ready to continue' : null
     case 'paused':
-      return `Paused${because}`
+    case 'failed':
+    case 'cancelled': {
+      const said = stateWithReason(taskStateLabel(to), reason)
+      return said.reason ? `${said.label} — ${said.reason}` : said.label
+    }
     case 'waiting_for_resource':
       return reason || 'Waiting'
     case 'completed':
       return 'Finished'
-    case 'failed':
-      return `Failed${because}`
-    case 'cancelled':
-      return `Cancelled${because}`
     default:
       return null
   }
