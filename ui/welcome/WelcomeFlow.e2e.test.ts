@@ -4,6 +4,7 @@ import type { SettingsView } from '../../src/shared/bridge/index.ts'
 import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
 import { isFocused } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
+import { LOADED_AI, sampleAi } from '../testing/models.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -22,6 +23,7 @@ function newComputer(): Answers {
       settings = { ...settings, ...patch }
       return settings
     },
+    getAiStatus: () => sampleAi(),
     getApiKeyStatus: () => NO_KEY,
     getAccountStatus: () => SIGNED_OUT,
     checkApiKey: () => ({ ok: true }),
@@ -105,6 +107,16 @@ test('a key that is stored but not yet in use says so, and the next start goes o
   bridge.answer({ getApiKeyStatus: () => STORED_KEY })
   await page.reload()
   await page.getByRole('heading', { name: 'How much may it do on its own?' }).waitFor()
+})
+
+test('with a model on this computer the first task needs no key', async ({ open }) => {
+  const { page, bridge } = await open({ answers: { ...newComputer(), getAiStatus: () => LOADED_AI } })
+  for (const next of ['Get started', 'Set up later', 'Continue', 'Continue'])
+    await page.getByRole('button', { name: next }).click()
+  await page.getByLabel('Your first task').fill('Count the photos')
+  await page.getByRole('button', { name: 'Run' }).click()
+  await page.locator('[data-view="task"]').waitFor()
+  expect(bridge.callsOf('createTask')).toHaveLength(1)
 })
 
 test('a replay changes nothing, and Escape in it moves nothing behind it', async ({ open }) => {
