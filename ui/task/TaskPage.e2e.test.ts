@@ -101,6 +101,12 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   const heading = page.getByRole('heading', { name: 'Delete 2 duplicate invoices' })
   await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
   expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
+
+  // A card takes over the focus of the one before it, wherever the page has got to by then.
+  await page.locator('main').evaluate(main => main.scrollTo(0, 0))
+  await page.locator('.decision').evaluate(card => card.focus({ preventScroll: true }))
+  const approve = page.getByRole('button', { name: 'Approve once' })
+  await expect.poll(() => approve.evaluate(isInSight)).toBe(true)
 })
 
 test('A text without blanks makes nothing wider than the page', async ({ open }) => {
