@@ -22,9 +22,9 @@ let startedHere: string | null = null
 
 /** Answers the agent's question, or goes on from a task with a new one that knows the conversation. */
 export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
-  const [text, write] = useReplyDraft(task.id)
+  const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
-  const tooEarly = working && !question
+  const tooEarly = working && !isAnswer
   const blocked = tooEarly || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -54,7 +54,7 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
     write('')
   }
   const send = () => {
-    if (!blocked) act(question ? answerQuestion : followUp)
+    if (!blocked) act(isAnswer ? answerQuestion : followUp)
   }
   return (
     <div ref={dock} className="reply-dock">
@@ -64,10 +64,10 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
           ref={field}
           className="growing-text"
           rows={1}
-          maxLength={question ? 4000 : 6000}
+          maxLength={isAnswer ? 4000 : 6000}
           aria-label="Reply"
           placeholder={
-            question
+            isAnswer
               ? 'Answer the question'
               : working
                 ? 'Velmora is working… you can write your next message'

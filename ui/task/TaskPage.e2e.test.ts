@@ -162,14 +162,30 @@ test('A task is controlled from its page', async ({ open }) => {
   ])
 })
 
-test('A reply answers the question that the agent has asked', async ({ open }) => {
+test('A reply answers the question that the agent has asked, unless it was begun before', async ({
+  open,
+}) => {
   const { question: asking } = TASK_STATES_SHOWN
   if (!asking) throw new Error('This sample is missing.')
-  const { page, bridge } = await open({
-    answers: { ...answerWith(asking), answerClarification: () => asking.task },
+  const { page, bridge, send } = await open({
+    answers: {
+      ...answerWith(asking),
+      listOpenQuestions: () => [],
+      answerClarification: () => asking.task,
+    },
     route: pageOf(asking),
   })
-  const reply = page.getByPlaceholder('Answer the question')
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('Then write to the bank')
+  bridge.answer({ listOpenQuestions: () => [sampleQuestion({ taskId: asking.task.id })] })
+  const event = sampleEvent({ taskId: asking.task.id, seq: 90, kind: 'clarification.requested' })
+  await send({ type: 'task.event', event })
+  await page.getByLabel('Your answer').waitFor()
+  await reply.press('Enter')
+  expect(await reply.inputValue()).toBe('Then write to the bank')
+
+  await reply.fill('')
+  await page.getByPlaceholder('Answer the question').waitFor()
   await reply.fill(' Ask for a meeting ')
   await reply.press('Enter')
   await expect
