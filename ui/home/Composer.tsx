@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
+import { REQUEST_LIMIT } from '../text/index.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
@@ -60,7 +61,7 @@ export function Composer(props: ComposerProps) {
         aria-label="What should Velmora do?"
         placeholder="Ask Velmora to do anything on this computer"
         rows={1}
-        maxLength={8000}
+        maxLength={REQUEST_LIMIT}
         spellCheck
         value={text}
         onChange={event => onText(event.target.value)}

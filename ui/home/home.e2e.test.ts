@@ -63,6 +63,10 @@ test('The field grows with its text and shrinks again', async ({ open }) => {
     heights.push(await height())
   }
   expect(heights).toEqual([56, 88, 280, 56])
+
+  // A long text that is pasted is cut there.
+  await field(page).fill('x'.repeat(8000))
+  await page.getByText('No more than 8,000 characters fit here.').waitFor()
 })
 
 test('Options count for one task, and a new default replaces them', async ({ open }) => {

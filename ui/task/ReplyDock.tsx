@@ -4,7 +4,7 @@ import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
-import { buildFollowUpIntent } from '../text/index.ts'
+import { buildFollowUpIntent, fullNote } from '../text/index.ts'
 import { useReplyDraft } from './replyDraft.ts'
 
 interface ReplyDockProps {
@@ -25,10 +25,12 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
   const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
   const tooEarly = working && !isAnswer
+  const limit = isAnswer ? 4000 : 6000
+  const note = error ?? fullNote(text, limit)
   const blocked = tooEarly || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
-  useStayAtEnd(dock, `${text}${error}`)
+  useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
     if (startedHere !== task.id) return
     startedHere = null
@@ -58,13 +60,13 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
   }
   return (
     <div ref={dock} className="reply-dock">
-      <ErrorNote error={error} />
+      <ErrorNote error={note} />
       <div className="reply">
         <textarea
           ref={field}
           className="growing-text"
           rows={1}
-          maxLength={isAnswer ? 4000 : 6000}
+          maxLength={limit}
           aria-label="Reply"
           placeholder={
             isAnswer

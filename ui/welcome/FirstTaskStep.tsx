@@ -2,6 +2,7 @@ import { useExampleTasks } from '../home/exampleTasks.ts'
 import { runsOnOwnKey } from '../home/ownKey.ts'
 import { Notice, sendOnEnter } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
+import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
 
@@ -30,7 +31,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
     <Step
       id="first"
       title="Try a first task"
-      error={error}
+      error={error ?? fullNote(text, REQUEST_LIMIT)}
       actions={
         <>
           <button
@@ -93,7 +94,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           className="growing-text"
           aria-label="Your first task"
           rows={2}
-          maxLength={8000}
+          maxLength={REQUEST_LIMIT}
           placeholder="Or describe a task in your own words"
           value={text}
           onChange={event => onText(event.target.value)}
