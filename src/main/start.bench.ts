@@ -45,7 +45,7 @@ export default async function bench(report: Report) {
     report({
       name: 'from process start to the ready page',
       value: `${Math.round(ready)} ms`,
-      against: `${(ready / browser).toFixed(2)} times the bare browser's ${Math.round(browser)} ms; at most 1.5 times`,
+      against: `${(ready / browser).toFixed(2)} times the bare browser's ${Math.round(browser)} ms; at most 1.25 times`,
     })
     report({
       name: `the same with ${STORED.connections} connected tool servers`,

@@ -6,11 +6,13 @@ import '../styles/app.css'
 import { App } from './App.tsx'
 import { watchPresses } from './onePress.ts'
 import { UiReadySignal } from './UiReadySignal.tsx'
+import { watchTyping } from './watchTyping.ts'
 
 const page = document.documentElement
 page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' : 'other'
 
 watchPresses(window)
+watchTyping(document)
 watchUnsaved(document)
 
 const root = document.getElementById('root')

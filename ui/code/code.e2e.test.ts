@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
+import { mayReload } from '../testing/browser.ts'
 import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { test } from '../testing/test.ts'
@@ -237,6 +238,35 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await focused('Message')
 })
 
+test('in a small window the side panel makes way for the editor, and comes back as it was', async ({
+  open,
+}) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\ntwo\n' },
+    { search: () => ({ matches: [{ path: 'a.ts', line: 2, col: 1, text: 'two' }], truncated: false }) },
+  )
+  const { page } = await open({ route: CODE, answers: project.answers, width: 880, height: 600 })
+  const panel = page.getByRole('complementary', { name: 'Search' })
+  const choice = page.getByRole('navigation', { name: 'Code panels' }).getByRole('button', { name: 'Search' })
+  const comesBack = async () => {
+    await choice.click()
+    await panel.getByText('1 results in 1 files').waitFor()
+  }
+  await choice.click()
+  await page.keyboard.type('two')
+  await page.clock.runFor(300)
+  await panel.getByRole('button', { name: '2 two' }).click()
+  await panel.waitFor({ state: 'hidden' })
+  await comesBack()
+  await panel.getByRole('textbox').focus()
+  await page.keyboard.press('Escape')
+  await panel.waitFor({ state: 'hidden' })
+  await editorHasFocus(page)
+  await comesBack()
+  await page.locator('.editor').click({ position: { x: 230, y: 200 } })
+  await panel.waitFor({ state: 'hidden' })
+})
+
 test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
   open,
 }) => {
@@ -263,6 +293,25 @@ test('a folder is made a repository, and the terminal stays at its end also when
   await expect.poll(below).toBeLessThan(1)
   await page.clock.runFor(5000)
   await page.getByText('Nothing to commit.').waitFor()
+})
+
+test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\n' },
+    { chat: () => ({ chatId: CHAT }), models: () => [CLAUDE] },
+  )
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  const { run } = tellers(app)
+  await run({ runId: 'r1', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' })
+  await expect.poll(() => mayReload(page)).toBe(false)
+  await run({ runId: 'r1', t: 'exit', code: 0, ms: 20 })
+  await expect.poll(() => mayReload(page)).toBe(true)
+  await page.getByRole('textbox', { name: 'Message' }).fill('Why is it one?')
+  await page.keyboard.press('Enter')
+  await page.getByText('Why is it one?').waitFor()
+  expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('')
+  expect(await mayReload(page)).toBe(false)
 })
 
 test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ErrorNote, showWhole } from '../kit/index.ts'
+import { ErrorNote, firstControl, showWhole, takeFocus } from '../kit/index.ts'
 
 /** A form in the place of a card. Its buttons stay at the window's lower edge, so nothing that appears moves them. */
 export function ItemForm({
@@ -19,7 +19,7 @@ export function ItemForm({
   readonly note?: string | false
 }) {
   return (
-    <section ref={showWhole} className="card item-form" aria-label={label}>
+    <section ref={enter} className="card item-form" aria-label={label}>
       <h2>{title}</h2>
       {children}
       <footer className="form-foot">
@@ -29,6 +29,12 @@ export function ItemForm({
       </footer>
     </section>
   )
+}
+
+/** The keyboard goes on in the form: at its first control, unless another one has taken the focus. */
+function enter(form: HTMLElement | null): void {
+  showWhole(form)
+  if (form && !form.contains(document.activeElement)) takeFocus(firstControl(form))
 }
 
 /** One thing to choose: its name, its control at the far side, and below them what explains it. */

@@ -59,6 +59,7 @@ function Question({
   readonly onChange: (answer: string) => void
 }) {
   const id = useId()
+  const { act } = useAction()
   return (
     <div className="question">
       <label htmlFor={id}>{question}</label>
@@ -77,7 +78,7 @@ function Question({
           className="button quiet"
           title="Don’t ask this again"
           disabled={disabled}
-          onClick={() => velmora.dismissQuestion(topic).catch(() => {})}
+          onClick={() => act(() => velmora.dismissQuestion(topic))}
         >
           Skip
         </button>

@@ -20,6 +20,7 @@ export const REMOTE_OFF: RemoteStatus = {
   running: false,
   online: false,
   problem: null,
+  unreachable: null,
   pinSet: false,
   push: {
     mode: 'direct',

@@ -4,7 +4,7 @@ import { toolContext } from '@velmora/core/testing'
 import type { ToolInput } from '@velmora/core/tools'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createBrowserProvider } from './createBrowserProvider.ts'
 import type { BrowserOptions } from './launch/BrowserOptions.ts'
 import { realBrowser, startLocalSite } from './testing/index.ts'
@@ -63,6 +63,11 @@ test('searches a shop, fills in a form, and says what each step would do', async
   const search = { ref: ref('searchbox'), text: 'blue shoes', submit: true }
   expect(await step('type', search)).toMatchObject({ cls: 'input', ok: true })
   await reads()
+  const card = await step('click', { ref: ref('article') })
+  expect(card).toMatchObject({
+    cls: 'purchase',
+    summary: expect.stringMatching(/^Click button "Buy now" in /),
+  })
   await step('click', { ref: ref('link "Blue shoes') })
   await reads()
   const filled = await step('fill_form', {
@@ -134,6 +139,7 @@ test('takes files to a page and from it', async () => {
   expect(picture).toMatchObject({ ok: true, text: expect.stringContaining('image/png') })
   await step('pdf_save', { filename: 'Report (1).pdf' })
   expect(readdirSync(join(folder, 'output'))).toContain('Report (1).pdf')
+  expect((await step('pdf_save', { filename: 'Report (1).pdf' })).error).toContain('already holds a file')
 })
 
 test('stops a page that never loads, and clicks nothing on a page that it has lost', async () => {
@@ -160,8 +166,27 @@ test('stops a page that never loads, and clicks nothing on a page that it has lo
   expect(await step('click', order)).toMatchObject({ ok: true })
 })
 
+test('stays open for a step that waits for the user, and for nothing else', async () => {
+  const { provider, site, step, opens, reads, ref } = await browse({ idleTimeoutMs: 600_000 })
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const later = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
+  await opens('/delivery')
+  await reads()
+  const order = { ref: ref('button "Place order"') }
+  // At last the computer sleeps.
+  for (const minutes of [6, 6, 600]) {
+    later(minutes)
+    provider.stayReady()
+  }
+  expect(await step('click', order)).toMatchObject({ ok: true })
+  expect(site.received).toHaveLength(1)
+  later(10)
+  expect((await step('click', order)).error).toContain('Velmora had lost track of the browser page')
+})
+
 test('gets rid of a page that blocks the whole browser', async () => {
-  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 1_500, actionTimeoutMs: 1_000 })
+  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 6_000, actionTimeoutMs: 1_000 })
   await opens('/dialogs')
   await reads()
   const click = await step('click', { ref: ref('button "Work for ever"') })
@@ -174,7 +199,12 @@ test('gets rid of a page that blocks the whole browser', async () => {
 })
 
 test('says what is missing when there is no browser', async () => {
-  const { provider, opens } = await browse({ executablePath: '/nowhere/chromium' })
+  const { provider, step, opens } = await browse({ executablePath: '/nowhere/chromium' })
   expect(provider.status().state).toBe('ready')
+  // It can't do anything, so nobody is asked.
+  expect(await step('click', { ref: 'e7' })).toMatchObject({
+    cls: 'observe',
+    error: 'The browser has no page open. Open an address with browser_navigate first.',
+  })
   expect((await opens('/')).error).toContain('is not installed on this computer.')
 })

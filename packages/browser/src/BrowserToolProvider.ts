@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProviderStatus, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '@velmora/core/tools'
@@ -11,9 +12,10 @@ import {
 } from '@velmora/mcp'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
+import { removeOldRecords } from './removeOldRecords.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
-import type { BrowserMapping } from './tools/browserTool.ts'
+import { ADDRESS_TOOLS, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
@@ -27,9 +29,6 @@ const IDLE_MARGIN_MS = 5_000
 const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
-
-/** The tools that work without knowing what the tab shows. */
-const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
 
 const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
   msedge: 'Microsoft Edge',
@@ -50,6 +49,8 @@ export class BrowserToolProvider extends McpToolProvider {
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
   #lastCallStarted = 0
+  /** The call that keeps the browser open; no step may run beside it. */
+  #staying: Promise<void> | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -73,6 +74,7 @@ export class BrowserToolProvider extends McpToolProvider {
       await mkdir(profileDir, { recursive: true })
       await mkdir(outputDir, { recursive: true })
       await this.#removeLeftovers()
+      await removeOldRecords(outputDir)
     }
     await super.start()
   }
@@ -108,8 +110,13 @@ export class BrowserToolProvider extends McpToolProvider {
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const mapping = this.#mappings.get(name)
     if (!mapping) return super.execute(name, input, ctx)
+    const needsPage = !ADDRESS_TOOLS.includes(name)
+    if (needsPage && this.#session.untouched) {
+      return ownFailure('The browser has no page open. Open an address with browser_navigate first.')
+    }
+    await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
-    if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
+    if (this.#isLost() && needsPage) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
@@ -132,13 +139,29 @@ export class BrowserToolProvider extends McpToolProvider {
       : result
   }
 
+  /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
+  stayReady(): void {
+    const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
+    if (isNeeded) this.#staying = this.#keepOpen()
+  }
+
+  async #keepOpen(): Promise<void> {
+    await this.#resync()
+    // While the computer slept it may have closed all the same, and this call has opened another.
+    if (this.#session.page().kind === 'blank') this.#session.reset()
+  }
+
   #isLost(): boolean {
     return this.#session.page().kind === 'unknown'
   }
 
   #mayHaveClosed(): boolean {
+    return this.#isIdleFor(this.#idleCloseMs - IDLE_MARGIN_MS)
+  }
+
+  #isIdleFor(ms: number): boolean {
     if (this.#idleCloseMs === 0 || this.#lastCallStarted === 0) return false
-    return Date.now() - this.#lastCallStarted >= this.#idleCloseMs - IDLE_MARGIN_MS
+    return Date.now() - this.#lastCallStarted >= ms
   }
 
   /** The browser counts its idle time from here. */
@@ -153,6 +176,13 @@ export class BrowserToolProvider extends McpToolProvider {
     if (name === 'browser_navigate' || (name === 'browser_tabs' && input.action === 'new' && url)) {
       const address = normalizeNavigationUrl(url)
       if (!address.ok) return { ok: false, message: address.reason }
+    }
+    const pdf = name === 'browser_pdf_save' ? textIn(input, 'filename') : ''
+    if (pdf && existsSync(join(this.#settings.outputDir, pdf))) {
+      return {
+        ok: false,
+        message: `The browser's folder already holds a file named ${pdf}. Choose another name.`,
+      }
     }
     const paths = name === 'browser_file_upload' ? textsIn(input, 'paths') : []
     if (paths.length === 0) return { ok: true, input }

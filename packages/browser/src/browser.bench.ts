@@ -27,6 +27,7 @@ export default async function bench(report: Report): Promise<void> {
   writeFileSync(replay, `const answers = ${JSON.stringify(server.answers)};\n(${answerFrom})(answers)`)
   const provider = createBrowserProvider({ ...options, cliPath: replay })
   await provider.start()
+  await provider.execute('browser_navigate', { url: 'localhost' }, toolContext())
   for (const [name, tool, input] of [
     ['A snapshot of 900 elements', 'browser_snapshot', {}],
     ['A click', 'browser_click', { ref: server.ref }],
@@ -94,7 +95,7 @@ async function recordServer(options: BrowserOptions) {
   const snapshot = await ask('tools/call', { name: 'browser_snapshot', arguments: {} }, 'browser_snapshot')
   const ref = /button \\"Next\\" \[ref=(\w+)\]/.exec(snapshot)?.[1] ?? ''
   const times = {
-    browser_snapshot: await timeOf('browser_snapshot', {}),
+    browser_snapshot: await timeOf('browser_snapshot', { boxes: true }),
     browser_click: await timeOf('browser_click', { target: ref }),
   }
   await program.end()

@@ -42,6 +42,7 @@ export {
 export { MIGRATIONS, type Migration } from './store/migrations.ts'
 export type * from './store/records.ts'
 export { SqliteStore } from './store/SqliteStore.ts'
+export type { TaskSummary } from './store/taskLists.ts'
 export { FilesProvider } from './tools/builtin/files/FilesProvider.ts'
 export * from './tools/builtin/files/fileNamePattern.ts'
 export * from './tools/builtin/files/guardPath.ts'

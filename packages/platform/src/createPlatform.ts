@@ -6,7 +6,7 @@ import { findBrowser } from './browser/findBrowser.ts'
 import { copyText } from './copyText.ts'
 import { createHost } from './createHost.ts'
 import { createDialogs } from './dialogs/createDialogs.ts'
-import type { Host, Platform } from './platform.ts'
+import type { Host, Platform, WindowOptions } from './platform.ts'
 import { createSystemServices } from './system/createSystemServices.ts'
 import { createDisplay } from './system/display.ts'
 import { leaveConsole } from './win32/leaveConsole.ts'
@@ -48,7 +48,7 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   const home = new InterfaceHome()
   const channels = new ChannelHub()
   const theme = new SystemTheme()
-  let icon: Uint8Array | undefined
+  let icon: WindowOptions['icon']
   const system = createSystemServices({
     command,
     settings: () => startSettings(host, env),

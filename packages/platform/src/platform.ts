@@ -110,7 +110,8 @@ export interface WindowOptions {
   readonly height: number
   readonly minWidth?: number
   readonly minHeight?: number
-  readonly icon?: Uint8Array
+  /** A PNG file, made when the browser asks for it: that is after the first picture. */
+  readonly icon?: () => Uint8Array
   readonly background: string
   /**
    * JavaScript that runs before the page's own, with a constant `host` of type `PageHost` in scope. What it

@@ -28,12 +28,12 @@ export function toBase64Url(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64url')
 }
 
-const BASE64_URL = /^[A-Za-z0-9_-]*={0,2}$/
+const BASE64_URL = /^([A-Za-z0-9_-]*)={0,2}$/
 
 /** Padding is allowed. Fails for text that is anything else than base64url: the platform would skip what it can't read. */
 export function fromBase64Url(text: string): Uint8Array<ArrayBuffer> {
-  const digits = text.replace(/=+$/, '')
-  if (!BASE64_URL.test(text) || digits.length % 4 === 1) throw new Error('This is not base64url text.')
+  const digits = BASE64_URL.exec(text)?.[1]
+  if (digits === undefined || digits.length % 4 === 1) throw new Error('This is not base64url text.')
   return new Uint8Array(Buffer.from(digits, 'base64url'))
 }
 

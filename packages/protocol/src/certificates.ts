@@ -47,6 +47,11 @@ export interface RevocationBody {
   readonly kind: DeviceKind
 }
 
+export interface RevocationStatement {
+  readonly body: RevocationBody
+  readonly sig: string
+}
+
 /** A key by which the account service signs. */
 export interface IssuingKey {
   readonly kid: string

@@ -1,6 +1,6 @@
 import type { SqliteStore } from '@velmora/core'
 import { isRecord, type JsonRecord } from '@velmora/ground'
-import type { DevicePermission, PushSubscription } from '@velmora/protocol'
+import type { DevicePermission, PushSubscription, RevocationBody } from '@velmora/protocol'
 
 export type PushTopic = 'approvals' | 'progress' | 'outcomes'
 
@@ -30,6 +30,8 @@ export interface DeviceRecord {
   readonly revoked: boolean
   readonly source?: 'account'
   readonly accountId?: string
+  /** When the account issued the certificate by which the device was let in; a removal before that is past. */
+  readonly certifiedAt?: number
   /** The owner's switch; only false turns notifications off. */
   readonly notifications?: boolean
   readonly push?: DevicePush | null
@@ -37,7 +39,7 @@ export interface DeviceRecord {
 }
 
 const DEVICES_SETTING = 'remote.devices'
-const MAX_NAME = 60
+export const MAX_DEVICE_NAME = 60
 
 /** The paired devices, in the order in which they came. It keeps nothing in memory, so all registries agree. */
 export class StoreDeviceRegistry {
@@ -74,7 +76,7 @@ export class StoreDeviceRegistry {
   }
 
   rename(id: string, name: string): void {
-    this.update(id, { name: name.slice(0, MAX_NAME) })
+    this.update(id, { name: name.slice(0, MAX_DEVICE_NAME) })
   }
 
   revoke(id: string): void {
@@ -88,6 +90,14 @@ export class StoreDeviceRegistry {
   #save(devices: readonly DeviceRecord[]): void {
     this.#store.setSetting(DEVICES_SETTING, devices.map(asJson))
   }
+}
+
+/** Whether the account's word that a device was removed still counts: it may have come back to the account since. */
+export function isRemovedBy(
+  device: DeviceRecord | undefined,
+  { revokedAt }: Pick<RevocationBody, 'revokedAt'>,
+): device is DeviceRecord {
+  return device?.source === 'account' && !device.revoked && (device.certifiedAt ?? 0) <= revokedAt
 }
 
 function isDevice(value: unknown): value is DeviceRecord {

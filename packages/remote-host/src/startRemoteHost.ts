@@ -12,6 +12,8 @@ export interface RemoteHostOptions extends Omit<RemoteServiceOptions, 'pushSende
   readonly relayUrl: string
   /** PEM text of those who may vouch for the relay, in place of the public ones. */
   readonly authorities?: string
+  /** Hears why the relay can't be reached while that is tried again, and null once it is. */
+  readonly onUnreachable?: (reason: string | null) => void
   readonly stepUp: StepUpVerifier
   /** Sends notifications from here; "relay" leaves that to the relay, and without it there are none. */
   readonly push?: PushSender | 'relay'
@@ -20,6 +22,8 @@ export interface RemoteHostOptions extends Omit<RemoteServiceOptions, 'pushSende
 export interface RemoteHostHandle {
   readonly service: RemoteService
   relayConnected(): boolean
+  /** Once the certificate was renewed. */
+  registerAnew(): void
   /** The relay then turns the device away itself. */
   forwardRevocation(statement: unknown): void
 }
@@ -29,7 +33,7 @@ export async function startRemoteHost(
   options: RemoteHostOptions,
   signal: AbortSignal,
 ): Promise<RemoteHostHandle> {
-  const { api, store, identity, relayUrl: url, authorities, stepUp, push, ...others } = options
+  const { api, store, identity, relayUrl: url, authorities, onUnreachable, stepUp, push, ...others } = options
   // Most computers have no relay, and start without what speaks with one.
   const { WebSocketRelayTransport } = await import('./relay/WebSocketRelayTransport.ts')
   signal.throwIfAborted()
@@ -38,6 +42,7 @@ export async function startRemoteHost(
     identity,
     ...(authorities !== undefined && { authorities }),
     certificate: () => options.account?.hostCert(),
+    onUnreachable,
   })
   const sender = push === 'relay' ? new RelayPushSender(transport) : push
   const service = new RemoteService({
@@ -53,6 +58,7 @@ export async function startRemoteHost(
   return {
     service,
     relayConnected: () => transport.connected,
+    registerAnew: () => transport.registerAnew(),
     forwardRevocation: revocation => transport.sendControl({ t: 'revocation', revocation }),
   }
 }

@@ -243,7 +243,7 @@ static class Windows
     /// Stands for no key. Between the presses it keeps the menu key from opening a menu.
     const ushort NoKey = 0xe8;
 
-    /// What the user sees in the taskbar, the front window first.
+    /// What the user can turn to, the front window first.
     public static List<IntPtr> Open()
     {
         var found = new List<IntPtr>();
@@ -260,7 +260,10 @@ static class Windows
         if (!Native.IsWindowVisible(window) || Native.IsCloaked(window) || Title(window).Length == 0) return false;
         int style = Native.ExtendedStyle(window);
         if ((style & AppWindow) != 0) return true;
-        return (style & ToolWindow) == 0 && Native.GetWindow(window, Owner) == IntPtr.Zero && ClassName(window) != "Progman";
+        if ((style & ToolWindow) != 0 || ClassName(window) == "Progman") return false;
+        IntPtr owner = Native.GetWindow(window, Owner);
+        // A dialog that has to be answered before its program goes on is not in the taskbar.
+        return owner == IntPtr.Zero || !Native.IsWindowEnabled(owner);
     }
 
     public static List<object> Describe(List<IntPtr> windows)
@@ -363,7 +366,7 @@ static class Reader
         result["windowTitle"] = Windows.Title(window);
         string tab = SelectedTab(window);
         if (tab != null) result["selectedTab"] = tab;
-        string text = TextOfEditor(window) ?? TextByAutomation(window);
+        string text = TextOfEditor(window) ?? TextByAutomation(window) ?? TextOfDialog(window);
         if (text == null)
             throw new Problem("no_text", "This window shows no text that can be read. Take a screenshot instead.");
         result["text"] = text.Length > MaxText ? text.Substring(0, MaxText) : text;
@@ -414,6 +417,26 @@ static class Reader
                     return ((ValuePattern)pattern).Current.Value;
             }
         return null;
+    }
+
+    /// What a dialog says, and the buttons that answer it with the keys that press them: "&Yes" takes Alt and Y.
+    static string TextOfDialog(IntPtr window)
+    {
+        if (Windows.ClassName(window) != "#32770") return null;
+        var texts = new List<string>();
+        var buttons = new List<string>();
+        Native.EnumChildWindows(window, delegate(IntPtr child, IntPtr data)
+        {
+            string kind = Windows.ClassName(child).ToLowerInvariant();
+            if (!Native.IsWindowVisible(child) || (kind != "static" && kind != "button")) return true;
+            string text = Native.TextOf(child, MaxText);
+            if (string.IsNullOrEmpty(text)) return true;
+            if (kind == "static") texts.Add(text);
+            else buttons.Add("[" + text + "]");
+            return true;
+        }, IntPtr.Zero);
+        texts.AddRange(buttons);
+        return texts.Count == 0 ? null : string.Join("\n", texts);
     }
 
     static string SelectedTab(IntPtr window)
@@ -740,6 +763,7 @@ static class Input
         { "screen_locked", "the screen is locked" },
         { "other_program", "the window now belongs to another program" },
         { "administrator", "the window belongs to a program that runs as administrator, which takes no input from Velmora" },
+        { "dialog_open", "a dialog of its program has to be answered first. List the windows to find it" },
         { "not_in_front", "the window could not be brought to the front" },
         { "no_focus", "nothing in the window takes text. Click into its text area first" },
         { "lost_front", "another window came to the front" },
@@ -757,6 +781,7 @@ static class Input
             return "other_program";
         int? theirs = Native.Integrity(Windows.ProcessOf(window));
         if (theirs == null || theirs > Native.Integrity(Process.GetCurrentProcess().Id)) return "administrator";
+        if (!Native.IsWindowEnabled(window)) return "dialog_open";
         string method;
         if (!Windows.IsInFront(window) && !Windows.BringToFront(window, out method)) return "not_in_front";
         return AwaitFocus(window, request.Text("expectFocusClass")) ? null : "no_focus";
@@ -1134,6 +1159,7 @@ static class Native
     [DllImport("user32.dll")] public static extern bool EnumChildWindows(IntPtr parent, WindowCallback each, IntPtr data);
     [DllImport("user32.dll")] public static extern bool IsWindow(IntPtr window);
     [DllImport("user32.dll")] public static extern bool IsWindowVisible(IntPtr window);
+    [DllImport("user32.dll")] public static extern bool IsWindowEnabled(IntPtr window);
     [DllImport("user32.dll")] public static extern bool IsIconic(IntPtr window);
     [DllImport("user32.dll")] public static extern IntPtr GetWindow(IntPtr window, uint which);
     [DllImport("user32.dll")] public static extern IntPtr GetAncestor(IntPtr window, uint which);

@@ -64,6 +64,30 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
     expect(interrupt).toEqual({ reason: 'user_took_control', detail: 'you moved the mouse or typed' })
   })
 
+  test('answers a dialog before its program goes on', async () => {
+    const hwnd = await openNote()
+    const dialog = async () =>
+      /^(\d+)\tnotepad.exe\tOpen$/m.exec(textOf(await run('desktop_list_windows')))?.[1]
+    await run('desktop_press_keys', { hwnd, keys: ['ctrl', 'o'] })
+    await expect.poll(dialog).toBeDefined()
+    const typed = await run('desktop_type', { hwnd, text: 'lost' })
+    expect(typed).toMatchObject({ sideEffect: 'none', error: expect.stringContaining('answered first') })
+    const open = await dialog()
+    expect(await run('desktop_type', { hwnd: open, text: 'C:\\a.txt' })).toMatchObject({ ok: true })
+    await run('desktop_press_keys', { hwnd: open, keys: ['esc'] })
+    await expect.poll(dialog).toBeUndefined()
+    expect(await run('desktop_type', { hwnd, text: 'kept' })).toMatchObject({
+      verification: { passed: true },
+    })
+
+    await run('desktop_press_keys', { hwnd, keys: ['alt', 'f4'] })
+    const windows = async () => textOf(await run('desktop_list_windows'))
+    const question = async () => /^(\d+)\tnotepad.exe\tNotepad$/m.exec(await windows())?.[1]
+    await expect.poll(question).toBeDefined()
+    const text = textOf(await run('desktop_read_text', { hwnd: await question() }))
+    expect(text).toContain('save the changes?\n[&Yes]\n[&No]')
+  })
+
   test('types nothing into a window that changed hands, and stops when the task does', async () => {
     const hwnd = await openNote()
     const typing = { hwnd, text: 'x', expectProcess: 'calc.exe' }

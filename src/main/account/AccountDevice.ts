@@ -7,6 +7,7 @@ import {
   type IssuingKey,
   isPeerId,
   type RevocationBody,
+  type RevocationStatement,
   signEnrollProof,
   verifyRevocation,
 } from '@velmora/protocol'
@@ -30,7 +31,7 @@ interface Collaborators {
   readonly log: Logger
   readonly hostIdentity: () => Promise<HostIdentity>
   /** Drops the device that a statement names; the whole statement also goes to the relay. */
-  readonly applyRevocation: (statement: unknown) => Promise<unknown>
+  readonly applyRevocation: (statement: RevocationStatement) => Promise<unknown>
   readonly changed: () => void
 }
 
@@ -58,7 +59,7 @@ export class AccountDevice {
 
   /** Joins the account, or renews the certificate before it runs out. `isCurrent` ends it once the user signed out. */
   async ensureEnrolled(accountId: string, isCurrent: () => boolean): Promise<void> {
-    const { api, log } = this.#with
+    const { api, store, log } = this.#with
     const identity = await this.#with.hostIdentity()
     const { hostId, publicKeyRaw: publicKey, signingKey } = identity
     const prove = async (purpose: EnrollProof['purpose'], deviceId?: string) => {
@@ -98,7 +99,10 @@ export class AccountDevice {
     const device = isRecord(answer.device) ? answer.device : {}
     const apiDeviceId = textIn(device, 'id')
     if (!apiDeviceId) throw new Error('The account service did not say which device this computer is.')
-    this.#keep({ accountId, apiDeviceId, ...certificateIn(answer), relayUrl: textIn(answer, 'relayUrl') })
+    const record = { accountId, apiDeviceId, ...certificateIn(answer), relayUrl: textIn(answer, 'relayUrl') }
+    // How far this computer had read another account's removals says nothing about this one's.
+    store.setSetting(REVOCATIONS_SINCE, null)
+    this.#keep(record)
     log.info('this computer joined the account’s devices')
   }
 
@@ -118,9 +122,10 @@ export class AccountDevice {
       if (body.deviceId === deviceId && body.kind === 'host' && body.revokedAt >= issuedAt) {
         this.forget()
         changed()
-      } else await applyRevocation(statement)
+      } else await applyRevocation({ body, sig: textIn(statement, 'sig') })
     }
     const { next } = answer
+    if (this.record()?.accountId !== own.accountId) return
     if (typeof next === 'number' || typeof next === 'string') store.setSetting(REVOCATIONS_SINCE, next)
   }
 

@@ -110,7 +110,9 @@ test('an address that isn’t confirmed joins nothing; an ended session asks to 
     problem: 'Confirm your email address to finish signing in.',
   })
   service.user.emailVerified = true
-  expect(await account.resendVerification()).toMatchObject({ device: { enrolled: true }, problem: null })
+  for (const status of await Promise.all([account.resendVerification(), account.refresh()]))
+    expect(status).toMatchObject({ device: { enrolled: true }, problem: null })
+  expect(service.devices.size).toBe(1)
 
   service.sessions.clear()
   expect(await account.refresh()).toMatchObject({
@@ -160,6 +162,18 @@ test('removed devices are handed on once; this computer’s own removal ends its
   await account.start()
   expect(applyRevocation).toHaveBeenCalledTimes(3)
   expect(account.trust()).toBeUndefined()
+})
+
+test('whoever signs in anew hears of every removal: it may be another account', async () => {
+  const account = await openAccount()
+  for (const count of [1, 2]) {
+    await account.signIn()
+    if (count === 1) service.remove('phone')
+    await account.start()
+    expect(applyRevocation).toHaveBeenCalledTimes(count)
+    await account.signOut()
+    account.stop()
+  }
 })
 
 test('only a development build speaks with another service, and never in the clear over a network', () => {

@@ -2,14 +2,14 @@ import type { SqliteStore } from '@velmora/core'
 import { isRecord, type Logger, messageOf, textIn } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { NodeAccount } from '@velmora/node'
+import type { RevocationStatement } from '@velmora/protocol'
 import type { AccountTrust, DeviceApprovalPrompt, HostIdentity } from '@velmora/remote-host'
 import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
 import { AccountDevice } from './AccountDevice.ts'
 import { ApiKeys } from './ApiKeys.ts'
 import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
-import { type BrowserSignIn, startBrowserSignIn } from './browserSignIn.ts'
-import { computerName } from './computerName.ts'
+import { SignIn } from './SignIn.ts'
 import type { SecretStore } from './secrets.ts'
 
 export const AI_SOURCES: readonly AiSource[] = ['local', 'byok']
@@ -30,7 +30,7 @@ interface AccountCollaborators {
   readonly version: string
   /** Made at its first use. */
   readonly hostIdentity: () => Promise<HostIdentity>
-  readonly applyRevocation: (statement: unknown) => Promise<unknown>
+  readonly applyRevocation: (statement: RevocationStatement) => Promise<unknown>
   readonly askApproval: (prompt: DeviceApprovalPrompt) => void
   /** Runs after every change that the interface shows. */
   readonly changed: () => void
@@ -54,23 +54,32 @@ export class AccountManager {
   readonly #with: AccountCollaborators
   readonly #api: AccountApi
   readonly #device: AccountDevice
+  readonly #signIn: SignIn
   readonly #timers: NodeJS.Timeout[] = []
   #account: Account | undefined
   #problem: string | null = null
   /** The service refused the stored session. */
   #expired = false
-  #signingIn: { readonly done: Promise<void>; cancel(): void } | undefined
+  #refreshing: { readonly session: number; readonly done: Promise<void> } | undefined
   /** Counts sessions, so that what was asked for an ended one changes nothing any more. */
   #session = 0
 
   constructor(collaborators: AccountCollaborators) {
     this.#with = collaborators
-    const { origin, headers, version, fetch, store, log, hostIdentity, applyRevocation, changed } =
-      collaborators
+    const { origin, headers, version, fetch } = collaborators
     const token = () => this.#token()
-    this.#api = new AccountApi({ origin, headers, version, token, ...(fetch && { fetch }) })
-    this.apiKeys = new ApiKeys(this.#api)
-    this.#device = new AccountDevice({ api: this.#api, store, log, hostIdentity, applyRevocation, changed })
+    const api = new AccountApi({ origin, headers, version, token, ...(fetch && { fetch }) })
+    this.#api = api
+    this.apiKeys = new ApiKeys(api)
+    this.#device = new AccountDevice({ ...collaborators, api })
+    this.#signIn = new SignIn({
+      ...collaborators,
+      api,
+      accept: token => this.#beginSession(token),
+      failed: problem => {
+        this.#problem = problem
+      },
+    })
   }
 
   async start(): Promise<void> {
@@ -96,7 +105,7 @@ export class AccountManager {
       byokSet: this.#with.secrets.status(ANTHROPIC_KEY).set,
     }
     const problem = this.#problem
-    if (this.#signingIn) return { state: 'signing_in', ...always }
+    if (this.#signIn.isRunning) return { state: 'signing_in', ...always }
     if (!this.#token()) return { state: 'signed_out', ...always, problem }
     if (this.#expired) return { state: 'expired', ...always, problem }
     if (!this.#account) return { state: 'unreachable', ...always, problem: problem ?? UNREACHABLE }
@@ -114,48 +123,25 @@ export class AccountManager {
     }
   }
 
-  /** Joins a sign-in that is under way; a second browser page never opens. */
   async signIn(): Promise<AccountStatus> {
-    if (!this.#signingIn) {
-      const unready = await this.#api.readinessProblem()
-      if (unready) {
-        this.#problem = unready
-        this.#with.changed()
-        return this.status()
-      }
-      // Somebody else may have begun meanwhile.
-      if (!this.#signingIn) this.#beginSignIn()
-    }
-    await this.#signingIn?.done
+    await this.#signIn.run()
     return this.status()
   }
 
   cancelSignIn(): void {
-    this.#signingIn?.cancel()
+    this.#signIn.cancel()
   }
 
   /** Reads the account anew, and sees that this computer belongs to it. Never fails: the status tells. */
   async refresh(): Promise<AccountStatus> {
     if (!this.#token()) return this.status()
     const session = this.#session
-    const isCurrent = () => this.#session === session
-    const wasSignedIn = this.#isSignedIn()
-    try {
-      const account = accountIn(await this.#api.call('/api/me'))
-      if (!isCurrent()) return this.status()
-      this.#account = account
-      this.#expired = false
-      this.#problem = account.emailVerified ? null : 'Confirm your email address to finish signing in.'
-      if (account.emailVerified) await this.#device.ensureEnrolled(account.id, isCurrent)
-    } catch (error) {
-      if (!isCurrent()) return this.status()
-      if (error instanceof AccountProblem && error.status === 401) {
-        this.#expired = true
-        this.#account = undefined
-        this.#problem = 'Your sign-in on this computer has ended. Sign in again.'
-      } else this.#problem = messageOf(error)
-    }
-    if (wasSignedIn !== this.#isSignedIn()) this.#with.changed()
+    // Two at once would make two devices of this computer.
+    if (this.#refreshing?.session !== session)
+      this.#refreshing = { session, done: this.#readAccount(session) }
+    const { done } = this.#refreshing
+    await done
+    if (this.#refreshing?.done === done) this.#refreshing = undefined
     return this.status()
   }
 
@@ -238,6 +224,27 @@ export class AccountManager {
     return this.#account?.emailVerified && !this.#expired ? this.#token() : undefined
   }
 
+  async #readAccount(session: number): Promise<void> {
+    const isCurrent = () => this.#session === session
+    const wasSignedIn = this.#isSignedIn()
+    try {
+      const account = accountIn(await this.#api.call('/api/me'))
+      if (!isCurrent()) return
+      this.#account = account
+      this.#expired = false
+      this.#problem = account.emailVerified ? null : 'Confirm your email address to finish signing in.'
+      if (account.emailVerified) await this.#device.ensureEnrolled(account.id, isCurrent)
+    } catch (error) {
+      if (!isCurrent()) return
+      if (error instanceof AccountProblem && error.status === 401) {
+        this.#expired = true
+        this.#account = undefined
+        this.#problem = 'Your sign-in on this computer has ended. Sign in again.'
+      } else this.#problem = messageOf(error)
+    }
+    if (wasSignedIn !== this.#isSignedIn()) this.#with.changed()
+  }
+
   #token(): string | undefined {
     return this.#with.secrets.get(SESSION)
   }
@@ -246,40 +253,17 @@ export class AccountManager {
     return this.#account !== undefined && !this.#expired
   }
 
-  #beginSignIn(): void {
-    const { openExternal, changed } = this.#with
-    const { origin } = this.#api
-    const page = startBrowserSignIn({ origin, name: computerName(), openExternal })
-    const cancel = () => void page.then(({ cancel }) => cancel()).catch(() => {})
-    this.#signingIn = { done: this.#finishSignIn(page), cancel }
-    changed()
-  }
-
-  /** Never fails: the status says how it ended. */
-  async #finishSignIn(opening: Promise<BrowserSignIn>): Promise<void> {
-    const { secrets, log, changed, signedIn } = this.#with
-    let succeeded = false
-    try {
-      const { grant } = await opening
-      const given = await grant
-      if (given) {
-        const token = textIn(await this.#api.call('/api/desktop/token', given), 'token')
-        if (!token) throw new Error('The account service sent no session. Try again.')
-        this.#session += 1
-        await secrets.set(SESSION, token)
-        this.#expired = false
-        this.#problem = null
-        signedIn?.()
-        await this.refresh()
-        log.info('signed in to the Velmora account')
-        succeeded = true
-      } else this.#problem = 'Sign-in was not completed.'
-    } catch (error) {
-      this.#problem = messageOf(error)
-    }
-    await opening.then(page => page.end(succeeded)).catch(() => {})
-    this.#signingIn = undefined
-    changed()
+  async #beginSession(token: string): Promise<void> {
+    const { secrets, log, signedIn } = this.#with
+    this.#session += 1
+    await secrets.set(SESSION, token)
+    // It may be somebody else's account.
+    this.#account = undefined
+    this.#expired = false
+    this.#problem = null
+    signedIn?.()
+    await this.refresh()
+    log.info('signed in to the Velmora account')
   }
 
   async #pollRevocations(): Promise<void> {

@@ -34,8 +34,9 @@ export async function startBrowserSignIn(options: SignInPage): Promise<BrowserSi
   const outcome = new Deferred<boolean>()
 
   const server = createServer(async (request, answer) => {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
-    if (pathname !== '/callback') return showPage(answer, 404, 'Not found', 'Nothing here.')
+    const address = URL.parse(request.url ?? '/', 'http://localhost')
+    if (address?.pathname !== '/callback') return showPage(answer, 404, 'Not found', 'Nothing here.')
+    const { searchParams } = address
     if (searchParams.get('state') !== state)
       return showPage(answer, 400, 'This sign-in did not start here', 'Start again from the Velmora app.')
     code.resolve(searchParams.get('code') || undefined)

@@ -9,7 +9,7 @@ import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
 import { openQuestions } from '../bridge/questions.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
-import { taskView } from '../bridge/views.ts'
+import { summaryView, taskView } from '../bridge/views.ts'
 import { appIcon, attentionOverlay } from '../desktop/icons.ts'
 import { ControlIndicator, type IndicatorRendering, type IndicatorSnapshot } from '../desktop/indicator.ts'
 import { Notifier } from '../desktop/notifications.ts'
@@ -25,6 +25,7 @@ import { SettingsService } from '../settings/settings.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
 import { createAppParts } from './appParts.ts'
+import { firstPicture } from './firstPicture.ts'
 import { Leaving } from './Leaving.ts'
 import { MainWindow } from './MainWindow.ts'
 import { ProviderWatch } from './ProviderWatch.ts'
@@ -81,7 +82,7 @@ export class DesktopApp {
       established: () => anthropicKey(secrets) !== undefined || store.listTasks({ limit: 1 }).length > 0,
     })
     this.#window = new MainWindow({
-      create: () => createMainWindow(platform, paths, appIcon()),
+      create: () => createMainWindow(platform, paths, appIcon),
       address: interfaceUrl,
       log,
       isQuitting,
@@ -155,10 +156,10 @@ export class DesktopApp {
     if (!options.smoke) this.#settings.applyLaunchDefault()
   }
 
-  /** Returns at once; the engine starts behind the window. */
+  /** Returns at once. The window comes first, and everything that its first picture doesn't need behind it. */
   start(): void {
     const { engine, store, log, runner } = this.#services
-    const { power, tray } = this.#platform
+    const { power } = this.#platform
     const { hidden, smoke } = this.#options
     void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => {
       this.#shortcutChanged()
@@ -174,17 +175,12 @@ export class DesktopApp {
       }),
       power.on('session-end', () => void this.quit(0)),
     )
-    this.#notifier.seed(store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
-    this.#tray.create(this.#status.now())
-    this.#providers.start()
     if (!hidden || smoke) {
       this.#window.ensure(!smoke)
-      // The page's first question. Answered once while the browser still starts, it takes a tenth of the time then.
-      store.listTasks({ parentId: null, limit: 300 }).map(taskView)
+      // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
+      store.listTaskSummaries({ parentId: null, limit: 300 }).map(summaryView)
     }
-    if (hidden && !smoke) this.#releases.push(showWithoutTray(tray, () => this.showWindow()))
-    for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
-    void this.#startServices()
+    void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
   }
 
   /** The folder that the interface is served from now. */
@@ -222,6 +218,18 @@ export class DesktopApp {
       .then(() => this.#dispose())
       .then(() => this.#platform.host.exit(code))
     return this.#exiting
+  }
+
+  #startBehindWindow(): void {
+    if (this.isQuitting()) return
+    const { store, runner } = this.#services
+    const { hidden, smoke } = this.#options
+    this.#notifier.seed(store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
+    this.#tray.create(this.#status.now())
+    this.#providers.start()
+    if (hidden && !smoke) this.#releases.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))
+    for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
+    void this.#startServices()
   }
 
   async #startServices(): Promise<void> {

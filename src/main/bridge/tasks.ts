@@ -5,7 +5,7 @@ import type { SecretStore } from '../account/secrets.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
-import { detailView, taskView } from './views.ts'
+import { detailView, summaryView, taskView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
@@ -42,7 +42,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     cancelTask: id => taskView(engine.cancelTask(taskId(id))),
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: 4000 }))),
-    listTasks: query => engine.listTasks(parseTaskQuery(query)).map(taskView),
+    listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
     getTaskDetail: id => {
       const detail = engine.getTaskDetail(taskId(id))
       return detail && detailView(detail, store)

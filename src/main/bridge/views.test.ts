@@ -89,3 +89,19 @@ test('a secret that became known later is hidden everywhere, also across the cut
   expect(view.resultText).toBe(`${'x'.repeat(5995)}[REDA\n…`)
   expect(stored.resultText).toBe(resultText)
 })
+
+test('a password that the agent entered is not shown with its step', () => {
+  const action = sampleAction({
+    class: 'credential',
+    targets: [
+      { kind: 'text', value: 'textbox "Password" = •••••• (5 characters, hidden)' },
+      { kind: 'text', value: 'textbox "Name" = Ann' },
+    ],
+  })
+  const fields = [
+    { ref: 'e1', value: 'abc12' },
+    { ref: 'e2', value: 'Ann' },
+  ]
+  const view = toolCallView(call({ action, input: { fields } }))
+  expect(view.input).toEqual({ fields: [{ ref: 'e1', value: '••••••' }, fields[1]] })
+})

@@ -6,10 +6,11 @@ import {
   type Target,
   type Task,
   type TaskDetail,
+  type TaskSummary,
   type ToolCall,
   wholeTargets,
 } from '@velmora/core'
-import { defaultRedactor, plainTarget } from '@velmora/ground'
+import { defaultRedactor, isRecord, type Json, plainTarget } from '@velmora/ground'
 import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
 
 /**
@@ -23,15 +24,32 @@ type Calls = Pick<SqliteStore, 'getToolCall'>
 type Records = Pick<SqliteStore, 'getToolCall' | 'getAgent'>
 
 export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Task): TaskView {
+  return summaryView(task)
+}
+
+export function summaryView(task: TaskSummary): TaskView {
   return defaultRedactor.redactValue(task)
 }
 
 export function toolCallView(call: ToolCall): ToolCallView {
-  const view = defaultRedactor.redactValue(call)
+  const view = defaultRedactor.redactValue({ ...call, input: withoutEntered(call) })
   // Cut only now: half a secret would no longer be recognised.
   if (view.resultText === null || view.resultText.length <= RESULT_TEXT_MAX)
     return { ...view, resultTruncated: false }
   return { ...view, resultText: `${view.resultText.slice(0, RESULT_TEXT_MAX)}\n…`, resultTruncated: true }
+}
+
+/** A step that enters passwords or codes tells in its action's targets what may be seen of it. */
+function withoutEntered({ input, action }: Pick<ToolCall, 'input' | 'action'>): Json {
+  if (action?.class !== 'credential') return input
+  const mayShow = (text: string) => action.targets.some(({ value }) => value.includes(text))
+  const clean = (value: Json, name = ''): Json => {
+    if (typeof value === 'string') return !/^(?:text|value)$/.test(name) || mayShow(value) ? value : '••••••'
+    if (Array.isArray(value)) return value.map(item => clean(item))
+    if (!isRecord(value)) return value
+    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, clean(member ?? null, key)]))
+  }
+  return clean(input)
 }
 
 /** Nothing that can act is hidden here: only known secrets are, and every text is whole. */

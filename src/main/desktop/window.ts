@@ -17,7 +17,7 @@ const MIN_ZOOM = -3
 export function createMainWindow(
   { createWindow, host, theme }: Pick<Platform, 'createWindow' | 'host' | 'theme'>,
   { bridgeScript }: Pick<AppPaths, 'bridgeScript'>,
-  icon: Uint8Array,
+  icon: () => Uint8Array,
 ): AppWindow {
   const colours = () => COLOURS[theme.dark() ? 'dark' : 'light']
   const window = createWindow({

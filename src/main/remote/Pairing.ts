@@ -34,11 +34,15 @@ export class Pairing {
     if (!service || !relay) throw new InvalidInput('Remote control is off. Set a relay first.')
     const { token, encoded } = service.startPairing(relay, 'local', PAIRING_TTL_MS)
     this.#until = token.expiresAt
-    await clipboard
-      .writeText(encoded)
-      .catch(error => log.warn(`the pairing code was not copied: ${messageOf(error)}`))
+    const copied = await clipboard.writeText(encoded).then(
+      () => true,
+      error => {
+        log.warn(`the pairing code was not copied: ${messageOf(error)}`)
+        return false
+      },
+    )
     changed()
-    return { code: encoded, expiresAt: new Date(token.expiresAt).toISOString() }
+    return { code: encoded, expiresAt: new Date(token.expiresAt).toISOString(), copied }
   }
 
   cancel(): void {
@@ -54,8 +58,10 @@ export class Pairing {
   }
 
   async confirm(prompt: PairingPrompt): Promise<void> {
+    const until = this.#until
     await this.#with.questions.confirmPairing(prompt)
-    this.end()
+    // A code that was shown meanwhile goes on.
+    if (this.#until === until) this.end()
   }
 
   status(): RemoteStatus['pairing'] {
@@ -66,7 +72,12 @@ export class Pairing {
   async startInBox(): Promise<void> {
     if (!this.#with.host())
       return this.#tell('Remote control is off', 'Set a relay in Settings → Devices to pair devices.')
-    await this.start()
+    const { copied } = await this.start()
+    if (!copied)
+      return this.#tell(
+        'The pairing code could not be copied',
+        'Press “Pair a device” in Settings → Devices to see a code there.',
+      )
     await this.#tell(
       'Pairing code copied',
       'The one-time pairing code is on your clipboard (also shown in Settings → Devices). Open the Velmora app on your phone or other computer, choose “Pair a computer”, and paste it within 5 minutes. You will then confirm a short code that must match on both screens.',

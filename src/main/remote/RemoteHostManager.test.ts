@@ -49,6 +49,7 @@ async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
   expect(copied.pop()).toBe(code)
   const phone = new Phone(id, relay)
   phone.pair(code)
+  phone.pair(code)
   await expect.poll(() => asked.length).toBe(1)
   const question = asked.pop()
   expect(question).toMatchObject({ message: 'Pair “My phone”?', buttons: ['Approve', 'Reject'], cancel: 1 })
@@ -118,13 +119,45 @@ test('turned off stays off although the account has a relay, until the user sign
   await expect(remote.setRelayUrl(null)).rejects.toThrow('The relay is set by VELMORA_RELAY_URL')
 })
 
+test('a renewed certificate goes to the relay, and a connected phone stays connected', async () => {
+  const opened = await openManager()
+  const { remote, relay, account } = opened
+  const body = { v: 1, kid: 'k', accountId: 'acc', deviceId: 'host', kind: 'host', publicKey: '' } as const
+  const times = { issuedAt: 0, expiresAt: 0 }
+  let cert = { body: { ...body, ...times, name: '', platform: '' }, sig: 'first' }
+  account.trust = {
+    accountId: () => 'acc',
+    hostCert: () => cert,
+    caKeys: () => [],
+    isRevoked: () => false,
+    noteRevocation() {},
+    requestApproval() {},
+  }
+  await remote.setRelayUrl(relay.url)
+  const phone = await pair(opened)
+  phone.connect()
+  await expect.poll(() => phone.messages.length).toBe(1)
+  cert = { ...cert, sig: 'renewed' }
+  await remote.accountChanged()
+  const hellos = () => relay.heard.filter(({ t }) => t === 'connect')
+  await expect.poll(() => hellos().at(-1), { timeout: 5000 }).toMatchObject({ cert })
+  await expect.poll(() => remote.status().online).toBe(true)
+  expect(await phone.ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+  await remote.accountChanged()
+  expect(hellos()).toHaveLength(2)
+})
+
 test('many restarts at once leave one host, and a relay that isn’t there keeps no setting waiting', async () => {
   const { remote, relay } = await openManager()
   await remote.setRelayUrl(relay.url)
   await Promise.all([remote.restart(), remote.restart(), remote.accountChanged()])
   expect(remote.enabled).toBe(true)
   await expect.poll(() => relay.hosts()).toBe(1)
-  expect(await remote.setRelayUrl('ws://127.0.0.1:9')).toMatchObject({ running: false, problem: null })
+  expect(await remote.setRelayUrl('ws://127.0.0.1:9')).toMatchObject({
+    running: false,
+    problem: null,
+    unreachable: 'connect ECONNREFUSED 127.0.0.1:9',
+  })
   relay.refuse('no such room')
   expect(await remote.setRelayUrl(relay.url)).toMatchObject({
     running: false,
@@ -143,7 +176,7 @@ test('an old question about a device never lets in another key, and the first an
     approve: vi.fn(),
     deny: vi.fn(),
   })
-  const [compared, other] = [prompt('AAAA'), prompt('BBBB')]
+  const [compared, other, again] = [prompt('AAAA'), prompt('BBBB'), prompt('BBBB')]
   remote.questions.askApproval(compared)
   remote.questions.askApproval(other)
   asked[0]?.answer(0)
@@ -154,6 +187,14 @@ test('an old question about a device never lets in another key, and the first an
   await new Promise(setImmediate)
   expect(other.deny).toHaveBeenCalledOnce()
   for (const { approve } of [compared, other]) expect(approve).not.toHaveBeenCalled()
+
+  // The host began anew while the box was open: the answer goes to the question that counts now.
+  remote.questions.askApproval(other)
+  remote.questions.askApproval(again)
+  expect(asked).toHaveLength(3)
+  asked[2]?.answer(0)
+  await expect.poll(() => again.approve).toHaveBeenCalledOnce()
+  expect(other.approve).not.toHaveBeenCalled()
 })
 
 test('a device that the account removed loses its access also while no host runs', async () => {
@@ -163,8 +204,9 @@ test('a device that the account removed loses its access also while no host runs
     { ...device, source: 'account', push: { subscription: { endpoint: 'x', keys: {} } } },
     { ...device, id: 'paired' },
   ])
-  await remote.applyRevocation({ body: { deviceId: 'tablet' } })
-  await remote.applyRevocation({ body: { deviceId: 'paired' } })
+  const about = { v: 1, type: 'device_revoked', kid: 'k', accountId: 'acc', kind: 'remote' } as const
+  for (const deviceId of ['tablet', 'paired'])
+    await remote.applyRevocation({ body: { ...about, deviceId, revokedAt: Date.now() }, sig: '' })
   expect(remote.devices.list()).toMatchObject([
     { id: 'paired', revoked: false },
     { id: 'tablet', revoked: true, notifications: null },

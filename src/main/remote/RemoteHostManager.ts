@@ -1,10 +1,12 @@
-import { isRecord, messageOf, textIn, within } from '@velmora/ground'
+import { messageOf, parseRecord, textIn, within } from '@velmora/ground'
 import type { Platform, Question } from '@velmora/platform'
+import type { RevocationStatement } from '@velmora/protocol'
 import {
   createPinVerifier,
   DeviceAdmin,
   type HostIdentity,
   hashPin,
+  isRemovedBy,
   type PairingPrompt,
   type PinHash,
   type RemoteHostHandle,
@@ -31,12 +33,16 @@ interface Collaborators extends HostSurroundings {
 
 /** One life of the remote host, from the first attempt to reach the relay until it is stopped. */
 interface Run {
-  /** What the account said when it began. */
+  /** Where it began to reach this computer, and for whose devices. */
   readonly account: string
+  /** The certificate that the relay knows, by its signature. */
+  certificate: string | undefined
   readonly end: AbortController
   /** Once the relay has taken this computer in. */
   host?: RemoteHostHandle
   started: Promise<void>
+  /** Why the relay can't be reached at the moment. */
+  unreachable?: string | null
 }
 
 /** Decides whether the user's devices can reach this computer, and lets the owner settle which, and how far. */
@@ -75,7 +81,7 @@ export class RemoteHostManager {
 
   /** Done once the relay has taken this computer in, or refused it. Never fails: the status tells. */
   start(): Promise<void> {
-    const { choices, log } = this.#with
+    const { choices, log, trust } = this.#with
     if (this.#run) return this.#run.started
     this.#problem = null
     const relayUrl = choices.relayUrl()
@@ -85,8 +91,12 @@ export class RemoteHostManager {
       )
       return Promise.resolve()
     }
-    const account = this.#accountWord()
-    const run: Run = { account, end: new AbortController(), started: Promise.resolve() }
+    const run: Run = {
+      account: this.#accountWord(),
+      certificate: trust()?.hostCert()?.sig,
+      end: new AbortController(),
+      started: Promise.resolve(),
+    }
     this.#run = run
     run.started = this.#startHost(run, relayUrl)
     return run.started
@@ -105,12 +115,18 @@ export class RemoteHostManager {
   }
 
   /**
-   * Signing in or out changes how devices are recognised, and perhaps the relay. Any other change of the account costs
-   * no device its connection.
+   * Signing in or out changes how devices are recognised, and perhaps the relay. Any other change of the account, as
+   * the certificate's renewal twice a day, costs no device its channel.
    */
   async accountChanged(): Promise<void> {
-    const isConcerned = this.#run !== undefined || this.#with.choices.relayUrl() !== undefined
-    if (isConcerned && this.#run?.account !== this.#accountWord()) await this.restart()
+    const { choices, trust } = this.#with
+    const run = this.#run
+    if (!run && choices.relayUrl() === undefined) return
+    if (run?.account !== this.#accountWord()) return this.restart()
+    const certificate = trust()?.hostCert()?.sig
+    if (run.certificate === certificate) return
+    run.certificate = certificate
+    run.host?.registerAnew()
   }
 
   status(): RemoteStatus {
@@ -125,6 +141,7 @@ export class RemoteHostManager {
       running: host !== undefined,
       online: host?.relayConnected() ?? false,
       problem: this.#problem,
+      unreachable: this.#run?.unreachable ?? null,
       pinSet: this.#pinHash() !== undefined,
       push: {
         mode,
@@ -171,8 +188,8 @@ export class RemoteHostManager {
   }
 
   /** For a statement that the account client has checked: the device loses its access, whether or not a host runs. */
-  async applyRevocation(statement: unknown): Promise<void> {
-    const deviceId = isRecord(statement) && isRecord(statement.body) ? textIn(statement.body, 'deviceId') : ''
+  async applyRevocation(statement: RevocationStatement): Promise<void> {
+    const { deviceId } = statement.body
     this.questions.forget(deviceId)
     const host = this.#host
     if (await host?.service.applyRevocation(statement)) {
@@ -180,7 +197,7 @@ export class RemoteHostManager {
       return
     }
     const device = this.#registry.get(deviceId)
-    if (device?.source === 'account' && !device.revoked) this.devices.revoke(deviceId)
+    if (isRemovedBy(device, statement.body)) this.devices.revoke(deviceId)
   }
 
   get #host(): RemoteHostHandle | undefined {
@@ -189,8 +206,7 @@ export class RemoteHostManager {
 
   #accountWord(): string {
     const { choices, trust } = this.#with
-    const account = trust()
-    return [choices.relayUrl(), account?.accountId(), account?.hostCert()?.sig].join(' ')
+    return [choices.relayUrl(), trust()?.accountId()].join(' ')
   }
 
   async #startHost(run: Run, relayUrl: string): Promise<void> {
@@ -199,7 +215,11 @@ export class RemoteHostManager {
     try {
       const options = await hostOptions(this.#with, relayUrl)
       const onPairing = (prompt: PairingPrompt) => void this.pairing.confirm(prompt)
-      run.host = await startRemoteHost({ ...options, stepUp: this.#stepUp, onPairing }, signal)
+      const onUnreachable = (reason: string | null) => {
+        run.unreachable = reason
+      }
+      const here = { stepUp: this.#stepUp, onPairing, onUnreachable }
+      run.host = await startRemoteHost({ ...options, ...here }, signal)
       log.info(`remote control online via ${relayUrl} (notifications: ${choices.pushMode()})`)
     } catch (error) {
       // Somebody stopped it, and perhaps started another one.
@@ -212,9 +232,8 @@ export class RemoteHostManager {
   }
 
   #pinHash(): PinHash | undefined {
-    const stored = this.#with.secrets.get(PIN_HASH)
-    const hash: unknown = stored === undefined ? undefined : JSON.parse(stored)
-    return isRecord(hash) ? { salt: textIn(hash, 'salt'), hash: textIn(hash, 'hash') } : undefined
+    const hash = parseRecord(this.#with.secrets.get(PIN_HASH) ?? '')
+    return hash && { salt: textIn(hash, 'salt'), hash: textIn(hash, 'hash') }
   }
 }
 

@@ -28,7 +28,7 @@ export interface HostSurroundings {
 export async function hostOptions(
   surroundings: HostSurroundings,
   relayUrl: string,
-): Promise<Omit<RemoteHostOptions, 'stepUp' | 'onPairing'>> {
+): Promise<Omit<RemoteHostOptions, 'stepUp' | 'onPairing' | 'onUnreachable'>> {
   const { engine, store, keys, choices, views, trust, changed, log } = surroundings
   const authorities = choices.authorities()
   const pushExtraOrigins = choices.testPushOrigins()

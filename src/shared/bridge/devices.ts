@@ -10,7 +10,10 @@ export interface RemoteStatus {
   readonly relayFromEnv: boolean
   readonly running: boolean
   readonly online: boolean
+  /** Why it could not start. */
   readonly problem: string | null
+  /** Why the relay can't be reached; that is tried again and again. */
+  readonly unreachable: string | null
   readonly pinSet: boolean
   readonly push: {
     readonly mode: PushMode
@@ -61,6 +64,8 @@ export interface DeviceApprovalView {
 export interface PairingStart {
   readonly code: string
   readonly expiresAt: string
+  /** The code is on the clipboard, unless that took nothing. */
+  readonly copied: boolean
 }
 
 export interface DeviceMethods {

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { SIGNED_IN } from '../../testing/account.ts'
 import { isFocused, isInSight } from '../../testing/browser.ts'
+import { PERF } from '../../testing/models.ts'
 import {
   HEADLINES,
   manyTasks,
@@ -124,4 +125,27 @@ test('One request at a time reads the load, and none while nobody looks', async 
   await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }))
   await page.clock.runFor(6000)
   expect(reads()).toBe(soFar + 1)
+})
+
+test('The page stands still while nobody types and the computer rests', async ({ open }) => {
+  let reads = 0
+  const samples = (shift: number) =>
+    PERF.samples.map((sample, index) => ({ ...sample, cpu: (index + shift) % 2 ? 0.6 : 1.4 }))
+  const getPerf = () => ({ ...PERF, samples: samples(reads++) })
+  const { page } = await open({ answers: { getPerf } })
+  const request = page.getByRole('textbox', { name: 'What should Velmora do?' })
+  const caret = () => request.evaluate(field => getComputedStyle(field).getPropertyValue('caret-animation'))
+  const dock = page.locator('.perf-dock', { hasText: 'CPU 1%' })
+  await dock.waitFor()
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 100))
+  await page.clock.runFor(11_000)
+  expect(await caret()).toBe('manual')
+  const [drawn, soFar] = [await dock.innerHTML(), reads]
+  for (const read of [1, 2]) {
+    await page.clock.runFor(2_000)
+    await expect.poll(() => reads).toBe(soFar + read)
+  }
+  expect(await dock.innerHTML()).toBe(drawn)
+  await request.press('a')
+  expect(await caret()).toBe('auto')
 })

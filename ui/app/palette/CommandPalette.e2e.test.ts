@@ -59,7 +59,7 @@ test('A setting is brought into view when its section has drawn it, or its stand
   const { page, bridge, send } = await open({
     answers: {
       getRemoteStatus: () => status,
-      startPairing: () => ({ code: 'one-time-code', expiresAt: minutesAgo(-5) }),
+      startPairing: () => ({ code: 'one-time-code', expiresAt: minutesAgo(-5), copied: true }),
     },
   })
   const pair = async () => {

@@ -1,3 +1,4 @@
+import { linesOf } from '@velmora/code/lines'
 import { Icon } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
@@ -60,8 +61,8 @@ export function countChanges(
   before: string,
   after: string,
 ): { readonly added: number; readonly removed: number } {
-  const [old, now] = [before, after].map(text => (text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : []))
-  const only = (lines: readonly string[] = [], others: readonly string[] = []) => {
+  const [old, now] = [linesOf(before), linesOf(after)]
+  const only = (lines: readonly string[], others: readonly string[]) => {
     const known = new Set(others)
     return lines.filter(line => !known.has(line)).length
   }

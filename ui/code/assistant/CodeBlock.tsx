@@ -1,6 +1,7 @@
 import { memo, useEffect, useState } from 'react'
 import { copyText, Icon } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { plainPath } from '../files/paths.ts'
 
 interface Props {
   readonly info: string
@@ -38,7 +39,7 @@ export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props)
 export function readInfo(info: string): { readonly path: string | null; readonly language: string | null } {
   const [first = '', ...more] = info.split(/\s+/).filter(Boolean)
   const path = more.find(word => /[./]/.test(word)) ?? (first.includes('/') ? first : null)
-  return { path, language: first && first !== path ? first : null }
+  return { path: path && plainPath(path), language: first && first !== path ? first : null }
 }
 
 function Copy({ text }: { readonly text: string }) {

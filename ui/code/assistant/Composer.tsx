@@ -1,3 +1,4 @@
+import { linesOf } from '@velmora/code/lines'
 import type { KeyboardEvent, Ref } from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, Switch, sendOnEnter } from '../../kit/index.ts'
@@ -145,7 +146,7 @@ function Attachments({ draft, openFile, onChange }: Pick<Props, 'draft' | 'openF
       {selection && (
         <Attachment
           path={selection.path}
-          text={`${plural(selection.text.split('\n').length, 'line')} of ${nameOf(selection.path)}`}
+          text={`${plural(linesOf(selection.text).length, 'line')} of ${nameOf(selection.path)}`}
           remove="Remove the selection"
           onRemove={() => onChange({ selection: null })}
         />

@@ -1,3 +1,4 @@
+import { linesOf } from '@velmora/code/lines'
 import { useEffect, useRef, useState } from 'react'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
@@ -110,7 +111,7 @@ export function InlineEdit({ path, selection, modelKey, around, onClose, onDone 
       {busy && <pre className="well">{written || 'Writing…'}</pre>}
       <ErrorNote error={error} />
       <p className="hint">
-        {selection ? `${selection.split('\n').length} selected lines` : 'At the cursor'} · Esc to close · you
+        {selection ? `${linesOf(selection).length} selected lines` : 'At the cursor'} · Esc to close · you
         review the change before it is saved
       </p>
     </div>

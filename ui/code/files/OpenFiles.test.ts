@@ -93,7 +93,7 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
 })
 
-test('a plug-in that formats on save raises no question', async () => {
+test('a plug-in that formats on save raises no question, but what the assistant wrote meanwhile does', async () => {
   start(
     new CodeProject(
       { 'a.ts': 'a\n' },
@@ -112,6 +112,13 @@ test('a plug-in that formats on save raises no question', async () => {
   type('y')
   await files.save('a.ts')
   expect(ask).not.toHaveBeenCalled()
+
+  type('z')
+  project.files.set('a.ts', 'from the agent\n')
+  await files.reloadIfClean('a.ts')
+  ask.mockResolvedValue(false)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('from the agent\n')
 })
 
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
@@ -132,10 +139,14 @@ test('a review compares, saves what was accepted, or puts the earlier text back'
 test('a review never replaces unsaved changes by itself', async () => {
   await files.open('a.ts')
   type('mine ')
+  project.files.set('a.ts', 'theirs\n')
   ask.mockResolvedValue(false)
-  await files.review('a.ts', 'theirs\n', undefined, LABEL)
+  await files.review('a.ts', 'theirs\n', 'one\ntwo\n', LABEL)
   expect(shown()).toBe('mine one\ntwo\n')
   expect(tabOf('a.ts')?.review).toBeNull()
+  // What it would have shown is still not to be saved over.
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('theirs\n')
 })
 
 test('rejecting a file without an earlier version deletes it only after a question, and never empties it', async () => {

@@ -81,13 +81,25 @@ export class OpenFiles {
     if (file) await this.#write(file, () => file.state.doc)
   }
 
-  /** Takes in what another program wrote, where the user has changed nothing. */
+  /** Takes in what the assistant did to a file, where the user has changed nothing. */
   async reloadIfClean(path: string): Promise<void> {
+    const file = this.#with.tabs.find(path)
+    if (!file) return
+    // That was no plug-in's doing, so saving over it needs a question.
+    file.formatting = false
+    await this.#reload(file)
+  }
+
+  /** The same for whatever other programs did. */
+  async reloadClean(): Promise<void> {
+    await Promise.all(this.#with.tabs.files.map(file => this.#reload(file)))
+  }
+
+  async #reload(file: OpenFile): Promise<void> {
     const { tabs, onReloaded } = this.#with
-    const file = tabs.find(path)
-    if (!file?.clean) return
+    if (!file.clean) return
     const { saved } = file
-    const disk = await readText(path)
+    const disk = await readText(file.path)
     // Typed in or saved meanwhile.
     if (!disk || !file.clean || file.saved !== saved) return
     file.tookDisk(disk)
@@ -97,10 +109,6 @@ export class OpenFiles {
       annotations: Transaction.addToHistory.of(false),
     })
     onReloaded()
-  }
-
-  async reloadClean(): Promise<void> {
-    await Promise.all(this.#with.tabs.files.map(file => this.reloadIfClean(file.path)))
   }
 
   /**
@@ -116,8 +124,6 @@ export class OpenFiles {
     const disk = await readText(path)
     const base = original === undefined ? disk?.text : original === null ? null : parseText(original).text
     const { text, crlf } = parseText(proposed)
-    const file = this.#with.tabs.find(path)
-    if (file && disk) file.disk = disk.text
     await this.reviewText(path, { text, crlf: disk?.crlf ?? crlf }, base ?? null, label, disk?.text)
   }
 
@@ -138,6 +144,7 @@ export class OpenFiles {
       if (!isKnown && !(await ask(question, 'Replace'))) return
     }
     const file = open ?? tabs.add(path, proposed, disk)
+    if (disk) file.disk = disk
     if (!open && original) file.saved = original
     file.review = { original, label }
     tabs.apply(file, {

@@ -18,11 +18,11 @@ const optionId = (index: number) => `${LIST_ID}-${index}`
 /** Every file of the project, found by a part of its name. */
 export function QuickOpen({ onClose, onOpen }: Props) {
   const [listed] = useState(listFiles)
-  const [files, setFiles] = useState<readonly string[]>([])
+  const [files, setFiles] = useState<readonly string[] | null>(null)
   const [query, setQuery] = useState('')
   const [index, setIndex] = useState(0)
   const searched = useDeferredValue(query)
-  const results = useMemo(() => rankFiles(files, searched), [files, searched])
+  const results = useMemo(() => rankFiles(files ?? [], searched), [files, searched])
 
   useEffect(() => {
     void listed.then(setFiles)
@@ -58,9 +58,8 @@ export function QuickOpen({ onClose, onOpen }: Props) {
         }}
         onKeyDown={press}
       />
-      {results.length === 0 ? (
-        <p className="palette-nothing">No file matches.</p>
-      ) : (
+      {files && results.length === 0 && <p className="palette-nothing">No file matches.</p>}
+      {results.length > 0 && (
         <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Files">
           {results.map((path, at) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the field above has the keys

@@ -80,19 +80,36 @@ function FileMatches({ path, matches, api }: FileMatchesProps) {
         <span className="grow">{path}</span>
         <span className="count">{matches.length}</span>
       </h3>
-      {matches.slice(0, MAX_SHOWN).map(({ line, text }) => (
+      {matches.slice(0, MAX_SHOWN).map(match => (
         <button
-          key={line}
+          key={match.line}
           type="button"
           className="row match"
-          title={text.trim()}
-          onClick={() => ignoreFailure(api.open(path, line))}
+          title={match.text.trim()}
+          onClick={() => ignoreFailure(api.open(path, match.line))}
         >
-          <span className="count">{line}</span>
-          <span className="grow">{text.trim()}</span>
+          <span className="count">{match.line}</span>
+          <MatchedLine match={match} />
         </button>
       ))}
     </section>
+  )
+}
+
+/** In a narrow panel what stands before the match gives way, so that the match itself can be seen. */
+function MatchedLine({ match: { text, col } }: { readonly match: SearchMatch }) {
+  // Of a very long line only a part came.
+  const at = col <= text.length ? col - 1 : 0
+  const before = text.slice(0, at).trimStart()
+  return (
+    <span className="grow matched-line">
+      {before && (
+        <span>
+          <span>{before}</span>
+        </span>
+      )}
+      <span className="grow">{text.slice(at).trim()}</span>
+    </span>
   )
 }
 

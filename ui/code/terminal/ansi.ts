@@ -10,10 +10,14 @@ export interface AnsiSpan {
   readonly style: AnsiStyle
 }
 
-export const PLAIN: AnsiStyle = { fg: null, bold: false, dim: false }
+const PLAIN: AnsiStyle = { fg: null, bold: false, dim: false }
 
-/** Colour sequences, other control sequences, and commands for the system, which end in BEL or ESC backslash. */
-const SEQUENCE = /\x1b\[([\d;]*)m|\x1b\[[\d;?]*[A-Za-z]|\x1b\][^\x07]*?(?:\x07|\x1b\\)/g
+/**
+ * Colour sequences, other control sequences, and commands for the system, which end in BEL or ESC backslash. One without
+ * an end is looked at only up to the next.
+ */
+const SEQUENCE =
+  /\x1b\[([\d;]*)m|\x1b\[[\d;?]*[A-Za-z]|\x1b\][^\x07\x1b]*(?:\x1b(?![\\\]])[^\x07\x1b]*)*(?:\x07|\x1b\\)/g
 
 /** The pieces of a text by their style, and the style in which the next text begins. */
 export function parseAnsi(

@@ -20,6 +20,11 @@ describe('colours', () => {
     expect(spansOf(text)).toEqual(spans)
   })
 
+  test('commands without an end take no time', () => {
+    const endless = `${ESC}]`.repeat(200_000)
+    expect(spansOf(endless)).toEqual([endless])
+  })
+
   test('a line written over itself shows its last state', () => {
     expect(collapseCarriageReturns('50%\r100%\nline\r\n\r\r\nend')).toBe('100%\nline\n\nend')
   })

@@ -14,7 +14,7 @@ import { type TerminalHandle, TerminalPanel } from '../terminal/TerminalPanel.ts
 import { useCodeModels } from '../useCodeModels.ts'
 import { useQuestion } from '../useQuestion.tsx'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
-import { ActivityBar, type SidePanelName } from './ActivityBar.tsx'
+import { ActivityBar } from './ActivityBar.tsx'
 import { Breadcrumbs, FileTabs, ReviewBar } from './FileTabs.tsx'
 import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
@@ -22,6 +22,7 @@ import { StatusBar } from './StatusBar.tsx'
 import { useCompletionSwitch, usePassingNotice, usePlugins } from './useEditorChoices.ts'
 import { useHiddenPart } from './useHiddenPart.ts'
 import { usePaneSizes } from './usePaneSizes.ts'
+import { useSidePanel } from './useSidePanel.ts'
 import { useWorkbenchKeys } from './useWorkbenchKeys.ts'
 
 interface Props {
@@ -31,9 +32,6 @@ interface Props {
   readonly visible: boolean
 }
 
-/** Below this width the side panel lies over the editor, as the style sheet says. */
-const NARROW_PX = 860
-
 /** The open project: its files in an editor, with the panels, the terminal and the assistant around them. */
 export function CodeWorkbench({ folder, onState, visible }: Props) {
   const [ask, question] = useQuestion()
@@ -42,7 +40,6 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const completion = useCompletionSwitch()
   const models = useCodeModels()
   const panes = usePaneSizes()
-  const [side, setSide] = useState<SidePanelName | null>('files')
   const [finding, setFinding] = useState(false)
   const [edited, setEdited] = useState<InlineEditTarget | null>(null)
   const [reloads, setReloads] = useState(0)
@@ -51,6 +48,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const terminalPanel = useRef<TerminalHandle>(null)
   const aiPanel = useRef<CodeAiHandle>(null)
   const backToEditor = () => tabs.focus()
+  const side = useSidePanel(workbench, { visible, backToEditor })
   const terminal = useHiddenPart(terminalPanel, { shownAtFirst: false, backToEditor })
   const ai = useHiddenPart(aiPanel, { shownAtFirst: true, backToEditor })
 
@@ -77,9 +75,12 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const [api] = useState<WorkbenchApi>(() => ({
     async open(path, line) {
       await files.open(path, line)
-      if ((workbench.current?.clientWidth ?? NARROW_PX) < NARROW_PX) setSide(null)
+      side.clearEditor()
     },
-    review: (path, proposed, original, label) => files.review(path, proposed, original, label),
+    async review(path, proposed, original, label) {
+      await files.review(path, proposed, original, label)
+      side.clearEditor()
+    },
     reloadIfClean: path => files.reloadIfClean(path),
     activePath: () => tabs.active?.path ?? null,
     selection: () => tabs.selection(),
@@ -123,14 +124,14 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     goToFile: () => setFinding(true),
     toggleTerminal: terminal.toggle,
     toggleAi: ai.toggle,
-    toggleSide: () => setSide(side ? null : 'files'),
+    toggleSide: () => side.choose(side.shown ? null : 'files'),
     closeFile: () => active && void files.close(active.path),
     save: () => active && void files.save(active.path),
   })
 
   const { sizes } = panes
   const room: CSSProperties & Record<`--${string}`, string> = {
-    '--side': side ? `${sizes.side}px` : '0px',
+    '--side': side.shown ? `${sizes.side}px` : '0px',
     '--ai': ai.shown ? `${sizes.ai}px` : '0px',
     '--term': `${sizes.term}px`,
   }
@@ -146,21 +147,22 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           style={room}
         >
           <ActivityBar
-            side={side}
-            onSide={setSide}
+            side={side.shown ? side.name : null}
+            onSide={side.choose}
             terminal={terminal.shown}
             onTerminal={terminal.toggle}
             ai={ai.shown}
             onAi={ai.toggle}
           />
-          {side && (
+          {side.name && (
             <SidePanel
-              name={side}
+              name={side.name}
+              shown={side.shown}
               folder={folder}
               api={api}
               activePath={open.active}
               reloads={reloads}
-              visible={visible}
+              visible={visible && side.shown}
               plugins={plugins}
               onPlugins={setPlugins}
               onOpenAnother={() => ignoreFailure(changeFolder('openFolder'))}
@@ -172,7 +174,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           <section className="code-main" aria-label="Editor">
             <FileTabs
               open={open}
-              onActivate={path => files.activate(path)}
+              onActivate={path => {
+                files.activate(path)
+                side.clearEditor()
+              }}
               onClose={path => void files.close(path)}
             />
             {active && <Breadcrumbs path={active.path} />}
@@ -183,7 +188,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
                 onReject={() => void files.rejectAll().then(() => tabs.focus())}
               />
             )}
-            <div className="editor-area">
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same */}
+            <div className="editor-area" onMouseUp={side.clearEditor}>
               <div ref={editor} className="editor" inert={!active} />
               {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={writeToAi} />}
             </div>

@@ -10,6 +10,7 @@ import { SIDE_PANELS, type SidePanelName } from './ActivityBar.tsx'
 
 interface Props {
   readonly name: SidePanelName
+  readonly shown: boolean
   readonly folder: CodeState
   readonly api: WorkbenchApi
   readonly activePath: string | null
@@ -23,10 +24,10 @@ interface Props {
 }
 
 /** The panel left of the editor. Each begins afresh when it is chosen. */
-export function SidePanel({ name, folder, children, ...props }: Props) {
+export function SidePanel({ name, shown, folder, children, ...props }: Props) {
   const { label } = SIDE_PANELS[name]
   return (
-    <aside className="code-side" aria-label={label}>
+    <aside className="code-side" aria-label={label} hidden={!shown}>
       <h2 className="pane-head">
         {label}
         {name === 'files' && (
@@ -41,7 +42,15 @@ export function SidePanel({ name, folder, children, ...props }: Props) {
   )
 }
 
-function Body({ name, folder, api, activePath, visible, plugins, ...props }: Omit<Props, 'children'>) {
+function Body({
+  name,
+  folder,
+  api,
+  activePath,
+  visible,
+  plugins,
+  ...props
+}: Omit<Props, 'children' | 'shown'>) {
   switch (name) {
     case 'files':
       return (

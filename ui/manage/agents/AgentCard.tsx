@@ -15,11 +15,13 @@ interface AgentCardProps {
   readonly agents: readonly AgentView[]
   readonly tools: readonly ToolView[]
   readonly connections: readonly Connection[]
+  /** It comes back from its form, with the keyboard. */
+  readonly wasEdited: boolean
   readonly onEdit: () => void
 }
 
 /** One agent: what it may do, how its test went, and what it remembers. */
-export function AgentCard({ agent, onEdit, ...world }: AgentCardProps) {
+export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps) {
   const { id, name, purpose, builtIn, enabled, test } = agent
   const { busy, error, act } = useAction()
   const [testOpen, setTestOpen] = useState(false)
@@ -94,7 +96,13 @@ export function AgentCard({ agent, onEdit, ...world }: AgentCardProps) {
             {test.state === 'passed' ? 'Test again' : 'Run a test'}
           </button>
         )}
-        <button type="button" className="button small" disabled={busy} onClick={onEdit}>
+        <button
+          ref={wasEdited ? takeFocus : undefined}
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={onEdit}
+        >
           {builtIn ? 'Specialists and connections' : 'Edit'}
         </button>
         <button

@@ -1,7 +1,6 @@
 import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
 import { useState } from 'react'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
-import { takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { splitLines } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
@@ -43,6 +42,14 @@ export function AgentForm(props: AgentFormProps) {
   const change = (changed: Partial<AgentInput>) => {
     onTouch()
     setInput(current => ({ ...current, ...changed }))
+  }
+  /** Made to the folders as they stand by then: choosing one takes a while, in which the rest can change. */
+  const changeFolders = (changed: (folders: readonly string[]) => readonly string[]) => {
+    onTouch()
+    setInput(current => {
+      const directories = changed(current.grants?.directories ?? [])
+      return { ...current, grants: { ...current.grants, directories } }
+    })
   }
   const save = () =>
     act(async () => {
@@ -91,7 +98,6 @@ export function AgentForm(props: AgentFormProps) {
         <label className="field">
           <span>Name</span>
           <input
-            ref={takeFocus}
             className="text-field"
             maxLength={60}
             value={name}
@@ -124,10 +130,7 @@ export function AgentForm(props: AgentFormProps) {
         onChange={tools => change({ grants: { ...grants, tools } })}
       />
       <div className="columns">
-        <FolderChoice
-          folders={grants?.directories ?? []}
-          onChange={directories => change({ grants: { ...grants, directories } })}
-        />
+        <FolderChoice folders={grants?.directories ?? []} onChange={changeFolders} />
         <Lines
           label="Apps"
           aside="(one per line, e.g. notepad.exe)"

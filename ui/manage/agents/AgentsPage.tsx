@@ -4,6 +4,7 @@ import type { AgentDraft, AgentInput } from '@velmora/core/types'
 import { useRef, useState } from 'react'
 import { useAgents } from '../../home/useAgents.ts'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
+import { useUnsaved } from '../../store/unsaved.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useReload } from '../../store/useReload.ts'
 import { useConnections } from '../connections/useConnections.ts'
@@ -48,11 +49,12 @@ export function AgentsPage({ label }: SettingsSectionProps) {
   const { mode, open, touch, draftArrived } = useMode()
   const [description, setDescription] = useState('')
   const drafting = useAction()
+  useUnsaved(drafting.busy || (mode.kind === 'new' && mode.draft !== undefined))
   const closing = useAction()
-  /** Whether what closed last was for a new one. The keyboard goes on where it was opened. */
-  const [fromNew, setFromNew] = useState(false)
+  /** What closed last. The keyboard goes on where it was opened. */
+  const [closed, setClosed] = useState<Mode>()
   const close = () => {
-    setFromNew(mode.kind !== 'edit')
+    setClosed(mode)
     open({ kind: 'none' })
   }
   const draft = () => drafting.act(async () => draftArrived(await velmora.draftAgent(description)))
@@ -66,7 +68,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
       action={
         mode.kind === 'none' && (
           <button
-            ref={fromNew ? takeFocus : undefined}
+            ref={closed && closed.kind !== 'edit' ? takeFocus : undefined}
             type="button"
             className="button primary"
             data-anchor="new-specialist"
@@ -100,7 +102,12 @@ export function AgentsPage({ label }: SettingsSectionProps) {
         {agents?.map(agent => (
           <div key={agent.id}>
             {mode.kind !== 'edit' || mode.id !== agent.id ? (
-              <AgentCard {...world} agent={agent} onEdit={() => open({ kind: 'edit', id: agent.id })} />
+              <AgentCard
+                {...world}
+                agent={agent}
+                wasEdited={mode.kind === 'none' && closed?.kind === 'edit' && closed.id === agent.id}
+                onEdit={() => open({ kind: 'edit', id: agent.id })}
+              />
             ) : agent.builtIn ? (
               <OperatorHandoffForm {...form} operator={agent} />
             ) : (

@@ -7,13 +7,13 @@ export function FolderChoice({
   onChange,
 }: {
   readonly folders: readonly string[]
-  readonly onChange: (folders: readonly string[]) => void
+  readonly onChange: (change: (folders: readonly string[]) => readonly string[]) => void
 }) {
   const { busy, error, act } = useAction()
   const add = () =>
     act(async () => {
       const folder = await velmora.chooseDirectory()
-      if (folder && !folders.includes(folder)) onChange([...folders, folder])
+      if (folder) onChange(folders => [...new Set([...folders, folder])])
     })
   return (
     <div className="field">
@@ -26,7 +26,7 @@ export function FolderChoice({
             type="button"
             className="chip-remove"
             aria-label={`Remove ${folder}`}
-            onClick={() => onChange(folders.filter(each => each !== folder))}
+            onClick={() => onChange(folders => folders.filter(each => each !== folder))}
           >
             <Icon name="x" size={12} />
           </button>

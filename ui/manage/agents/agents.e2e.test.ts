@@ -2,6 +2,7 @@ import type { AgentDraft, MemoryEntry } from '@velmora/core/types'
 import { expect } from 'vitest'
 import type { ToolView } from '../../../src/shared/bridge/index.ts'
 import { sampleAgent, sampleMemory, UNTESTED, VELMORA } from '../../testing/automation.ts'
+import { mayReload } from '../../testing/browser.ts'
 import { lookAt } from '../../testing/lookAt.ts'
 import { sampleTask } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
@@ -88,16 +89,25 @@ test.for([
 })
 
 test('A drafted specialist is reviewed, narrowed further and saved', async ({ open }) => {
-  const { page, bridge } = await open({ route, answers: { ...answers, createAgent: () => TIDIER } })
+  let choose = (_: string) => {}
+  const chooseDirectory = () => new Promise<string>(resolve => (choose = resolve))
+  const { page, bridge } = await open({
+    route,
+    answers: { ...answers, createAgent: () => TIDIER, chooseDirectory },
+  })
   await page.getByRole('button', { name: 'New specialist' }).click()
   await page.keyboard.type('Draft replies')
   await page.getByRole('button', { name: 'Draft it' }).click()
   const read = page.getByLabel('Read file')
   expect(await read.isDisabled()).toBe(true)
+  await page.getByRole('button', { name: 'Add folder…' }).click()
   await page.getByRole('button', { name: 'files_*' }).click()
   await page.getByRole('button', { name: 'mail_send' }).click()
   expect(await read.isChecked()).toBe(false)
   await read.check()
+  // What was changed while the system's dialog was open stays.
+  choose('/home/ana/Letters')
+  await page.getByText('/home/ana/Letters').waitFor()
   await page.getByLabel('Websites (').fill(' example.com \n\n')
   const steps = page.getByLabel('Step limit')
   await steps.fill('')
@@ -115,6 +125,7 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
         grants: {
           ...DRAFT.input.grants,
           tools: ['task_*', 'files_read', 'agents_delegate'],
+          directories: ['/home/ana/Requests', '/home/ana/Letters'],
           domains: ['example.com'],
         },
         alwaysAsk: ['write_local', 'execute'],
@@ -142,6 +153,8 @@ test('A draft that comes late waits for the form that is being filled in', async
   await page.clock.runFor(500)
   await page.getByRole('button', { name: 'Save changes' }).click()
   await page.getByText('Velmora narrowed the draft:').waitFor()
+  // It took a model its time, so that nothing may take it away unasked.
+  expect(await mayReload(page)).toBe(false)
   // Everything else is sent as it was, in its order, so that the specialist stays on.
   const { grants, delegation, accounts, successCriteria } = DRAFTER
   expect(bridge.callsOf('updateAgent')).toMatchObject([
@@ -171,11 +184,14 @@ test('A specialist is tested and turned off, and Velmora may hand work to it', a
   await page.getByRole('switch', { name: 'Turn off Request drafter' }).click()
   await card('request-drafter').getByRole('alert').getByText('not ready').waitFor()
 
-  await page.getByRole('button', { name: 'Specialists and connections' }).click()
-  await page.getByRole('checkbox', { name: 'Request drafter' }).uncheck()
+  await page.getByRole('button', { name: 'Specialists and connections' }).press('Enter')
+  // The first choice has the focus, and afterwards the button that led here.
+  await page.keyboard.press('Space')
   await page.getByLabel('Report tidier (off — used once it is turned on)').check()
   await page.getByRole('button', { name: 'Save' }).click()
-  await card('operator').waitFor()
+  await expect
+    .poll(() => card('operator').locator(':focus').textContent())
+    .toBe('Specialists and connections')
   expect(bridge.callsOf('updateAgent')).toMatchObject([
     ['operator', { delegation: { canDelegateTo: ['report-tidier'], maxDepth: 2 }, accounts: [] }],
   ])

@@ -6,7 +6,7 @@ import { formatUntil } from '../../text/index.ts'
 
 /** The one-time code that the user carries to the new device. */
 export function PairingCode({
-  code: { code, expiresAt },
+  code: { code, expiresAt, copied: onClipboard },
   onDone,
 }: {
   readonly code: PairingStart
@@ -40,7 +40,7 @@ export function PairingCode({
         <span className="hint">
           {expired
             ? 'This code has expired.'
-            : `Valid ${formatUntil(expiresAt)} · already copied to your clipboard`}
+            : `Valid ${formatUntil(expiresAt)}${onClipboard ? ' · already copied to your clipboard' : ''}`}
         </span>
       </div>
     </div>

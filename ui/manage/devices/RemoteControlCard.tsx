@@ -34,6 +34,11 @@ export function RemoteControlCard({
         allowed here once; any other device pairs with a code you confirm here.
       </p>
       {status.problem && <p className="error-note">{status.problem}</p>}
+      {status.unreachable && (
+        <p className="attention">
+          The relay can’t be reached ({status.unreachable}). Check its address; Velmora keeps trying.
+        </p>
+      )}
       {code && <PairingCode code={code} onDone={dismiss} />}
       {status.running && !code && (
         <div className="actions">

@@ -27,7 +27,11 @@ test('Every part of the page reads well, also in the smallest window', async ({ 
       height,
       answers: {
         listDeviceApprovals: () => [REQUEST],
-        startPairing: () => ({ code: 'eyJ2IjoxLCJyZWxheVVybCI6'.repeat(14), expiresAt: minutesAgo(-5) }),
+        startPairing: () => ({
+          code: 'eyJ2IjoxLCJyZWxheVVybCI6'.repeat(14),
+          expiresAt: minutesAgo(-5),
+          copied: true,
+        }),
         getNodeStatus: () => ({
           ...NODE_OFF,
           enabled: true,
@@ -58,10 +62,10 @@ test('Every part of the page reads well, also in the smallest window', async ({ 
 })
 
 test('A pairing code stays until its own pairing is over', async ({ open }) => {
-  let status: RemoteStatus = REMOTE_ONLINE
+  let status: RemoteStatus = { ...REMOTE_ONLINE, online: false, unreachable: 'getaddrinfo ENOTFOUND relay' }
   const codes: PairingStart[] = [
-    { code: 'first-code', expiresAt: minutesAgo(-5) },
-    { code: 'second-code', expiresAt: minutesAgo(-6) },
+    { code: 'first-code', expiresAt: minutesAgo(-5), copied: true },
+    { code: 'second-code', expiresAt: minutesAgo(-6), copied: false },
   ]
   const { page, bridge, send } = await open({
     route,
@@ -88,6 +92,7 @@ test('A pairing code stays until its own pairing is over', async ({ open }) => {
   // What the status still says is of the code before.
   await changed(null)
   expect(await code.inputValue()).toBe('second-code')
+  await page.getByText('Valid in 6 min', { exact: true }).waitFor()
   await changed({ expiresAt: minutesAgo(-6) })
   await changed(null)
   await page.getByText('Pairing answered').waitFor()

@@ -1,7 +1,7 @@
 import type { ObservationStatus } from '@velmora/core/types'
 import { useState } from 'react'
 import { storageName } from '../../account/storageName.ts'
-import { ErrorNote, showWhole } from '../../kit/index.ts'
+import { ErrorNote, showWhole, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 
@@ -20,7 +20,9 @@ export function ObservationConsent({
   const { busy, error, act } = useAction()
   return (
     <div ref={showWhole} className="card consent">
-      <h3>Let Velmora learn which programs you use?</h3>
+      <h3 ref={takeFocus} tabIndex={-1}>
+        Let Velmora learn which programs you use?
+      </h3>
       <p>
         To suggest automations that fit how you work, Velmora can note{' '}
         <strong>which program is in front and for how long</strong> — for example “Excel, 09:05–09:40”.
@@ -65,7 +67,7 @@ export function ObservationConsent({
         >
           Turn on observation
         </button>
-        <button type="button" className="button quiet" onClick={onCancel}>
+        <button type="button" className="button quiet" onClick={() => act(onCancel)}>
           Not now
         </button>
       </div>

@@ -1,6 +1,6 @@
 import type { ScheduleView } from '@velmora/core/types'
 import { useState } from 'react'
-import { ConfirmButton, ErrorNote, StatusLabel, Switch } from '../../kit/index.ts'
+import { ConfirmButton, ErrorNote, StatusLabel, Switch, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { formatBudget, formatWhen } from '../../text/index.ts'
@@ -11,11 +11,13 @@ import { SCHEDULE_OUTCOME_LABELS, scheduleStatusLabel } from './scheduleLabels.t
 
 interface ScheduleCardProps {
   readonly schedule: ScheduleView
+  /** It comes back from its form, with the keyboard. */
+  readonly wasEdited: boolean
   readonly onEdit: () => void
 }
 
 /** One schedule: when it runs, how its test went, what it did, and what can be done with it. */
-export function ScheduleCard({ schedule, onEdit }: ScheduleCardProps) {
+export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps) {
   const { id, name, prompt, enabled, test } = schedule
   const { automationEnabled } = useAppStore()
   const { busy, error, act } = useAction()
@@ -54,7 +56,13 @@ export function ScheduleCard({ schedule, onEdit }: ScheduleCardProps) {
         >
           {test.state === 'passed' ? 'Run test again' : 'Run test now'}
         </button>
-        <button type="button" className="button small" disabled={busy} onClick={onEdit}>
+        <button
+          ref={wasEdited ? takeFocus : undefined}
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={onEdit}
+        >
           Edit
         </button>
         <button

@@ -1,7 +1,7 @@
 import { DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
 import { useState } from 'react'
 import { useAgents } from '../../home/useAgents.ts'
-import { MoneyInput, SegmentedControl, Select, takeFocus } from '../../kit/index.ts'
+import { MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { TimetableChoice } from './TimetableChoice.tsx'
@@ -33,7 +33,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
   const [missed, setMissed] = useState(initial?.missed ?? 'skip')
   const [job, setJob] = useState<Job>(() => initial ?? newJob(defaultBudget))
   const { busy, error, act } = useAction()
-  const agents = useAgentChoices(job.agentId)
+  const agents = useAgentChoices(initial?.agentId ?? DEFAULT_AGENT_ID)
   const cron = timetableToCron(timetable)
   const description = useTimetableDescription(cron)
 
@@ -70,7 +70,6 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
       <label className="field">
         <span>Name</span>
         <input
-          ref={takeFocus}
           className="text-field"
           maxLength={120}
           placeholder="Morning downloads summary"
@@ -159,9 +158,9 @@ function isOtherJob(stored: Job, job: Job): boolean {
   )
 }
 
-/** The agents that are on, and the chosen one in any case. */
-function useAgentChoices(chosen: string) {
+/** The agents that are on, and the schedule's own in any case. */
+function useAgentChoices(own: string) {
   return (useAgents() ?? [])
-    .filter(({ id, enabled }) => enabled || id === chosen)
+    .filter(({ id, enabled }) => enabled || id === own)
     .map(({ id, name, enabled }) => ({ value: id, label: enabled ? name : `${name} (off)` }))
 }

@@ -26,12 +26,12 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
   })
   /** The id of the schedule whose form is open, or `NEW`. */
   const [editing, setEditing] = useState<string | null>(null)
-  /** Whether the form that closed last was for a new one. The keyboard goes on where it was opened. */
-  const [fromNew, setFromNew] = useState(false)
+  /** The form that closed last. The keyboard goes on where it was opened. */
+  const [closed, setClosed] = useState<string | null>(null)
   const form = {
     defaultBudget: settings.taskBudgetUsd,
     onDone() {
-      setFromNew(editing === NEW)
+      setClosed(editing)
       setEditing(null)
       reload()
     },
@@ -44,7 +44,7 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
       action={
         editing === null && (
           <button
-            ref={fromNew ? takeFocus : undefined}
+            ref={closed === NEW ? takeFocus : undefined}
             type="button"
             className="button primary"
             data-anchor="schedules"
@@ -76,7 +76,11 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
             {schedule.id === editing ? (
               <ScheduleForm {...form} initial={schedule} />
             ) : (
-              <ScheduleCard schedule={schedule} onEdit={() => setEditing(schedule.id)} />
+              <ScheduleCard
+                schedule={schedule}
+                wasEdited={schedule.id === closed}
+                onEdit={() => setEditing(schedule.id)}
+              />
             )}
           </div>
         ))}

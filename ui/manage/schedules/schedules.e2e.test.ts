@@ -162,7 +162,9 @@ test('Changing the name of a schedule without a budget keeps it as it is', async
   await page.getByRole('button', { name: 'Edit' }).nth(1).click()
   await runBy.selectOption('operator')
   await note.waitFor()
+  // The choice can be taken back.
+  await runBy.selectOption('request-drafter')
   await page.getByRole('button', { name: 'Cancel', exact: true }).press('Enter')
-  // The keyboard goes on where the form was.
-  await expect.poll(() => page.locator(`[data-schedule="${INVOICES.id}"] :focus`).count()).toBe(1)
+  // The keyboard goes on where the form was opened.
+  await expect.poll(() => page.locator(`[data-schedule="${INVOICES.id}"] :focus`).textContent()).toBe('Edit')
 })

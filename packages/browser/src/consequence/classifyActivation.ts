@@ -1,5 +1,10 @@
 import { urlWords } from '../session/addresses.ts'
-import { ACTION_ROLES, enclosingAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import {
+  ACTION_ROLES,
+  actionsInMiddle,
+  enclosingAction,
+  type SnapshotElement,
+} from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { type Matcher, normalizeLabel } from './phrases.ts'
 import {
@@ -28,10 +33,13 @@ export function classifyActivation(
 ): ConsequenceVerdict {
   if (!element) return UNKNOWN
   if (isEditable(element)) return HARMLESS
-  const own = classifyPressed(element, page)
   // Whoever presses the picture in a button presses the button.
   const around = ACTION_ROLES.has(element.role) ? undefined : enclosingAction(element)
-  return around ? mostSevere([own, classifyPressed(around, page)]) : own
+  const hit = actionsInMiddle(element)
+  // What it lacks a label for, the button in its middle may tell.
+  const own = hit.length > 0 && !normalizeLabel(labelOf(element)) ? [] : [element]
+  const pressed = [...own, ...(around ? [around] : []), ...hit]
+  return mostSevere(pressed.map(each => classifyPressed(each, page)))
 }
 
 export function isEditable({ role }: SnapshotElement): boolean {
@@ -39,7 +47,12 @@ export function isEditable({ role }: SnapshotElement): boolean {
 }
 
 export function labelOf({ name, text }: SnapshotElement): string {
-  return name || text
+  return withoutIcons(name) || withoutIcons(text)
+}
+
+/** Some fonts draw icons in place of characters that mean nothing by themselves. */
+function withoutIcons(label: string): string {
+  return label.replace(/\p{Co}+/gu, '').trim()
 }
 
 /** What the words of a label announce, if anything. */

@@ -62,7 +62,8 @@ export function isCredentialField(element: SnapshotElement): boolean {
 }
 
 export function isSearchField(element: SnapshotElement): boolean {
-  const { role } = element
+  const { role, name } = element
   if (role === 'searchbox') return true
-  return (role === 'textbox' || role === 'combobox') && SEARCH(normalizeLabel(labelOf(element)))
+  // Not by its text, which is what was typed into it.
+  return (role === 'textbox' || role === 'combobox') && SEARCH(normalizeLabel(name))
 }

@@ -46,6 +46,8 @@ describe('pressing', () => {
   it.each([
     ['How to delete your account', '/help/accounts', 'input'],
     ['Delete account', '/account', 'delete'],
+    ['\uf2ed Delete', '/account', 'delete'],
+    ['× Remove', '/cart', 'delete'],
     ['My account', '/account/delete', 'delete'],
     ['Details', '/orders/7/cancel?confirm=1', 'delete'],
     ['Share this', '/share', 'input'],
@@ -78,6 +80,22 @@ describe('pressing', () => {
     expect(verdict('- treeitem "Delete" [ref=e2]:', 'button "Open"')).toBe('input')
   })
 
+  it('what is clicked in its middle is judged by the button there', () => {
+    const verdict = (text: string, button: string, place: string, outer = 'box=0,0,400,100') =>
+      classifyActivation(
+        element(
+          `- generic [ref=e1] [${outer}]:${text}\n  - iframe [box=50,0,300,100]:\n    - button "${button}" [${place}]`,
+        ),
+        PAGE,
+      ).cls
+    expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=100,30,100,40')).toBe('purchase')
+    expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=200,30,100,40')).toBe('input')
+    expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('input')
+    expect(verdict('', 'Next', 'box=200,30,100,40')).toBe('communicate')
+    // Nobody knows which part of it shows.
+    expect(verdict('\n  - text: Shoes', 'Buy now', 'box=100,900,100,40', 'box=0,0,400,2000')).toBe('purchase')
+  })
+
   it('asks when nobody can tell what it does', () => {
     expect(classifyActivation(undefined, PAGE)).toEqual({
       cls: 'communicate',
@@ -87,6 +105,8 @@ describe('pressing', () => {
       cls: 'communicate',
       reason: 'the element has no label, so its effect is unknown',
     })
+    // A font's picture of a bin, say.
+    expect(classifyActivation(field('button', '\uf2ed'), PAGE).cls).toBe('communicate')
     expect(classifyActivation(field('textbox', 'Delete'), PAGE).cls).toBe('input')
   })
 })
@@ -110,6 +130,11 @@ describe('entering', () => {
     ['generic', 'Editor', submit, 'communicate'],
   ])('into the %s "%s" %o is %s', (role, name, input, cls) => {
     expect(typingVerdict(field(role, name), PAGE, input).cls).toBe(cls)
+  })
+
+  it('takes no field for a search because of what was typed into it', () => {
+    const draft = element('- textbox [ref=e1]: Please find my report attached')
+    expect(typingVerdict(draft, PAGE, submit).cls).toBe('communicate')
   })
 
   it('judges a field by its kind, and a choice by what is chosen', () => {

@@ -18,9 +18,9 @@ export function phrases(list: string): Matcher {
   return text => pattern.test(text)
 }
 
-/** Whether a text begins with one of the phrases. */
+/** Whether a text begins with one of the phrases, after any signs such as "+" or "×". */
 export function prefixPhrases(list: string): Matcher {
-  const pattern = new RegExp(`^${anyOf(list)}`, 'u')
+  const pattern = new RegExp(`^[^\\p{L}\\p{N}]*${anyOf(list)}`, 'u')
   return text => pattern.test(text)
 }
 

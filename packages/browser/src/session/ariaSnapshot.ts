@@ -1,3 +1,4 @@
+import { type Box, isInMiddle, readBox } from './Box.ts'
 import { type SnapshotItem, splitItem } from './snapshotItem.ts'
 
 /** An element of the page, as the latest snapshot describes it. */
@@ -34,6 +35,13 @@ export function enclosingAction(element: SnapshotElement): SnapshotElement | und
   return pressedWith.get(element)
 }
 
+/** By element, what does something when the middle of the element is clicked. */
+const inMiddle = new WeakMap<SnapshotElement, Set<SnapshotElement>>()
+
+export function actionsInMiddle(element: SnapshotElement): readonly SnapshotElement[] {
+  return [...(inMiddle.get(element) ?? [])]
+}
+
 /** Stands around a part of a page that was never seen as a whole: what pressing it does is unknown. */
 export const UNSEEN: SnapshotElement = { ref: '', role: '', name: '', text: '', url: null, flags: [] }
 
@@ -45,12 +53,19 @@ interface Draft extends SnapshotElement {
   url: string | null
   /** What stands directly in it; in a button or link without a name also what stands deeper. */
   readonly content: string[]
+  /** What stands deeper in another thing to click. It counts where nothing stands directly in that. */
+  readonly inner: string[]
+  readonly box: Box | null
 }
 
 interface Level {
   readonly indent: number
   readonly element: Draft | null
+  /** The corner of the frame that its content stands in. */
+  readonly frame: Pick<Box, 'x' | 'y'>
 }
+
+const WINDOW = { x: 0, y: 0 }
 
 /**
  * Reads the server's outline of a page, or of the part of it that stands in `outer`. Elements that share a reference
@@ -68,37 +83,59 @@ export function parseAriaSnapshot(
     const [, spaces = '', content] = /^( *)- (.*)$/s.exec(line) ?? []
     if (content === undefined) continue
     while ((levels.at(-1)?.indent ?? -1) >= spaces.length) levels.pop()
-    const parent = levels.at(-1)?.element ?? null
+    const { element: parent = null, frame = WINDOW } = levels.at(-1) ?? {}
     const item = splitItem(content)
     if (item?.key.startsWith('/')) {
       if (item.key === '/url' && parent && item.value !== null) parent.url = item.value
     } else if (item?.key === 'text') {
       addContent(levels, item.value ?? '', parent)
     } else {
-      const element = item && parseElement(item)
+      const element = item && parseElement(item, frame)
       if (element) {
-        addContent(levels, element.name || element.text, null)
-        const around = levels.findLast(level => isAction(level.element))?.element ?? outer
-        if (around) pressedWith.set(element, around)
+        addContent(levels, element.name || element.text, null, isAction(element))
+        notePresses(levels, element, outer)
         all.push(element)
         if (elements.has(element.ref)) twice.add(element.ref)
         elements.set(element.ref, element)
       }
-      levels.push({ indent: spaces.length, element })
+      const isFrame = element?.role === 'iframe' && element.box
+      levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
-  for (const element of all) element.text ||= element.content.join(' ').slice(0, MAX_TEXT)
+  for (const element of all) {
+    const { content, inner } = element
+    element.text ||= (content.length > 0 ? content : inner).join(' ').slice(0, MAX_TEXT)
+  }
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return elements
 }
 
-/** The server leaves out the name of a button or link whose content already shows it. */
-function addContent(levels: readonly Level[], text: string, parent: Draft | null): void {
+function notePresses(levels: readonly Level[], element: Draft, outer: SnapshotElement | undefined): void {
+  const nearest = levels.findLastIndex(level => isAction(level.element))
+  const around = levels[nearest]?.element
+  const enclosing = around ?? outer
+  if (enclosing) pressedWith.set(element, enclosing)
+  const [pressed, containers] = isAction(element) ? [element, levels] : [around, levels.slice(0, nearest)]
+  if (!pressed || !element.box) return
+  for (const { element: container } of containers) {
+    if (!container?.box || !isInMiddle(element.box, container.box)) continue
+    inMiddle.set(container, (inMiddle.get(container) ?? new Set()).add(pressed))
+  }
+}
+
+/**
+ * Tells those around a text of it. The server leaves out the name of a button or link whose content already shows it.
+ * What else can be clicked is told only what stands in no button of its own.
+ */
+function addContent(levels: readonly Level[], text: string, parent: Draft | null, isButton = false): void {
   if (!text) return
-  for (const { element } of levels) {
+  let isApart = isButton
+  for (const { element } of levels.toReversed()) {
     if (!element) continue
     if (element === parent || (isAction(element) && !element.name)) element.content.push(text)
+    else if (!isApart && element.flags.includes('cursor=pointer')) element.inner.push(text)
+    isApart ||= isAction(element)
   }
 }
 
@@ -107,7 +144,7 @@ function isAction(element: Draft | null): boolean {
 }
 
 /** `button "Send" [disabled] [ref=e5]` */
-function parseElement({ key, value }: SnapshotItem): Draft | null {
+function parseElement({ key, value }: SnapshotItem, frame: Level['frame']): Draft | null {
   const [, role = '', quoted, groups = ''] =
     /^([a-z][\w-]*)(?: ("(?:[^"\\]|\\.)*"))?((?: \[[^\]]*\])*)$/is.exec(key) ?? []
   const name = quoted === undefined ? '' : readJsonString(quoted)
@@ -123,6 +160,8 @@ function parseElement({ key, value }: SnapshotItem): Draft | null {
     url: null,
     flags: flags.filter(flag => !isRef(flag)),
     content: [],
+    inner: [],
+    box: readBox(flags, frame),
   }
 }
 

@@ -3,6 +3,7 @@ import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyKey } from '../consequence/classifyKey.ts'
 import { HARMLESS, mostSevere, UNKNOWN } from '../consequence/verdict.ts'
+import { actionsInMiddle } from '../session/ariaSnapshot.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
@@ -43,12 +44,15 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const ref = textIn(input, 'ref')
       const element = session.element(ref)
       const verdict = classifyActivation(element, page)
+      const [hit, ...more] = element ? actionsInMiddle(element) : []
+      const only = more.length === 0 ? hit : undefined
+      const inside = only ? `${describeElement(only, only.ref)} in ` : ''
       const buttons: Readonly<Record<string, string>> = { right: 'Right-click', middle: 'Middle-click' }
       const verb = input.doubleClick === true ? 'Double-click' : (buttons[textIn(input, 'button')] ?? 'Click')
       return browserDraft(
         verdict.cls,
-        withReason(`${verb} ${describeElement(element, ref)} ${where(page)}`, verdict),
-        [...pageTargets(page), elementTarget(element, ref)],
+        withReason(`${verb} ${inside}${describeElement(element, ref)} ${where(page)}`, verdict),
+        [...pageTargets(page), elementTarget(element, ref), ...(only ? [elementTarget(only, only.ref)] : [])],
       )
     },
     toServerArgs: input => {

@@ -1,5 +1,6 @@
 import { recordSchema } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
+import { withoutBoxes } from '../session/Box.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
@@ -11,6 +12,7 @@ import {
   where,
 } from './browserTool.ts'
 import { writtenFile } from './results.ts'
+import { withoutSecrets } from './withoutSecrets.ts'
 
 export function readPage({ session }: ToolSetting): BrowserToolSpec {
   return {
@@ -36,10 +38,14 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
       return browserDraft('observe', `${summary} ${where(page)}`, pageTargets(page))
     },
     toServerArgs: ({ ref, depth }) => ({
+      boxes: true,
       ...(ref !== undefined && { target: ref }),
       ...(depth !== undefined && { depth }),
     }),
-    result: (_, { snapshotTaken }) => ({ data: { elements: session.elementCount(), snapshotTaken } }),
+    result: (_, { snapshotTaken }) => ({
+      data: { elements: session.elementCount(), snapshotTaken },
+      show: text => withoutSecrets(withoutBoxes(text), session),
+    }),
   }
 }
 

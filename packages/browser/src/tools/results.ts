@@ -9,6 +9,8 @@ import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
 export interface ResultExtras {
   readonly data?: JsonRecord
   readonly verification?: NonNullable<ToolResult['verification']>
+  /** Gives the server's text as the model gets it. */
+  readonly show?: (text: string) => string
 }
 
 /** The result of one step: the server's words as data, everything else in Velmora's own. */
@@ -17,13 +19,13 @@ export function buildResult(
   facts: AnswerFacts,
   page: PageState,
   readOnly: boolean,
-  { data, verification }: ResultExtras,
+  { data, verification, show = text => text }: ResultExtras,
 ): ToolResult {
   const { content } = defaultFromServerResult(raw, readOnly)
   return {
     ok: !facts.isError,
     content: content.map(part =>
-      part.type === 'text' ? { ...part, text: withoutColours(part.text) } : part,
+      part.type === 'text' ? { ...part, text: show(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
     ...(facts.isError && { error: friendlyError(facts) }),
@@ -99,7 +101,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
     /Browser "([a-z-]+)" is not installed|Chromium distribution '([a-z-]+)' is not found|Failed to launch ([a-z-]+) because executable doesn't exist/,
     name =>
-      `The browser Velmora is set to use (${name}) is not installed on this computer. Choose another browser in Velmora's settings; Velmora does not install browsers itself.`,
+      `The browser Velmora is set to use (${name}) is not installed on this computer. Install Google Chrome, Chromium or Microsoft Edge, then start Velmora again.`,
   ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [

@@ -163,6 +163,19 @@ it.each([
   expect(result?.error).toContain(sentence)
 })
 
+it('shows a page without the places of its elements and without passwords', () => {
+  const outline = (password: string, code: string, place = '') => `### Snapshot
+\`\`\`yaml
+- textbox "Password" [ref=e1]${place}: ${password}
+- textbox "Security code" [ref=e2]${place}:
+  - /placeholder: Three digits
+  - text: ${code}
+- textbox "Name" [ref=e3]${place}: Ann
+\`\`\``
+  const result = open('').answer('snapshot', outline('hunter22', '"123"', ' [box=8,8.5,100,20]'))
+  expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
+})
+
 it('names the file that a step wrote', () => {
   const result = open().answer('take_screenshot', '### Result\n- [Screenshot](./page.png)')
   expect(isRecord(result?.data) && result.data.file).toBe('/out/page.png')

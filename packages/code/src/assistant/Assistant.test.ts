@@ -104,7 +104,7 @@ test('the agent looks, changes files and answers', async () => {
     [
       { text: 'I look.', ...call('read_file', { path: './src//a.ts', start_line: 2 }) },
       call('edit_file', { path: '/src/a.ts', old_text: 'one\ntwo', new_text: "$& $' two" }),
-      call('write_file', { path: 'new/b.txt', content: 'x\ny' }),
+      call('write_file', { path: 'new/b.txt', content: 'x\ny\n' }),
       call('search', { query: 'TWO' }),
       call('list_files', { dir: '' }),
       { text: 'Done.' },
@@ -114,7 +114,7 @@ test('the agent looks, changes files and answers', async () => {
   const events = await ask({})
   expect(textOf(events)).toBe('I look.\n\nDone.')
   expect(stepsOf(events).filter(([, state]) => state !== 'running')).toEqual([
-    ['Read src/a.ts', 'done', '3 lines'],
+    ['Read src/a.ts', 'done', '2 lines'],
     ['Edit src/a.ts', 'done', '-1 lines'],
     ['Create new/b.txt', 'done', '2 lines'],
     ['Search “TWO”', 'done', '1 matches'],
@@ -123,7 +123,7 @@ test('the agent looks, changes files and answers', async () => {
   expect(read('src/a.ts')).toBe("zero\r\n$& $' two\r\n")
   expect(events.filter(({ t }) => t === 'edit')).toMatchObject([
     { path: 'src/a.ts', before: 'zero\r\none\r\ntwo\r\n', after: "zero\r\n$& $' two\r\n" },
-    { path: 'new/b.txt', before: null, after: 'x\ny' },
+    { path: 'new/b.txt', before: null, after: 'x\ny\n' },
   ])
   expect(events.at(-1)).toMatchObject({ t: 'done', tokens: 600, steps: 6 })
   expect(messagesOf(server.requests.at(-1)).filter(([role]) => role === 'tool')).toEqual([
@@ -145,6 +145,7 @@ test('a call that goes wrong changes nothing, and the agent reads why', async ()
       call('edit_file', { path: 'a.txt', old_text: '', new_text: 'y' }),
       call('write_file', { path: 'b.bin', content: 'text' }),
       call('write_file', { path: '.GIT/config', content: '[core]' }),
+      call('edit_file', { path: '../a.txt', old_text: 'x', new_text: 'y' }),
       call('search', { query: '(a+', regex: true }),
       call('run_command', { command: ' ' }),
       call('delete_all', {}),
@@ -164,12 +165,14 @@ test('a call that goes wrong changes nothing, and the agent reads why', async ()
     'Error: old_text was not found in a.txt. Read the file again and copy the text exactly.',
     'Error: b.bin exists but is not text (or is too large), so it was not replaced.',
     'Error: Velmora does not write inside .git.',
+    'Error: That path is outside the open folder.',
     'Error: That is not a valid regular expression.',
     'Error: No command given.',
     'Error: There is no tool called delete_all.',
     'Error: The call was too long and was cut off. Make the change in smaller steps.',
   ])
-  expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(10)
+  expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(11)
+  expect(stepsOf(events)).toContainEqual(['Edit ../a.txt', 'running', null])
   expect([read('a.txt'), read('b.bin'), existsSync(join(root, '.GIT'))]).toEqual(['x x', '\0\0', false])
 })
 

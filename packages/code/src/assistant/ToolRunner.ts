@@ -1,5 +1,6 @@
 import { defaultRedactor, isWindows, messageOf, numberIn, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
+import { linesOf } from '../files/linesOf.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
@@ -33,10 +34,10 @@ export class ToolRunner {
   readonly #with: Collaborators
   readonly #tools: Readonly<Record<string, Tool>> = {
     list_files: (args, tell) => this.#list(textIn(args, 'dir'), tell),
-    read_file: (args, tell) => this.#read(this.#pathIn(args), args, tell),
+    read_file: (args, tell) => this.#read(args, tell),
     search: (args, tell) => this.#search(textIn(args, 'query'), args.regex === true, tell),
-    edit_file: (args, tell) => this.#edit(this.#pathIn(args), args, tell),
-    write_file: (args, tell) => this.#write(this.#pathIn(args), args, tell),
+    edit_file: (args, tell) => this.#edit(args, tell),
+    write_file: (args, tell) => this.#write(args, tell),
     run_command: (args, tell, id) => this.#command(textIn(args, 'command').trim(), tell, id),
   }
 
@@ -69,15 +70,15 @@ export class ToolRunner {
     return entries.map(({ path, kind }) => (kind === 'dir' ? `${path}/` : path)).join('\n') || '(empty)'
   }
 
-  async #read(path: string, args: JsonRecord, tell: Tell): Promise<string> {
-    const about = { title: `Read ${path}`, path }
-    tell({ ...about, state: 'running' })
+  async #read(args: JsonRecord, tell: Tell): Promise<string> {
+    const path = this.#begin('Read', args, tell)
     const text = await this.#with.workspace.readText(path)
     if (text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
-    const last = Math.max(0, numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY)
+    const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = text.split('\n').slice(first - 1, last)
-    tell({ ...about, state: 'done', output: `${lines.length} lines` })
+    const count = Math.max(0, Math.min(last, linesOf(text).length) - first + 1)
+    tell({ title: `Read ${path}`, path, state: 'done', output: `${count} lines` })
     const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}  ${line}`)
     return clip3(numbered.join('\n'), MAX_FILE_TEXT)
   }
@@ -93,10 +94,9 @@ export class ToolRunner {
     return clip3(lines.join('\n') || 'No matches.')
   }
 
-  async #edit(path: string, args: JsonRecord, tell: Tell): Promise<string> {
+  async #edit(args: JsonRecord, tell: Tell): Promise<string> {
     const { workspace, request, saved } = this.#with
-    const about = { title: `Edit ${path}`, path }
-    tell({ ...about, state: 'running' })
+    const path = this.#begin('Edit', args, tell)
     const newText = requiredText(args, 'new_text')
     const before = await workspace.readText(path)
     if (before === null)
@@ -106,14 +106,14 @@ export class ToolRunner {
     request.tell({ t: 'edit', path, before, after })
     const change = lineFeeds(after) - lineFeeds(before)
     const output = change === 0 ? 'changed' : `${change > 0 ? '+' : ''}${change} lines`
-    tell({ ...about, state: 'done', output })
+    tell({ title: `Edit ${path}`, path, state: 'done', output })
     saved(path)
     return `Edited ${path}.`
   }
 
-  async #write(path: string, args: JsonRecord, tell: Tell): Promise<string> {
+  async #write(args: JsonRecord, tell: Tell): Promise<string> {
     const { workspace, request, saved } = this.#with
-    tell({ title: `Write ${path}`, path, state: 'running' })
+    const path = this.#begin('Write', args, tell)
     const content = requiredText(args, 'content')
     const before = await workspace.readText(path)
     if (before === null && (await workspace.exists(path)))
@@ -121,7 +121,7 @@ export class ToolRunner {
     await workspace.write(path, content)
     request.tell({ t: 'edit', path, before, after: content })
     const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
-    tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
+    tell({ title, path, state: 'done', output: `${linesOf(content).length} lines` })
     saved(path)
     return `${before === null ? 'Created' : 'Wrote'} ${path}.`
   }
@@ -153,10 +153,16 @@ export class ToolRunner {
     return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output), 'model'))}`
   }
 
-  /** As the editor names the file, whichever way the model does. */
-  #pathIn(args: JsonRecord): string {
+  /** Gives the file's path as the editor has it. The step is told first, also when that path is refused. */
+  #begin(verb: string, args: JsonRecord, tell: Tell): string {
     const { workspace } = this.#with
-    return workspace.rel(workspace.resolve(textIn(args, 'path')))
+    let path = textIn(args, 'path')
+    try {
+      path = workspace.rel(workspace.resolve(path))
+      return path
+    } finally {
+      tell({ title: `${verb} ${path}`, path, state: 'running' })
+    }
   }
 }
 

@@ -2,6 +2,7 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SearchMatch, SearchResult } from '../types/index.ts'
+import { requiredText } from './requiredText.ts'
 import { TimeSlice } from './TimeSlice.ts'
 import { isBinary, MAX_READ } from './text.ts'
 import { walk } from './walk.ts'
@@ -21,6 +22,7 @@ const KEPT_FROM = 280
 export async function search(root: string, query: string, options: SearchOptions): Promise<SearchResult> {
   const { regex = false } = options
   const pattern = patternOf(query, options)
+  const required = regex ? patternOf(requiredText(query), { ...options, regex: false }) : pattern
   const { files } = await walk(root)
   const matches: SearchMatch[] = []
   const buffer = Buffer.allocUnsafeSlow(MAX_READ + 1)
@@ -32,7 +34,7 @@ export async function search(root: string, query: string, options: SearchOptions
       const path = files[next++] ?? ''
       const text = textAt(join(root, path), buffer)
       // Words that are nowhere in a text are in none of its lines; for most files this is all.
-      if (text !== undefined && (regex || pattern.test(text))) texts.push([path, text])
+      if (text !== undefined && required.test(text)) texts.push([path, text])
     } while (next < files.length && !slice.over)
     const look = () => {
       for (const [path, text] of texts) addMatches(matches, path, text, pattern)

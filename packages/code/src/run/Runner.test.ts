@@ -116,6 +116,8 @@ test('output for a model has no colours, links or redrawn lines', () => {
   const link = '\x1b]8;;http://x\x1b\\FAIL a\x1b]8;;\x1b\\'
   expect(plain(`\x1b[1;31mred\x1b[0m ${link}\nFAIL b\n\x1b]0;title\x07end`)).toBe('red FAIL a\nFAIL b\nend')
   expect(plain('10%\r50%\rdone\r\n')).toBe('10%\n50%\ndone\r\n')
+  const endless = '\x1b]'.repeat(100_000)
+  expect(plain(endless)).toBe(endless)
 })
 
 test('each system has its own shell', () => {

@@ -1,6 +1,7 @@
-import { defaultRedactor, newId, type Redactor } from '@velmora/ground'
+import { defaultRedactor, type Redactor } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { ModelProvider } from '../agent/contract.ts'
+import { bookModelStep } from '../budget/bookModelStep.ts'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { Schedule } from '../schedule/records.ts'
@@ -146,16 +147,7 @@ export class AgentService {
         ...this.#surroundings(),
         now: this.#clock.now(),
         tools: this.#registry.all(),
-        book: ({ costUsd, model }) =>
-          this.#store.addUsage({
-            id: newId('use'),
-            at: this.#now(),
-            taskId: null,
-            agentId: 'operator',
-            category: 'model',
-            amountUsd: costUsd,
-            detail: { purpose: 'agent draft', model },
-          }),
+        book: usage => bookModelStep(this.#store, usage, { purpose: 'agent draft', at: this.#now() }),
       },
       description,
       model,

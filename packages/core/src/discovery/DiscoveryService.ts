@@ -1,10 +1,10 @@
 import { newId, type Redactor } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
-import type { ModelProvider, ModelUsage } from '../agent/contract.ts'
+import type { ModelProvider } from '../agent/contract.ts'
+import { bookModelStep } from '../budget/bookModelStep.ts'
 import type { ScheduleView } from '../schedule/records.ts'
 import type { Scheduler } from '../schedule/Scheduler.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import { DEFAULT_AGENT_ID } from '../types/agent.ts'
 import { DiscoveryError } from './DiscoveryError.ts'
 import { askForIdeas, ideaOf } from './modelIdeas.ts'
 import { openQuestions } from './questions.ts'
@@ -131,9 +131,9 @@ export class DiscoveryService {
     const facts = this.facts()
     if (facts.length === 0) throw new DiscoveryError('Tell Velmora a little about your work first.')
     const { proposals, usage } = await askForIdeas(facts, model, signal)
-    this.#book(usage)
-
     const now = this.#clock.now()
+    bookModelStep(this.#store, usage, { purpose: 'automation suggestions', at: now.toISOString() })
+
     const factIds = facts.map(({ id }) => id)
     // Another request may have stored some while the model was thinking.
     const taken = new Set(this.allSuggestions().map(({ title }) => title.toLowerCase()))
@@ -205,19 +205,6 @@ export class DiscoveryService {
     const clean = this.#redactor.redact(text.replace(/\s+/g, ' ').trim()).slice(0, 1000)
     if (!clean) throw new DiscoveryError(ifEmpty)
     return clean
-  }
-
-  #book({ costUsd, model }: ModelUsage): void {
-    if (costUsd <= 0) return
-    this.#store.addUsage({
-      id: newId('use'),
-      at: this.#now(),
-      taskId: null,
-      agentId: DEFAULT_AGENT_ID,
-      category: 'model',
-      amountUsd: costUsd,
-      detail: { purpose: 'automation suggestions', model },
-    })
   }
 
   #now(): string {

@@ -6,6 +6,7 @@ export function housekeeping(engine: EngineContext): void {
   expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
+  keepAwaitedToolsReady(engine)
 }
 
 /** The call asks anew when its task is resumed. No task is left waiting for an approval that has expired. */
@@ -41,4 +42,10 @@ function pauseLostTasks(engine: EngineContext): void {
     const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'
     pauseNow(engine, id, 'error', message)
   }
+}
+
+function keepAwaitedToolsReady({ store, registry }: EngineContext): void {
+  const awaited = store.listApprovals({ states: ['pending'] }).map(({ action }) => action.tool)
+  for (const provider of new Set(awaited.map(tool => registry.resolve(tool)?.provider)))
+    provider?.stayReady?.()
 }

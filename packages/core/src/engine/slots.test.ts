@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
-import { answer, testTool } from '../testing/testTools.ts'
+import { answer, TestTools, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 
@@ -78,6 +78,21 @@ it('takes an idle mouse and keyboard back, but never during a call', async () =>
       expect.objectContaining({ kind: 'lock', data: expect.objectContaining({ reason: 'idle' }) }),
     ]),
   })
+})
+
+it('keeps a tool ready while the user decides about its call', async () => {
+  const stayReady = vi.fn()
+  const tools = new TestTools([testTool('write', { class: 'write_local' })])
+  const { engine } = await testEngine({
+    providers: [Object.assign(tools, { id: 'waiting', stayReady })],
+    script: [call('write')],
+  })
+  engine.housekeeping()
+  expect(stayReady).not.toHaveBeenCalled()
+  engine.createTask({ intent: 'Write' })
+  await engine.idle()
+  engine.housekeeping()
+  expect(stayReady).toHaveBeenCalledOnce()
 })
 
 it('leaves no task waiting for an expired approval when the disk was full for a moment', async () => {

@@ -47,14 +47,6 @@ export class Database {
     return this.#statement(sql).run(...parameters).changes
   }
 
-  /** Runs an `INSERT … RETURNING seq` and gives the number that the new row got. */
-  insertNumbered(sql: string, ...parameters: SqlParameter[]): number {
-    // Only a result that is read to its end tells that the row could not be committed.
-    const [row] = this.all<{ seq: number }>(sql, ...parameters)
-    if (!row) throw new Error('The database gave the new row no number.')
-    return row.seq
-  }
-
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
   get<R>(sql: string, ...parameters: SqlParameter[]): R | undefined {
     return this.#statement(sql).get(...parameters) as R | undefined
@@ -83,6 +75,14 @@ export class Database {
     } finally {
       this.#depth = level
     }
+  }
+
+  /**
+   * Runs `work`, whose last statement is its only change, while nobody else can write. It needs no savepoint, since
+   * a statement that fails undoes itself.
+   */
+  exclusive<T>(work: () => T): T {
+    return this.#depth > 0 ? work() : this.transaction(work)
   }
 
   /**

@@ -14,6 +14,7 @@ import type { StoreDriver } from './driver.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
+import { selectTasks, TaskSummaries, type TaskSummary } from './taskLists.ts'
 import { UsageLedger } from './UsageLedger.ts'
 
 const TASKS: TableDescription<Task> = {
@@ -59,6 +60,7 @@ const RULES: TableDescription<PolicyRule> = {
 export class EngineStore {
   protected readonly db: Database
   readonly #tasks: RecordTable<Task>
+  readonly #taskSummaries: TaskSummaries
   readonly #transcripts: Transcripts
   readonly #toolCalls: RecordTable<ToolCall>
   readonly #approvals: RecordTable<Approval>
@@ -69,6 +71,7 @@ export class EngineStore {
   constructor(driver: StoreDriver) {
     this.db = new Database(driver)
     this.#tasks = new RecordTable(this.db, TASKS)
+    this.#taskSummaries = new TaskSummaries(this.db)
     this.#transcripts = new Transcripts(this.db)
     this.#toolCalls = new RecordTable(this.db, TOOL_CALLS)
     this.#approvals = new RecordTable(this.db, APPROVALS)
@@ -101,6 +104,7 @@ export class EngineStore {
   }
 
   updateTask(id: string, patch: Partial<Task>): Task {
+    this.#taskSummaries.forget(id)
     return this.#tasks.update(id, { ...patch, updatedAt: new Date().toISOString() })
   }
 
@@ -110,18 +114,13 @@ export class EngineStore {
 
   /** Newest first. */
   listTasks(filter: TaskFilter = {}): Task[] {
-    const { states, agentId, rootId, parentId, limit } = filter
-    const { sql, values } = where(
-      oneOf('state', states),
-      equals('agent_id', agentId),
-      equals('root_id', rootId),
-      // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
-      parentId === null ? condition('+parent_id IS NULL') : undefined,
-      typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
-    )
-    const order = `${sql} ORDER BY created_at DESC, id DESC`
-    if (!limit) return this.#tasks.list(order, ...values)
-    return this.#tasks.list(`${order} LIMIT ?`, ...values, Math.max(1, Math.trunc(limit)))
+    const { sql, values } = selectTasks(filter)
+    return this.#tasks.list(sql, ...values)
+  }
+
+  /** Newest first. */
+  listTaskSummaries(filter: TaskFilter = {}): TaskSummary[] {
+    return this.#taskSummaries.list(filter)
   }
 
   /** Gives the message's position in the transcript, from 0. */
@@ -196,17 +195,14 @@ export class EngineStore {
   appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
     const id = newId('evt')
     const at = new Date().toISOString()
-    const seq = this.db.insertNumbered(
-      `INSERT INTO events (id, task_id, seq, at, kind, data)
-       VALUES (?, ?, (SELECT COALESCE(MAX(seq), 0) + 1 FROM events WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
-      id,
-      taskId,
-      taskId,
-      at,
-      kind,
-      JSON.stringify(data),
-    )
-    return { id, taskId, seq, at, kind, data }
+    const key = `events/${taskId}`
+    return this.db.exclusive(() => {
+      const seq = (this.db.recall<number>(key) ?? this.#lastEvent(taskId)) + 1
+      const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
+      this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
+      this.db.remember(key, seq, key.length)
+      return { id, taskId, seq, at, kind, data }
+    })
   }
 
   listEvents(taskId: string, afterSeq = 0): TaskEvent[] {
@@ -217,6 +213,11 @@ export class EngineStore {
         afterSeq,
       )
       .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
+  }
+
+  #lastEvent(taskId: string): number {
+    const sql = 'SELECT COALESCE(MAX(seq), 0) AS seq FROM events WHERE task_id = ?'
+    return this.db.get<{ seq: number }>(sql, taskId)?.seq ?? 0
   }
 
   upsertAgent(agent: Agent): void {

@@ -1,5 +1,6 @@
 import type { Database } from './Database.ts'
 import type { SqlValue } from './driver.ts'
+import { RecordText } from './RecordText.ts'
 
 type Columns<T> = Readonly<Record<string, (record: T) => SqlValue>>
 
@@ -15,13 +16,13 @@ export interface TableDescription<T> {
   readonly kept?: readonly (keyof T & string)[]
 }
 
-/** The JSON text of each member, `"name":value`, encoded as it is stored. */
-type MemberTexts = Map<string, Buffer>
+/** From here on a record's text is kept for its next change, because writing it out whole would take long. */
+const LONG_TEXT = 4_000
 
-/** A record as it stands in its row. Once it has been changed, its members' texts are kept for the next time. */
+/** A record as it stands in its row. */
 interface Known<T> {
   readonly record: T
-  readonly members?: MemberTexts
+  readonly text?: RecordText
 }
 
 /**
@@ -35,7 +36,6 @@ export class RecordTable<Base extends { readonly id: string }> {
   readonly #description: TableDescription<Base>
   readonly #insertSql: string
   readonly #upsertSql: string
-  readonly #updateSql: string
 
   constructor(db: Database, description: TableDescription<Base>) {
     const { name, fixed = {}, current = {} } = description
@@ -45,8 +45,6 @@ export class RecordTable<Base extends { readonly id: string }> {
     this.#description = description
     this.#insertSql = `INSERT INTO ${name} (${columns}) VALUES (${columns.map(() => '?')})`
     this.#upsertSql = `${this.#insertSql} ON CONFLICT (id) DO UPDATE SET ${following.map(column => `${column} = excluded.${column}`)}`
-    const assignments = [...Object.keys(current).map(column => `${column} = ?`), 'data = CAST(? AS TEXT)']
-    this.#updateSql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
   }
 
   insert(record: Base): void {
@@ -74,18 +72,25 @@ export class RecordTable<Base extends { readonly id: string }> {
 
   /** Lays the patch's members over the stored ones, one level deep. Absent members change nothing. */
   update<T extends Base>(id: string, patch: Partial<T>): T {
-    const { label, current = {}, kept = [] } = this.#description
-    return this.#db.transaction(() => {
+    const { name, label, current = {}, kept = [] } = this.#description
+    return this.#db.exclusive(() => {
       const known = this.#read<T>(id)
       if (!known) throw new Error(`${label} ${id} not found.`)
-      const changes = memberTexts(patch)
-      for (const key of ['id', ...kept]) changes.delete(key)
-      const members = known.members ?? memberTexts(known.record)
-      for (const [key, text] of changes) members.set(key, text)
-      const data = objectText(members)
-      const record: T = { ...known.record, ...JSON.parse(objectText(changes).toString()) }
-      this.#db.run(this.#updateSql, ...Object.values(current).map(column => column(record)), data, id)
-      this.#db.remember(this.#key(id), { record, members }, data.length)
+      const changes = JSON.parse(JSON.stringify(patch))
+      for (const member of ['id', ...kept]) delete changes[member]
+      const record: T = Object.assign({ ...known.record }, changes)
+      // The kept text is ahead of its row from here until the row is written.
+      this.#db.forget(this.#key(id))
+      known.text?.set(changes)
+      const whole = known.text ? undefined : JSON.stringify(record)
+      const text = known.text ?? (whole && whole.length > LONG_TEXT ? new RecordText(record) : undefined)
+      const data = text?.bytes ?? whole ?? ''
+      // An index is written anew whenever its column is named, and that costs more than the row.
+      const moved = Object.entries(current).filter(([, column]) => column(record) !== column(known.record))
+      const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
+      const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
+      this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)
+      this.#db.remember(this.#key(id), { record, text }, data.length)
       return record
     })
   }
@@ -116,19 +121,3 @@ export class RecordTable<Base extends { readonly id: string }> {
     return `${this.#description.name}/${id}`
   }
 }
-
-function memberTexts(record: object): MemberTexts {
-  const texts: MemberTexts = new Map()
-  for (const [key, value] of Object.entries(record)) {
-    const text = JSON.stringify(value)
-    if (text !== undefined) texts.set(key, Buffer.from(`${JSON.stringify(key)}:${text}`))
-  }
-  return texts
-}
-
-function objectText(members: MemberTexts): Buffer {
-  const parts = [...members.values()].flatMap((text, index) => (index === 0 ? [text] : [COMMA, text]))
-  return Buffer.concat([OPEN, ...parts, CLOSE])
-}
-
-const [OPEN, COMMA, CLOSE] = [Buffer.from('{'), Buffer.from(','), Buffer.from('}')]

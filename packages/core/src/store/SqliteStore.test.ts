@@ -177,6 +177,16 @@ it('finds tasks by their place, state and age', async () => {
   store.close()
 })
 
+it('lists tasks as they are now, without what only the model needs', async () => {
+  const store = await newStore()
+  const { systemPrompt, toolSpecs, pendingNotes, ...shown } = sampleTask('t', { systemPrompt: '“Work.”' })
+  store.insertTask(sampleTask('t', { systemPrompt }))
+  expect(store.listTaskSummaries()).toEqual([shown])
+  const { updatedAt } = store.updateTask('t', { title: 'A “new” one' })
+  expect(store.listTaskSummaries({ limit: 1 })).toEqual([{ ...shown, title: 'A “new” one', updatedAt }])
+  store.close()
+})
+
 it('numbers messages from 0, events and calls from 1', async () => {
   const store = await newStore()
   expect(store.appendMessage('t', { role: 'user', content: [] })).toBe(0)

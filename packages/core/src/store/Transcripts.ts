@@ -20,15 +20,19 @@ export class Transcripts {
 
   /** Gives the message's position, from 0. */
   append(taskId: string, { role, content }: TranscriptMessage): number {
-    return this.#db.insertNumbered(
-      `INSERT INTO task_messages (task_id, seq, role, content, created_at)
-       VALUES (?, (SELECT COALESCE(MAX(seq) + 1, 0) FROM task_messages WHERE task_id = ?), ?, ?, ?) RETURNING seq`,
-      taskId,
-      taskId,
-      role,
-      JSON.stringify(content),
-      new Date().toISOString(),
-    )
+    return this.#db.exclusive(() => {
+      const sql = 'SELECT MAX(seq) AS last FROM task_messages WHERE task_id = ?'
+      const seq = (this.#db.get<{ last: number | null }>(sql, taskId)?.last ?? -1) + 1
+      this.#db.run(
+        'INSERT INTO task_messages (task_id, seq, role, content, created_at) VALUES (?, ?, ?, ?, ?)',
+        taskId,
+        seq,
+        role,
+        JSON.stringify(content),
+        new Date().toISOString(),
+      )
+      return seq
+    })
   }
 
   list(taskId: string): readonly StoredMessage[] {

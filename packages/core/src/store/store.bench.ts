@@ -35,6 +35,12 @@ export default async function bench(report: Report) {
       value: milliseconds(medianOf(9, () => time(list))),
       against: 'at most 20 ms',
     })
+    const summaries = () => store.listTaskSummaries({ parentId: null, limit: 300 })
+    report({
+      name: 'the same without what only the model needs',
+      value: milliseconds(medianOf(9, () => time(summaries))),
+      against: 'at most 20 ms',
+    })
     const { id, usage } = list()[0] ?? sampleTask('')
     const update = () => void store.updateTask(id, { usage: { ...usage, toolCalls: usage.toolCalls + 1 } })
     report({

@@ -71,6 +71,10 @@ export class SupervisedProvider implements ToolProvider {
   execute(name: string, input: ToolInput, context: ToolContext): Promise<ToolResult> {
     return this.#inner.execute(name, input, context)
   }
+
+  stayReady(): void {
+    this.#inner.stayReady?.()
+  }
 }
 
 /** Stands where a provider could not be built, so that the user sees what is missing and why. */

@@ -18,6 +18,8 @@ export interface ToolProvider {
   /** Asked for at every look-up, so it must be cheap and its order stable. */
   list(): readonly ToolDescriptor[]
   execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult>
+  /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
+  stayReady?(): void
 }
 
 export type ProviderState = 'ready' | 'starting' | 'degraded' | 'failed' | 'stopped' | 'unsupported'

@@ -1,4 +1,4 @@
-import type { AppWindow } from '../platform.ts'
+import type { AppWindow, WindowOptions } from '../platform.ts'
 import { BrowserWindow, type Surroundings } from '../windows/BrowserWindow.ts'
 import { ChannelHub } from '../windows/ChannelHub.ts'
 import { DIALOG_ADDRESS, DialogHome } from './DialogHome.ts'
@@ -6,7 +6,7 @@ import type { Markup } from './markup.ts'
 
 export interface DialogSurroundings extends Pick<Surroundings, 'opener' | 'theme'> {
   /** The application's icon, once one is known. */
-  readonly icon: () => Uint8Array | undefined
+  readonly icon: () => WindowOptions['icon']
 }
 
 interface Options {

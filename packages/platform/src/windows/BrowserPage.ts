@@ -23,7 +23,7 @@ interface PageEvents {
 interface Options {
   readonly home: PageHome
   readonly channels: ChannelHub
-  readonly icon?: Uint8Array
+  readonly icon?: () => Uint8Array
   readonly bridgeScript: string
   readonly devTools: boolean
   readonly spellCheck: boolean
@@ -199,7 +199,7 @@ export class BrowserPage implements Page {
     // What the browser itself asks for, to have a picture for the window.
     if (new URL(request.url).pathname === '/favicon.ico')
       return request.answer(
-        icon ? { status: 200, headers: { 'Content-Type': 'image/png' }, body: icon } : NOTHING,
+        icon ? { status: 200, headers: { 'Content-Type': 'image/png' }, body: icon() } : NOTHING,
       )
     const answer = home.answer(request)
     if (!answer && !home.request(request.url)) return request.refuse()

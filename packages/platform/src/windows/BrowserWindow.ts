@@ -168,7 +168,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
     const { icon } = this.#options
     this.step(async (_target, own) => {
       const isShown = await own?.setBadge(png, text)
-      if (!isShown && icon) await this.page.run(badgeScript(icon, png))
+      if (!isShown && icon) await this.page.run(badgeScript(icon(), png))
     })
   }
 

@@ -53,7 +53,7 @@ async function open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
     title: 'Tested',
     width: 900,
     height: 600,
-    icon: RED,
+    icon: () => RED,
     background: '#ffffff',
     bridgeScript: 'globalThis.bridge = host; host.on("event", value => { globalThis.heard = value })',
     devTools: false,

@@ -8,8 +8,10 @@ import {
   verifyDeviceHello,
   verifyRevocation,
 } from '@velmora/protocol'
+import { isRemovedBy } from '../DeviceRegistry.ts'
 import { answerHello } from './answerHello.ts'
 import { type HostContext, REVOKED } from './HostContext.ts'
+import { newcomerOf } from './newcomer.ts'
 import type { AccountTrust } from './RemoteApi.ts'
 
 /** Lets in the devices of the user's account: each once by the owner's word, and none that the account removed. */
@@ -65,7 +67,7 @@ export class AccountDevices {
     account.noteRevocation(body)
     this.#waiting.delete(body.deviceId)
     const device = host.registry.get(body.deviceId)
-    if (device?.source === 'account' && !device.revoked) {
+    if (isRemovedBy(device, body)) {
       host.registry.update(device.id, { revoked: true, push: null })
       host.drop(device.id, REVOKED)
       host.devicesChanged()
@@ -81,7 +83,8 @@ export class AccountDevices {
   ): Promise<void> {
     const host = this.#host
     const { hostId, identity } = host
-    const { deviceId, name, platform, publicKey, accountId } = certificate
+    const { deviceId, publicKey, accountId, issuedAt: certifiedAt } = certificate
+    const newcomer = newcomerOf(certificate)
     host.reply(from, { kind: 'approval_required', hostId, hostName: identity.hostName })
     if (this.#waiting.get(deviceId) === publicKey) return
     this.#waiting.set(deviceId, publicKey)
@@ -89,24 +92,18 @@ export class AccountDevices {
     const takeAnswer = () => this.#waiting.get(deviceId) === publicKey && this.#waiting.delete(deviceId)
     account.requestApproval({
       deviceId,
-      name,
-      platform,
+      name: newcomer.name,
+      platform: newcomer.platform,
       fingerprint,
       keyChanged,
       approve(permissions) {
         if (!takeAnswer()) return
-        host.admit({
-          id: deviceId,
-          name,
-          platform,
-          publicKey,
+        host.admit(newcomer, {
           permissions,
-          pairedAt: host.nowIso(),
-          lastSeenAt: null,
           expiresAt: null,
-          revoked: false,
           source: 'account',
           accountId,
+          certifiedAt,
         })
         host.tell(deviceId, { kind: 'approved', hostId })
       },

@@ -1,8 +1,10 @@
+import type { Queue } from '@velmora/ground'
 import type { HandshakeTranscript, Key, ReplayGuard } from '@velmora/protocol'
 import { envelope, type Frame, type PairingToken, type PeerAddress, type Session } from '@velmora/protocol'
 import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import type { HostIdentity } from '../HostIdentity.ts'
 import type { RelayTransport } from '../relay/RelayTransport.ts'
+import type { Newcomer } from './newcomer.ts'
 import type { RemoteServiceOptions } from './RemoteApi.ts'
 
 /** An open channel to a device. */
@@ -13,6 +15,9 @@ export interface DeviceSession {
   /** The device's key, which it can replace: to check signatures, and as the registry has it. */
   key: Key
   publicKey: string
+  /** Both ways messages keep their order, however long each takes to be opened or sealed. */
+  readonly receiving: Queue
+  readonly sending: Queue
   /** The device wants to hear of what happens here. */
   subscribed: boolean
 }
@@ -24,6 +29,9 @@ export interface PendingHandshake {
   /** The key by which the device said hello. */
   readonly publicKey: string
 }
+
+/** What the owner allows, and for a device of the account who vouched for it. */
+type Access = Pick<DeviceRecord, 'permissions' | 'expiresAt' | 'source' | 'accountId' | 'certifiedAt'>
 
 interface Collaborators {
   readonly transport: RelayTransport
@@ -74,6 +82,12 @@ export class HostContext {
     this.reply({ role: 'device', id: deviceId }, frame)
   }
 
+  /** What is said first arrives first: a device takes the last word on a task for how it stands. */
+  async replySealed(to: PeerAddress, { session, sending }: DeviceSession, payload: object): Promise<void> {
+    const sealed = session.seal(payload)
+    await Promise.all([sealed, sending.run(async () => this.reply(to, await sealed))])
+  }
+
   refuse(to: PeerAddress, code: string, message: string): void {
     this.reply(to, { kind: 'error', message, code })
   }
@@ -90,13 +104,15 @@ export class HostContext {
     return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }
 
-  /** A device whose key changes loses the channel that the old key opened. */
-  admit(device: DeviceRecord): void {
-    if (this.registry.get(device.id)?.publicKey !== device.publicKey) {
-      this.sessions.delete(device.id)
-      this.handshakes.delete(device.id)
+  /** Gives a device access. One whose key changes loses the channel that the old key opened. */
+  admit(newcomer: Newcomer, access: Access): void {
+    const { id, publicKey } = newcomer
+    if (this.registry.get(id)?.publicKey !== publicKey) {
+      this.sessions.delete(id)
+      this.handshakes.delete(id)
     }
-    this.registry.add(device)
+    const pairedAt = this.nowIso()
+    this.registry.add({ ...newcomer, ...access, pairedAt, lastSeenAt: null, revoked: false })
     this.devicesChanged()
   }
 

@@ -1,5 +1,5 @@
 import type { Approval, Decider, Task } from '@velmora/core/types'
-import { isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
+import { defaultRedactor, isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
 import {
   type CommandResult,
@@ -12,6 +12,7 @@ import {
 import type { StepUpProof, StepUpVerifier } from '../PinVerifier.ts'
 import { PUSH_TOPICS } from '../push/notices.ts'
 import type { PushNotifier } from '../push/PushNotifier.ts'
+import { REMOVED } from './gate.ts'
 import type { DeviceSession, HostContext } from './HostContext.ts'
 import { pushState } from './pushState.ts'
 import type { RemoteApi } from './RemoteApi.ts'
@@ -27,6 +28,8 @@ type Fields = SignedCommand['command']
 
 const SNAPSHOT_TASKS = 50
 const MINUTE_MS = 60_000
+/** Each task that stops keeps it, and a device needs hardly any right to send one. */
+const MAX_REASON = 200
 
 /** Does what a device asks, with the engine's own operations, once the gate has let it pass. */
 export class RemoteCommands {
@@ -41,7 +44,7 @@ export class RemoteCommands {
     try {
       return await this.#run(from, type, fields)
     } catch (error) {
-      const message = messageOf(error)
+      const message = defaultRedactor.redact(messageOf(error))
       return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
     }
   }
@@ -68,7 +71,7 @@ export class RemoteCommands {
       case 'answer':
         return this.#task(api.answerClarification(taskId, textIn(fields, 'answer')))
       case 'approve':
-        return this.#approve(deviceId, fields)
+        return this.#approve(from, fields)
       case 'reject': {
         const note = textIn(fields, 'note')
         const decider = { kind: 'remote', deviceId } as const
@@ -76,7 +79,7 @@ export class RemoteCommands {
         return this.#approval(api.decideApproval(approvalId, 'reject', decider, note ? { note } : {}))
       }
       case 'stop_all':
-        api.stopAll(`remote: ${textIn(fields, 'reason') || by}`)
+        api.stopAll(`remote: ${textIn(fields, 'reason').slice(0, MAX_REASON) || by}`)
         return done()
       case 'set_automation':
         if (typeof fields.enabled !== 'boolean') throw new Error('enabled must be true or false')
@@ -134,11 +137,13 @@ export class RemoteCommands {
   }
 
   /** Only a device that may approve consequential actions has its PIN looked at. */
-  async #approve(deviceId: string, fields: Fields): Promise<CommandResult> {
+  async #approve(from: DeviceSession, fields: Fields): Promise<CommandResult> {
     const { host, api, stepUp } = this.#with
+    const { deviceId } = from
     const permissions = host.registry.get(deviceId)?.permissions ?? []
     const mayStepUp = permissions.includes('approve_consequential')
     const proven = mayStepUp && (await stepUp.verify(proofIn(fields)))
+    if (!host.deviceOf(from)) return REMOVED.result
     const decider: Decider = { kind: 'remote', deviceId, stepUp: proven }
     try {
       return this.#approval(api.decideApproval(textIn(fields, 'approvalId'), 'approve', decider))
@@ -188,6 +193,7 @@ export class RemoteCommands {
       return refused('the new key is the same as the current one', 'bad_key')
     if (!(await verifyKeyRotation(key, textIn(fields, 'proof'), { hostId, deviceId, publicKey })))
       return refused('the new key did not prove itself', 'bad_signature')
+    if (!host.deviceOf(from)) return REMOVED.result
     host.registry.update(deviceId, { publicKey, keyRotatedAt: host.nowIso() })
     from.key = key
     from.publicKey = publicKey

@@ -1,4 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
+import type { Approval, Task } from '@velmora/core/types'
 import { generateSigningKeyPair, publicKeyRaw, signValue } from '@velmora/protocol'
 import { expect, test } from 'vitest'
 import { openHost, pairedPhone } from '../testing/openHost.ts'
@@ -26,6 +27,25 @@ test('a paired phone starts a task, follows it and approves with the PIN what ha
   expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '1111' } })).toMatchObject({ ok: false })
   expect(await ask({ ...approve, stepUp: { kind: 'pin', value: '4711' } })).toMatchObject({ ok: true })
   await expect.poll(() => host.engine.listTasks()[0]?.state).toBe('completed')
+})
+
+test('what a device wanted isn’t done when it loses its access while its PIN is checked', async () => {
+  const host = await openHost(
+    {},
+    {
+      async verify() {
+        host.service.admin.revokeDevice('phone.1')
+        return true
+      },
+      lockedUntil: () => 0,
+    },
+  )
+  const { ask } = await pairedPhone(host)
+  await ask({ type: 'create_task', intent: 'Delete it' })
+  await expect.poll(() => host.engine.listPendingApprovals().length).toBe(1)
+  const approvalId = host.engine.listPendingApprovals()[0]?.id
+  expect(await ask({ type: 'approve', approvalId })).toMatchObject({ ok: false, code: 'revoked' })
+  expect(host.engine.listPendingApprovals()).toHaveLength(1)
 })
 
 test('a command counts once, from its own device, and only within its rights', async () => {
@@ -71,6 +91,47 @@ test('a command counts once, from its own device, and only within its rights', a
     })
 })
 
+test('a device hears last what happened last, however long the news before was', async () => {
+  let number = 0
+  const views = {
+    task: ({ id }: Task) => ({ id }),
+    approval: ({ id }: Approval) => ({ id }),
+    event: () => ({ number: number++, text: 'x'.repeat(number === 1 ? 2_000_000 : 1) }),
+  }
+  const host = await openHost({ views })
+  const { phone, ask } = await pairedPhone(host)
+  await ask({ type: 'subscribe' })
+  phone.messages.length = 0
+  for (const intent of ['One', 'Two', 'Three']) host.engine.createTask({ intent, start: false })
+  await expect.poll(() => phone.messages.length).toBe(number)
+  expect(phone.messages.map(({ data }) => data)).toMatchObject(
+    Array.from({ length: number }, (_, index) => ({ number: index })),
+  )
+})
+
+test('what a device sends at once is done in its order: the last word counts', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  for (let round = 0; round < 30; round++) {
+    const isOn = round % 2 === 0
+    phone.command({ type: 'set_automation', enabled: !isOn, why: 'x'.repeat(100_000) })
+    await ask({ type: 'set_automation', enabled: isOn })
+    await ask({ type: 'push_unsubscribe' })
+    expect(host.engine.isAutomationEnabled()).toBe(isOn)
+  }
+})
+
+test('of two hellos that come at once, the later opens the channel', async () => {
+  const { phone } = await pairedPhone(await openHost())
+  for (let round = 0; round < 30; round++) {
+    phone.messages.length = 0
+    phone.connect()
+    phone.connect()
+    await expect.poll(() => phone.messages, { interval: 5 }).toHaveLength(1)
+  }
+  expect(phone.frames.filter(({ kind }) => kind === 'error')).toEqual([])
+})
+
 test('a device of the account is let in once by the owner, and out at once by the account', async () => {
   const ca = await generateSigningKeyPair()
   const asked: DeviceApprovalPrompt[] = []
@@ -93,7 +154,7 @@ test('a device of the account is let in once by the owner, and out at once by th
     issuedAt: now,
     expiresAt: now + 3_600_000,
     name: 'Tablet',
-    platform: 'android',
+    platform: 'android\n\nKey fingerprint: FAKE',
   }
   const cert = { body, sig: await signValue(ca.privateKey, 'device-cert', body) }
   phone.connect('host-desk', { ...cert, body: { ...body, name: 'Other' } })
@@ -101,15 +162,23 @@ test('a device of the account is let in once by the owner, and out at once by th
   phone.connect('host-desk', cert)
   phone.connect('host-desk', cert)
   await expect.poll(() => phone.frames.filter(({ kind }) => kind === 'approval_required').length).toBe(2)
-  expect(asked).toHaveLength(1)
+  expect(asked).toMatchObject([{ name: 'Tablet', platform: 'android\\u000A\\u000AKey fingerprint: FAKE' }])
   asked[0]?.approve(['view'])
   await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
   phone.connect('host-desk', cert)
   await expect.poll(() => phone.messages.length).toBe(1)
 
-  const statement = { ...about, type: 'device_revoked', revokedAt: now }
-  const revocation = { body: statement, sig: await signValue(ca.privateKey, 'device-revocation', statement) }
-  expect(await service.applyRevocation({ ...revocation, body: { ...statement, deviceId: 'x' } })).toBe(false)
+  const removal = async (revokedAt: number) => {
+    const body = { ...about, type: 'device_revoked', revokedAt }
+    return { body, sig: await signValue(ca.privateKey, 'device-revocation', body) }
+  }
+  // It has come back to the account since.
+  expect(await service.applyRevocation(await removal(now - 1))).toBe(true)
+  expect(registry.get(phone.id)?.revoked).toBe(false)
+  const revocation = await removal(now)
+  expect(await service.applyRevocation({ ...revocation, body: { ...revocation.body, deviceId: 'x' } })).toBe(
+    false,
+  )
   relay.tellHost({ t: 'revocation', revocation })
   await expect.poll(() => registry.get(phone.id)?.revoked).toBe(true)
   await expect.poll(() => phone.frames.at(-1)).toMatchObject({ kind: 'revoked' })

@@ -1,5 +1,5 @@
 import type { EngineEvent } from '@velmora/core/types'
-import { messageOf, textIn } from '@velmora/ground'
+import { messageOf, Queue, textIn } from '@velmora/ground'
 import {
   buildPairingToken,
   type CommandResult,
@@ -59,6 +59,8 @@ export class RemoteService {
   readonly #accountDevices: AccountDevices
   readonly #notifier: PushNotifier
   readonly #commands: RemoteCommands
+  /** One after another: of two that a device sends at once, the later counts. */
+  readonly #hellos = new Queue()
   #unsubscribe = (): void => {}
 
   constructor({ api, transport, registry, identity, options, stepUp = NO_STEP_UP }: Collaborators) {
@@ -76,6 +78,7 @@ export class RemoteService {
       sender: options.pushSender,
       hostId: identity.hostId,
       hostName: () => identity.hostName,
+      accountId: () => options.account?.accountId(),
       now: () => this.#host.now(),
       ...(options.pushAllow && { allow: options.pushAllow }),
       ...(options.log && { log: options.log }),
@@ -164,7 +167,7 @@ export class RemoteService {
     const { from, frame } = envelope
     try {
       if (frame.kind === 'pair_request') await pairDevice(this.#host, from, pairRequestIn(frame))
-      if (frame.kind === 'device_hello') await this.#hello(from, deviceHelloIn(frame))
+      if (frame.kind === 'device_hello') await this.#hellos.run(() => this.#hello(from, deviceHelloIn(frame)))
       if (frame.kind === 'device_confirm') await confirmHandshake(this.#host, from, textIn(frame, 'sig'))
       if (frame.kind === 'msg') await this.#command(from, sealedMessageIn(frame))
     } catch {
@@ -186,22 +189,22 @@ export class RemoteService {
 
   async #command(from: PeerAddress, message: SealedMessage): Promise<void> {
     const host = this.#host
-    const device = host.sessions.get(from.id)
-    if (!device) return host.refuse(from, 'no_session', 'no session; perform the handshake first')
-    let opened: unknown
-    try {
-      opened = await device.session.open(message)
-    } catch {
-      return host.refuse(from, 'seal', 'could not open the sealed message')
-    }
-    const signed = signedCommandIn(opened)
-    const gate = await passGate(host, device, signed)
+    const channel = host.sessions.get(from.id)
+    if (!channel) return host.refuse(from, 'no_session', 'no session; perform the handshake first')
+    const received = await channel.receiving.run(async () => {
+      const opened = await channel.session.open(message).catch(() => null)
+      if (opened === null) return null
+      const signed = signedCommandIn(opened)
+      return { signed, gate: await passGate(host, channel, signed) }
+    })
+    if (!received) return host.refuse(from, 'seal', 'could not open the sealed message')
+    const { signed, gate } = received
     let result: CommandResult
     if (gate.ok) {
-      host.registry.touch(device.deviceId, host.nowIso())
-      result = await this.#commands.run(device, gate.type, signed.command)
+      host.registry.touch(channel.deviceId, host.nowIso())
+      result = await this.#commands.run(channel, gate.type, signed.command)
     } else result = gate.result
-    host.reply(from, await device.session.seal({ topic: 'ack', data: { nonce: signed.nonce, result } }))
+    await host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
   }
 
   #onEvent(event: EngineEvent): void {
@@ -213,11 +216,9 @@ export class RemoteService {
     const data = options.views.event(event)
     for (const channel of listening) {
       if (!this.#host.deviceOf(channel)?.permissions.includes('view')) continue
-      const { deviceId, session } = channel
-      session.seal({ topic, data }).then(
-        sealed => this.#host.tell(deviceId, sealed),
-        error => options.log?.(`an event did not reach a device: ${messageOf(error)}`),
-      )
+      this.#host
+        .replySealed({ role: 'device', id: channel.deviceId }, channel, { topic, data })
+        .catch(error => options.log?.(`an event did not reach a device: ${messageOf(error)}`))
     }
   }
 }

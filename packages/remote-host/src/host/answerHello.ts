@@ -1,3 +1,4 @@
+import { Queue } from '@velmora/ground'
 import {
   type DeviceHello,
   hostAccept,
@@ -44,9 +45,11 @@ export async function confirmHandshake(host: HostContext, from: PeerAddress, sig
     return host.refuse(from, 'handshake', 'no handshake in progress')
   const { session, publicKey } = pending
   const replay = new ReplayGuard({}, () => host.now())
-  host.sessions.set(deviceId, { deviceId, session, replay, key, publicKey, subscribed: false })
+  const order = { receiving: new Queue(), sending: new Queue() }
+  const channel = { deviceId, session, replay, key, publicKey, ...order, subscribed: false }
+  host.sessions.set(deviceId, channel)
   host.registry.touch(deviceId, host.nowIso())
   host.devicesChanged()
   const presence = host.options.presence()
-  host.reply(from, await session.seal({ topic: 'status', data: { ready: true, presence } }))
+  await host.replySealed(from, channel, { topic: 'status', data: { ready: true, presence } })
 }

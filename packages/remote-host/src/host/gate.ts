@@ -11,14 +11,17 @@ import type { DeviceSession, HostContext } from './HostContext.ts'
 type Gate =
   { readonly ok: true; readonly type: CommandType } | { readonly ok: false; readonly result: CommandResult }
 
+/** Also for a command that had to wait, and whose device lost its access meanwhile. */
+export const REMOVED = refused('this device has been removed', 'revoked')
+
 /** Whether a device may have this done, now and once. A forged command uses up neither counter nor nonce. */
 export async function passGate(host: HostContext, from: DeviceSession, signed: SignedCommand): Promise<Gate> {
   const { deviceId, key, replay } = from
-  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
+  if (!host.deviceOf(from)) return REMOVED
   if (!(await verifyCommand(key, signed, { hostId: host.hostId, deviceId })))
     return refused('command signature invalid', 'bad_signature')
   // The signature took a moment, in which the owner may have removed the device.
-  if (!host.deviceOf(from)) return refused('this device has been removed', 'revoked')
+  if (!host.deviceOf(from)) return REMOVED
   const fresh = replay.check(signed.counter, signed.nonce, signed.issuedAt)
   if (!fresh.ok) return refused(fresh.reason, 'replay')
   const { type } = signed.command
@@ -29,6 +32,6 @@ export async function passGate(host: HostContext, from: DeviceSession, signed: S
   return { ok: true, type }
 }
 
-function refused(error: string, code?: string): Gate {
+function refused(error: string, code?: string): Extract<Gate, { ok: false }> {
   return { ok: false, result: { ok: false, error, ...(code && { code }) } }
 }

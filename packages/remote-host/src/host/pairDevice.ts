@@ -1,5 +1,6 @@
 import { isPeerId, type PairRequest, type PeerAddress, verifyPairRequest } from '@velmora/protocol'
 import type { HostContext } from './HostContext.ts'
+import { newcomerOf } from './newcomer.ts'
 
 /** A new device asks to be paired: the user decides, after comparing the codes on both screens. */
 export async function pairDevice(host: HostContext, from: PeerAddress, request: PairRequest): Promise<void> {
@@ -8,7 +9,8 @@ export async function pairDevice(host: HostContext, from: PeerAddress, request: 
   if (!token || !options.onPairing) return refuse('the host is not in pairing mode')
   const checked = await verifyPairRequest(token, request, host.now())
   if (!checked.ok) return refuse(checked.reason)
-  const { deviceId, name, platform, publicKey } = request
+  const newcomer = newcomerOf(request)
+  const { id: deviceId, name, platform } = newcomer
   // A device that nothing here could name could never be removed again either.
   if (!isPeerId(deviceId) || !name || !platform) return refuse('the request names no device')
   options.onPairing({
@@ -17,19 +19,9 @@ export async function pairDevice(host: HostContext, from: PeerAddress, request: 
     platform,
     code: checked.code,
     confirm(permissions, expiresAt) {
-      // Forgotten first, so that the relay hears at once that pairing is over.
-      host.pairingToken = undefined
-      host.admit({
-        id: deviceId,
-        name,
-        platform,
-        publicKey,
-        permissions,
-        pairedAt: host.nowIso(),
-        lastSeenAt: null,
-        expiresAt,
-        revoked: false,
-      })
+      // Forgotten first, so that the relay hears at once that pairing is over. A newer code is for another device.
+      if (host.pairingToken === token) host.pairingToken = undefined
+      host.admit(newcomer, { permissions, expiresAt })
       const { hostName } = host.identity
       host.reply(from, { kind: 'pair_result', ok: true, hostId, hostName, permissions })
     },

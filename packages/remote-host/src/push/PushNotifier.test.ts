@@ -101,6 +101,14 @@ async function notifierOn(statuses: number[]) {
     lastError: null,
   }
   registry.add({ ...PHONE, push: { ...push, topics: ['approvals'] } })
+  // This computer has left that account.
+  registry.add({
+    ...PHONE,
+    id: 'tablet',
+    source: 'account',
+    accountId: 'acc',
+    push: { ...push, topics: ['approvals'] },
+  })
   const keys = await generateVapidKeys()
   const sender = new DirectPushSender({ keys, subject: 'mailto:a@b.c', extraOrigins: [origin] })
   const notifier = new PushNotifier({ registry, sender: () => sender, hostId: 'h', hostName: () => 'Desk' })

@@ -10,6 +10,8 @@ interface Collaborators {
   readonly sender: () => PushSender | undefined
   readonly hostId: string
   readonly hostName: () => string
+  /** The account that this computer belongs to: the devices of another one hear nothing. */
+  readonly accountId?: () => string | undefined
   /** The choices of the task's agent; without it everything is allowed. */
   readonly allow?: (kind: NoticeKind, taskId: string) => boolean
   readonly now?: () => number
@@ -67,8 +69,9 @@ export class PushNotifier {
   }
 
   #wants(device: DeviceRecord, kind: NoticeKind): device is DeviceRecord & { readonly push: DevicePush } {
-    const { revoked, notifications, push, expiresAt, permissions } = device
+    const { revoked, notifications, push, expiresAt, permissions, source, accountId } = device
     if (revoked || notifications === false || !push || !permissions.includes('view')) return false
+    if (source === 'account' && accountId !== this.#with.accountId?.()) return false
     if (expiresAt !== null && Date.parse(expiresAt) <= this.#now()) return false
     if (kind === 'test') return true
     const topic = PUSH_KIND_TOPIC[kind]

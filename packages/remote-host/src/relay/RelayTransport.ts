@@ -24,6 +24,8 @@ export interface RelayTransport extends RelayPush {
   readonly connected: boolean
   /** Done at the first registration, however late; fails when the relay refuses, or `close` comes first. */
   connect(): Promise<void>
+  /** Shows the relay this computer's present certificate. The devices' channels outlast it. */
+  registerAnew(): void
   /** Dropped when there is no connection: devices ask again. */
   send(envelope: Envelope): void
   sendControl(order: RelayOrder): void

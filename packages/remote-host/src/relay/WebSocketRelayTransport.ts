@@ -25,6 +25,8 @@ interface RelayOptions {
   readonly authorities?: string
   /** This computer's certificate from the account, while it has one. */
   readonly certificate?: () => DeviceCertificate | undefined
+  /** Hears why the relay can't be reached, and null once it is. */
+  readonly onUnreachable?: ((reason: string | null) => void) | undefined
 }
 
 /** Keeps one connection to the relay, and opens it again whenever it drops. */
@@ -67,6 +69,10 @@ export class WebSocketRelayTransport implements RelayTransport {
       socket.close()
       this.#onSocketClosed()
     } else this.#failConnecting()
+  }
+
+  registerAnew(): void {
+    this.#socket?.close()
   }
 
   send(envelope: Envelope): void {
@@ -122,7 +128,9 @@ export class WebSocketRelayTransport implements RelayTransport {
       if (this.#socket === socket) this.#hear(socket, String(data))
     })
     // The close that follows decides what happens next.
-    socket.on('error', () => {})
+    socket.on('error', ({ message, code = '' }: NodeJS.ErrnoException) => {
+      if (this.#socket === socket) this.#options.onUnreachable?.(message || code)
+    })
     socket.on('close', () => {
       if (this.#socket === socket) this.#onSocketClosed()
     })
@@ -143,8 +151,7 @@ export class WebSocketRelayTransport implements RelayTransport {
     else if (t === 'push_result' && typeof message.id === 'string')
       this.#settlePush(message.id, pushResult(message))
     else if (t === 'connected') this.#onRegistered(message)
-    else if (t === 'relay_error')
-      this.#failConnecting(`relay refused the connection: ${textIn(message, 'message')}`)
+    else if (t === 'relay_error') this.#onRefused(textIn(message, 'message'))
     else if (t === 'revocation' || t === 'cert_ok') this.#onControl({ ...message, t })
     else if (message.to && message.from && message.frame) this.#onFrame(message)
   }
@@ -160,9 +167,15 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#pushKey = isRecord(push) ? textIn(push, 'vapidPublicKey') || null : null
     this.#registered = true
     this.#attempts = 0
+    this.#options.onUnreachable?.(null)
     this.#onStatus(true)
     this.#connecting?.resolve()
     this.#connecting = undefined
+  }
+
+  #onRefused(reason: string): void {
+    this.#options.onUnreachable?.(reason)
+    this.#failConnecting(`relay refused the connection: ${reason}`)
   }
 
   #onSocketClosed(): void {

@@ -9,6 +9,7 @@ import {
   hkdfSync,
   type KeyObject,
   sign,
+  verify,
 } from 'node:crypto'
 import { vi } from 'vitest'
 import type { TestRelay } from './relay.ts'
@@ -34,6 +35,8 @@ export class Phone {
   readonly messages: Fields[] = []
   readonly #send: (hostId: string, frame: object) => void
   #hostId = ''
+  /** From the pairing code. A device of the account knows the host by its certificate, which is left out here. */
+  #hostKey: KeyObject | undefined
   #ephemeral = generateKeyPairSync('x25519')
   #hello: Fields = {}
   #channel: Channel | undefined
@@ -53,6 +56,10 @@ export class Phone {
   pair(code: string): void {
     const token = JSON.parse(Buffer.from(code, 'base64url').toString())
     this.#hostId = token.hostId
+    this.#hostKey = createPublicKey({
+      key: { kty: 'OKP', crv: 'Ed25519', x: token.hostPublicKey },
+      format: 'jwk',
+    })
     const named = {
       deviceId: this.id,
       publicKey: this.publicKey,
@@ -140,6 +147,8 @@ export class Phone {
       hostNonce: host.nonce,
       hostIssuedAt: host.issuedAt,
     }
+    // Not the host, or its answer to an earlier hello.
+    if (this.#hostKey && !isSigned('hs-host', transcript, String(host.sig), this.#hostKey)) return
     const publicKey = createPublicKey({
       key: { kty: 'OKP', crv: 'X25519', x: String(host.ephemeral) },
       format: 'jwk',
@@ -189,6 +198,11 @@ export class Phone {
   #signed(label: string, value: object, key = this.keys.privateKey): string {
     return sign(null, Buffer.from(`velmora:${label}:${canonical(value)}`), key).toString('base64url')
   }
+}
+
+function isSigned(label: string, value: object, signature: string, key: KeyObject): boolean {
+  const text = Buffer.from(`velmora:${label}:${canonical(value)}`)
+  return verify(null, text, key, Buffer.from(signature, 'base64url'))
 }
 
 export function rawOf(key: KeyObject): string {

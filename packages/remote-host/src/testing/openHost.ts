@@ -5,7 +5,7 @@ import { StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import { loadOrCreateHostIdentity } from '../HostIdentity.ts'
 import type { PairingPrompt, RemoteServiceOptions } from '../host/RemoteApi.ts'
 import { RemoteService } from '../host/RemoteService.ts'
-import { createPinVerifier, hashPin } from '../PinVerifier.ts'
+import { createPinVerifier, hashPin, type StepUpVerifier } from '../PinVerifier.ts'
 import { WebSocketRelayTransport } from '../relay/WebSocketRelayTransport.ts'
 import { Phone } from './Phone.ts'
 import { startRelay } from './relay.ts'
@@ -13,7 +13,7 @@ import { startRelay } from './relay.ts'
 const ALL: readonly DevicePermission[] = ['view', 'start', 'approve', 'approve_consequential', 'manage']
 
 /** An engine whose one tool deletes something, reachable through a relay. */
-export async function openHost(given: Partial<RemoteServiceOptions> = {}) {
+export async function openHost(given: Partial<RemoteServiceOptions> = {}, stepUp?: StepUpVerifier) {
   const { engine, store } = await testEngine({
     tools: [testTool('remove', { class: 'delete' })],
     script: [call('remove'), finish('Gone.')],
@@ -33,7 +33,7 @@ export async function openHost(given: Partial<RemoteServiceOptions> = {}) {
     transport: new WebSocketRelayTransport({ url: relay.url, identity }),
     registry,
     identity,
-    stepUp: createPinVerifier(() => pin, { delayMs: 0 }),
+    stepUp: stepUp ?? createPinVerifier(() => pin, { delayMs: 0 }),
     options: {
       presence: () => 'online',
       views: {

@@ -38,7 +38,7 @@ export async function draftSpecialist(
     },
     signal,
   )
-  if (usage.costUsd > 0) sources.book(usage)
+  sources.book(usage)
   const proposal = toolCalls.find(({ name }) => name === PROPOSE_SPECIALIST.name)?.input
   if (!isRecord(proposal))
     throw new AgentError(

@@ -1,0 +1,21 @@
+import { isCredentialField } from '../consequence/classifyEntry.ts'
+import type { BrowserSession } from '../session/BrowserSession.ts'
+
+const HIDDEN = '••••••'
+const FIELD = /^( *- '?(?:text|search|combo)box .*?\[ref=(\w+)\](?: \[[^\]]*\])*'?:)/
+
+/** Hides what stands in the password fields of an outline: the server writes it out like any other text. */
+export function withoutSecrets(outline: string, session: Pick<BrowserSession, 'element'>): string {
+  /** The indentation of the password field whose content follows. */
+  let field = Number.POSITIVE_INFINITY
+  const lines = outline.split('\n').map(line => {
+    const indent = line.search(/\S/)
+    if (indent > field) return line.replace(/^( *- text: ).+$/, `$1${HIDDEN}`)
+    const [, start, ref = ''] = FIELD.exec(line) ?? []
+    const element = session.element(ref)
+    const isSecret = element !== undefined && isCredentialField(element)
+    field = isSecret ? indent : Number.POSITIVE_INFINITY
+    return isSecret && line !== start ? `${start} ${HIDDEN}` : line
+  })
+  return lines.join('\n')
+}

@@ -1,0 +1,62 @@
+import type { Task } from '../types/task.ts'
+import { condition, equals, oneOf, where } from './conditions.ts'
+import type { Database } from './Database.ts'
+import type { TaskFilter } from './records.ts'
+
+/** A task as lists show it: without what only the model needs, which is by far the most of it. */
+export type TaskSummary = Omit<Task, 'systemPrompt' | 'toolSpecs' | 'pendingNotes'>
+
+/** What follows the table's name to select tasks, the newest first. */
+export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFilter) {
+  const { sql, values } = where(
+    oneOf('state', states),
+    equals('agent_id', agentId),
+    equals('root_id', rootId),
+    // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
+    parentId === null ? condition('+parent_id IS NULL') : undefined,
+    typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
+  )
+  const order = `${sql} ORDER BY created_at DESC, id DESC`
+  return limit
+    ? condition(`${order} LIMIT ?`, ...values, Math.max(1, Math.trunc(limit)))
+    : condition(order, ...values)
+}
+
+/** Reads tasks for lists. SQLite leaves the rest out, several times as fast as they could be read whole. */
+export class TaskSummaries {
+  readonly #db: Database
+
+  constructor(db: Database) {
+    this.#db = db
+  }
+
+  list(filter: TaskFilter): TaskSummary[] {
+    this.#db.refresh()
+    const { sql, values } = selectTasks(filter)
+    return this.#db
+      .all<{ id: string }>(`SELECT id FROM tasks ${sql}`, ...values)
+      .flatMap(({ id }) => this.#read(id) ?? [])
+  }
+
+  /** To be called with every change of the task. */
+  forget(id: string): void {
+    this.#db.forget(keyOf(id))
+  }
+
+  #read(id: string): TaskSummary | undefined {
+    const recent = this.#db.recall<TaskSummary>(keyOf(id))
+    if (recent) return recent
+    const row = this.#db.get<{ summary: string }>(
+      "SELECT json_remove(data, '$.systemPrompt', '$.toolSpecs', '$.pendingNotes') AS summary FROM tasks WHERE id = ?",
+      id,
+    )
+    if (!row) return undefined
+    const summary: TaskSummary = JSON.parse(row.summary)
+    this.#db.remember(keyOf(id), summary, row.summary.length)
+    return summary
+  }
+}
+
+function keyOf(id: string): string {
+  return `task summaries/${id}`
+}
