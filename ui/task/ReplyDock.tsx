@@ -9,7 +9,7 @@ import { useReplyDraft } from './replyDraft.ts'
 
 interface ReplyDockProps {
   readonly task: TaskView
-  /** What the task answered so far; the follow-up is told. */
+  /** What came of the task, or what it has said so far; the follow-up is told. */
   readonly answer: string | null | undefined
   /** The task is at work or waits for the user, so that a follow-up would be too early. */
   readonly working: boolean
