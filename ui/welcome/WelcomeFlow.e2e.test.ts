@@ -124,6 +124,13 @@ test('a replay changes nothing, and Escape in it moves nothing behind it', async
   await page.getByRole('button', { name: 'Replay welcome' }).click()
   await go({ view: 'task', taskId: INVOICES.id })
   await page.keyboard.press('Escape')
+  bridge.answer({
+    stopAll: () => {
+      throw new Error('The engine is not ready.')
+    },
+  })
+  await page.getByRole('button', { name: 'Stop all' }).click()
+  await page.getByRole('alert').getByText('The engine is not ready.').waitFor()
   await page.getByRole('button', { name: 'Get started' }).click()
   await page.keyboard.press('Escape')
   expect(await heading(page)).toContain('One connected AI.')
