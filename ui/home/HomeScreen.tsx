@@ -7,7 +7,7 @@ import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
-import { fullNote, greeting, REQUEST_LIMIT } from '../text/index.ts'
+import { greeting } from '../text/index.ts'
 import { Composer } from './Composer.tsx'
 import { useExampleTasks } from './exampleTasks.ts'
 import { ModelChip } from './ModelChip.tsx'
@@ -25,7 +25,6 @@ export function HomeScreen() {
   const field = useRef<HTMLTextAreaElement>(null)
 
   const request = text.trim()
-  const full = fullNote(text, REQUEST_LIMIT)
   const submit = (send: () => Promise<Route>) => {
     if (!request) return
     act(async () => {
@@ -66,7 +65,6 @@ export function HomeScreen() {
         attempt={attempt}
       />
       {error && <Notice tone="danger">{error}</Notice>}
-      {full && <Notice tone="attention">{full}</Notice>}
       {preview?.model.ok === false && (
         <Notice tone="attention">
           <WithSettingsLinks text={preview.model.reason} />{' '}

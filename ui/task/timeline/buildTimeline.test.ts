@@ -95,10 +95,11 @@ test('Routine and repeated messages are left out', () => {
     said(' Done.\n', true),
     { id: 'refused', tool: 'task_complete', state: 'failed' },
     done,
+    { id: 'next', tool: 'files_read', state: 'proposed', action: null },
     said('Done.'),
     became('running', 'completed'),
   ])
-  expect(built).toHaveLength(9)
+  expect(built).toHaveLength(10)
   expect(condenseTimeline(built).map(words)).toEqual(['Done.', 'step | task_complete', 'Done.'])
 })
 

@@ -124,6 +124,8 @@ function isRoutine(item: TimelineItem): boolean {
     case 'quiet':
       return item.text.startsWith(TASK_CREATED)
     case 'action':
+      // Until its turn comes, a call has no words but its tool's name.
+      if (item.call.state === 'proposed' && !item.call.action) return true
       // What waits for the user stands on a card of its own.
       return item.call.tool === 'task_complete'
         ? item.call.state === 'succeeded'
