@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { ifPresent, isRecord, type Logger } from '@velmora/ground'
+import { ifPresent, isRecord, type Logger, renameWhenFree } from '@velmora/ground'
 import { type BundleFile, isBuildNumber, isSafeUiPath, type UiBundle } from './bundleManifest.ts'
 
 /** What has to hold of a stored build before it is served. Who signed it was checked before it was stored. */
@@ -69,7 +69,7 @@ export class InterfaceStore {
       await fill(join(partial, 'files'))
       await writeFile(join(partial, 'manifest.json'), `${JSON.stringify(manifest)}\n`)
       await rm(folder, { recursive: true, force: true })
-      await rename(partial, folder)
+      await renameWhenFree(partial, folder)
     } finally {
       await rm(partial, { recursive: true, force: true })
     }
