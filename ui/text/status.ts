@@ -110,12 +110,13 @@ export const isOpenTask = (state: TaskState): boolean => OPEN_TASK_STATES.includ
 export const canPauseTask = (state: TaskState): boolean => isOpenTask(state) && state !== 'paused'
 export const isFinishedTask = (state: TaskState): boolean => FINISHED_TASK_STATES.includes(state)
 
-/** A state and the reason for it; "Paused by you." says both. */
+/** A state and the reason for it, each thing said once: "Paused by you." is both. */
 export function stateWithReason(
   { label }: Pick<StatusInfo, 'label'>,
-  reason: string | null | undefined,
+  given: string | null | undefined,
 ): { readonly label: string; readonly reason: string | null } {
-  return reason === `${label} by you.` ? { label: reason, reason: null } : { label, reason: reason || null }
+  const reason = given?.replace(/^Stopped: (?=Stopped )/, '') || null
+  return reason === `${label} by you.` ? { label: reason, reason: null } : { label, reason }
 }
 
 export function decisionText({ effect, reason }: Pick<PolicyDecision, 'effect' | 'reason'>): string {

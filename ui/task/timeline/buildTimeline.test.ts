@@ -76,6 +76,7 @@ describe('changes of state', () => {
     ['waiting_for_resource', 'queued', null, 'Ready to continue'],
     ['running', 'paused', 'Paused by you.', 'Paused by you.'],
     ['running', 'paused', 'The budget is spent.', 'Paused — The budget is spent.'],
+    ['running', 'paused', 'Stopped: Stopped from the tray', 'Paused — Stopped from the tray'],
     ['running', 'waiting_for_resource', null, 'Waiting'],
     ['running', 'failed', null, 'Failed'],
     ['running', 'awaiting_approval', 'Delete 2 files', undefined],
