@@ -11,28 +11,25 @@ import {
   formatWhen,
   plural,
   RESUMABLE_TASK_STATES,
-  stateWithReason,
   taskStateLabel,
 } from '../text/index.ts'
 
 /** One open task: how it is doing, and what can be done about it without opening it. */
 export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskView }) {
-  const { id, state, usage, budget } = task
-  const info = taskStateLabel(state)
-  const { label, reason } = stateWithReason(info, task.stateReason)
+  const { id, state, stateReason, usage, budget } = task
   const automationEnabled = useAppValue('automationEnabled')
   const { busy, error, changes, change } = useTaskChange(id, task => appStore.upsertTask(task))
 
   const open = () => appStore.go({ view: 'task', taskId: id })
   return (
     <article className="card task-card" aria-label={cleanTitle(task.title)}>
-      <StatusLabel info={info} label={label} />
+      <StatusLabel info={taskStateLabel(state)} />
       <h2>
         <button type="button" className="task-card-title" onClick={open}>
           {cleanTitle(task.title)}
         </button>
       </h2>
-      {reason && <p className="task-card-reason">{reason}</p>}
+      {stateReason && <p className="task-card-reason">{stateReason}</p>}
       <p className="figures">
         <span>
           {formatCost(usage.costUsd)} of {formatBudget(budget.maxCostUsd)}

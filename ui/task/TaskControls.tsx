@@ -4,23 +4,12 @@ import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
-import {
-  canPauseTask,
-  FINISHED_TASK_STATES,
-  isFinishedTask,
-  RESUMABLE_TASK_STATES,
-  stateWithReason,
-  taskStateLabel,
-} from '../text/index.ts'
+import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
 import { useTaskChange } from './useTaskChange.ts'
 
-/** States whose reason the thread shows whole: in the result, or on the card that waits for the user. */
-const SAID_BELOW: readonly TaskState[] = [
-  ...FINISHED_TASK_STATES,
-  'awaiting_approval',
-  'awaiting_clarification',
-]
+/** States whose reason the thread shows whole: in the answer, or on the card that waits for the user. */
+const SAID_BELOW: readonly TaskState[] = ['completed', 'awaiting_approval', 'awaiting_clarification']
 
 interface TaskControlsProps {
   readonly detail: TaskDetailView
@@ -31,18 +20,16 @@ interface TaskControlsProps {
 /** How the task is doing, what can be done about it, and its figures on request. */
 export function TaskControls({ detail, take }: TaskControlsProps) {
   const { id, state, stateReason } = detail.task
-  const info = taskStateLabel(state)
-  const { label, reason } = stateWithReason(info, SAID_BELOW.includes(state) ? null : stateReason)
   const { automationEnabled } = useAppStore()
   const { busy, error, changes, change } = useTaskChange(id, take)
   const [showsMeters, setShowsMeters] = useState(false)
   return (
     <>
       <div className="task-state">
-        <StatusLabel info={info} label={label} />
-        {reason && (
-          <span className="state-reason" title={reason}>
-            <WithSettingsLinks text={reason} />
+        <StatusLabel info={taskStateLabel(state)} />
+        {stateReason && !SAID_BELOW.includes(state) && (
+          <span className="state-reason" title={stateReason}>
+            <WithSettingsLinks text={stateReason} />
           </span>
         )}
       </div>

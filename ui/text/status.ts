@@ -110,15 +110,6 @@ export const isOpenTask = (state: TaskState): boolean => OPEN_TASK_STATES.includ
 export const canPauseTask = (state: TaskState): boolean => isOpenTask(state) && state !== 'paused'
 export const isFinishedTask = (state: TaskState): boolean => FINISHED_TASK_STATES.includes(state)
 
-/** A state and the reason for it, each thing said once: "Paused by you." is both. */
-export function stateWithReason(
-  { label }: Pick<StatusInfo, 'label'>,
-  given: string | null | undefined,
-): { readonly label: string; readonly reason: string | null } {
-  const reason = given?.replace(/^Stopped: (?=Stopped )/, '') || null
-  return reason === `${label} by you.` ? { label: reason, reason: null } : { label, reason }
-}
-
 export function decisionText({ effect, reason }: Pick<PolicyDecision, 'effect' | 'reason'>): string {
   const verdict = effect === 'allow' ? 'Allowed' : effect === 'ask' ? 'Asked you first' : 'Denied'
   return `${verdict} — ${reason}`

@@ -1,6 +1,5 @@
-import type { PolicyDecision, ToolCallState } from '@velmora/core/types'
+import type { ToolCallState } from '@velmora/core/types'
 import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
-import { askedBecause } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
@@ -38,7 +37,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       <Screenshot call={call} />
       {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
       {call.decision && call.decision.effect !== 'allow' && (
-        <p className="entry-line">{decisionText(asOnCard(call.decision, approvals.at(-1)))}</p>
+        <p className="entry-line">{decisionText(call.decision)}</p>
       )}
       {outcome && <p className="entry-line">{outcome}</p>}
       {call.verification && (
@@ -56,12 +55,6 @@ function stateOf({ call, approvals }: ActionItem): ToolCallState {
   const decided = approvals.at(-1)?.state
   const known = decided === 'approved' || decided === 'rejected'
   return known && call.state === 'awaiting_approval' ? decided : call.state
-}
-
-/** What was asked is explained as on the approval's card. */
-function asOnCard(decision: PolicyDecision, approval: ApprovalView | undefined): PolicyDecision {
-  const asked = approval && decision.effect === 'ask'
-  return asked ? { ...decision, reason: askedBecause(approval).reason } : decision
 }
 
 /** Opens a step and brings it to the middle; a step that isn't drawn stays hidden. */

@@ -74,9 +74,7 @@ describe('changes of state', () => {
     ['planning', 'running', null, undefined],
     ['paused', 'queued', null, 'Resumed'],
     ['waiting_for_resource', 'queued', null, 'Ready to continue'],
-    ['running', 'paused', 'Paused by you.', 'Paused by you.'],
-    ['running', 'paused', 'The budget is spent.', 'Paused — The budget is spent.'],
-    ['running', 'paused', 'Stopped: Stopped from the tray', 'Paused — Stopped from the tray'],
+    ['running', 'paused', 'Paused by you.', 'Paused — Paused by you.'],
     ['running', 'waiting_for_resource', null, 'Waiting'],
     ['running', 'failed', null, 'Failed'],
     ['running', 'awaiting_approval', 'Delete 2 files', undefined],
@@ -96,11 +94,10 @@ test('Routine and repeated messages are left out', () => {
     said(' Done.\n', true),
     { id: 'refused', tool: 'task_complete', state: 'failed' },
     done,
-    { id: 'next', tool: 'files_read', state: 'proposed', action: null },
     said('Done.'),
     became('running', 'completed'),
   ])
-  expect(built).toHaveLength(10)
+  expect(built).toHaveLength(9)
   expect(condenseTimeline(built).map(words)).toEqual(['Done.', 'step | task_complete', 'Done.'])
 })
 

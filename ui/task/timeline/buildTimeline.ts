@@ -1,6 +1,5 @@
 import type { TaskEvent, TaskEventData, TaskState } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
-import { stateWithReason, taskStateLabel } from '../../text/index.ts'
 import { reachText } from '../taskFacts.ts'
 
 /** One entry of what the agent did; `key`, `seq` and `at` are those of the event that it came from. */
@@ -124,8 +123,6 @@ function isRoutine(item: TimelineItem): boolean {
     case 'quiet':
       return item.text.startsWith(TASK_CREATED)
     case 'action':
-      // Until its turn comes, a call has no words but its tool's name.
-      if (item.call.state === 'proposed' && !item.call.action) return true
       // What waits for the user stands on a card of its own.
       return item.call.tool === 'task_complete'
         ? item.call.state === 'succeeded'
@@ -138,13 +135,12 @@ function isRoutine(item: TimelineItem): boolean {
 }
 
 function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
-  // The error that a task has failed with stands right above.
-  if (item.kind === 'state') return last?.kind === 'error' && item.text.endsWith(last.text)
   return item.kind === 'message' && last?.kind === 'message' && item.text.trim() === last.text.trim()
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
 function stateChangeText({ from, to, reason }: TaskEventData['task.state']): string | null {
+  const because = reason ? ` — ${reason}` : ''
   switch (to) {
     case 'planning':
     case 'running':
@@ -153,15 +149,15 @@ function stateChangeText({ from, to, reason }: TaskEventData['task.state']): str
       if (from === 'paused') return 'Resumed'
       return from === 'waiting_for_resource' ? 'Ready to continue' : null
     case 'paused':
-    case 'failed':
-    case 'cancelled': {
-      const said = stateWithReason(taskStateLabel(to), reason)
-      return said.reason ? `${said.label} — ${said.reason}` : said.label
-    }
+      return `Paused${because}`
     case 'waiting_for_resource':
       return reason || 'Waiting'
     case 'completed':
       return 'Finished'
+    case 'failed':
+      return `Failed${because}`
+    case 'cancelled':
+      return `Cancelled${because}`
     default:
       return null
   }
