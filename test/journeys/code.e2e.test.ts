@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect } from 'vitest'
-import { call, test } from './journey.ts'
+import type { Desktop } from '../support/desktop.ts'
+import { call, gate, test } from './journey.ts'
 
 const BEFORE = 'one\ntwo\nthree\nfour\nfive\nsix\nseven\neight\n'
 
@@ -10,16 +12,7 @@ test('the agent changes a project under approval, and each change can be undone'
   desktop,
   start,
 }) => {
-  const project = join(desktop.home, 'ferry')
-  const file = join(project, 'list.txt')
-  mkdirSync(project)
-  writeFileSync(file, BEFORE)
-  execFileSync('git', ['init', '-q'], { cwd: project })
-  const data = join(desktop.home, 'data')
-  mkdirSync(data, { recursive: true })
-  writeFileSync(join(data, 'code.json'), JSON.stringify({ recents: [{ path: project, name: 'ferry' }] }))
-  const edit = (from: string, to: string) =>
-    call('edit_file', { path: 'list.txt', old_text: from, new_text: to })
+  const { project, file } = makeProject(desktop)
   const { person, service } = await start({
     user: 'with a key',
     model: [
@@ -45,3 +38,41 @@ test('the agent changes a project under approval, and each change can be undone'
   expect(readFileSync(file, 'utf8')).toBe(BEFORE.replace('eight', 'EIGHT'))
   expect(service.refusals).toEqual([])
 })
+
+test('the agent ends with the page in which it could be stopped', async ({ desktop, start }) => {
+  const { project, file } = makeProject(desktop)
+  const [asked, answered] = [gate(), gate()]
+  const answer = async () => {
+    asked.open()
+    await answered.opened
+    return edit('one', 'ONE')
+  }
+  const { person } = await start({ user: 'with a key', model: [answer, { text: 'Done.' }] })
+  await person.press('Code')
+  await person.press(`ferry ${project}`)
+  await person.press('Agent')
+  await person.types('Shout\n', 'Message')
+  await asked.opened
+  await person.reloadsPage()
+  await person.sees('What should Velmora do?')
+  answered.open()
+  await sleep(500)
+  expect(readFileSync(file, 'utf8')).toBe(BEFORE)
+})
+
+function edit(from: string, to: string) {
+  return call('edit_file', { path: 'list.txt', old_text: from, new_text: to })
+}
+
+/** A folder that was open in the code workspace before. */
+function makeProject({ home }: Desktop) {
+  const project = join(home, 'ferry')
+  const file = join(project, 'list.txt')
+  mkdirSync(project)
+  writeFileSync(file, BEFORE)
+  execFileSync('git', ['init', '-q'], { cwd: project })
+  const data = join(home, 'data')
+  mkdirSync(data, { recursive: true })
+  writeFileSync(join(data, 'code.json'), JSON.stringify({ recents: [{ path: project, name: 'ferry' }] }))
+  return { project, file }
+}

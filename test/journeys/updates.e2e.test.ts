@@ -81,7 +81,7 @@ test('the interface renews itself, but never over what is being written', async 
   })
   await shell.pressInTray('Open Velmora')
   await person.press('New look ready · Reload')
-  await person.press('Keep writing')
+  await person.press('Not now')
   await person.press(HOME)
   await person.keys('ctrl+a', 'Delete')
   await person.press('New look ready · Reload')

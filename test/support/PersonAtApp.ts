@@ -65,6 +65,11 @@ export class PersonAtApp {
     await this.#hasFocus(false)
   }
 
+  /** Loads the page anew, as a newer interface does. */
+  async reloadsPage(): Promise<void> {
+    await this.#inPage('velmora.reloadUi()')
+  }
+
   /** Ends the application as the end of the session does. */
   async quits(): Promise<void> {
     if (this.#hasEnded()) return

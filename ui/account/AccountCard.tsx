@@ -4,14 +4,14 @@ import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { Notice, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import type { StatusInfo } from '../text/index.ts'
 import { ConfirmEmail } from './ConfirmEmail.tsx'
 
 /** Whether this computer is signed in to the user's account, and what can be done about it. */
 export function AccountCard() {
-  const { account } = useAppStore()
+  const account = useAppValue('account')
   const actions = useAccountActions()
   if (!account) return null
   switch (account.state) {

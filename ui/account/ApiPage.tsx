@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ACCOUNT_ORIGIN, API_KEY_PREFIX } from '../../src/shared/accountService.ts'
 import { CopyButton, ErrorNote, TabList, tabId } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { type Attempt, useAttempt } from '../store/useAttempt.ts'
 import { apiSample, SAMPLE_KINDS, type SampleKind } from './apiSample.ts'
 import { EndpointCard } from './EndpointCard.tsx'
@@ -12,7 +12,8 @@ import { useApiKeys } from './useApiKeys.ts'
 
 /** How any program reaches the models on the user's computers. */
 export function ApiPage() {
-  const { account, ai } = useAppStore()
+  const account = useAppValue('account')
+  const ai = useAppValue('ai')
   const { error, attempt } = useAttempt()
   const keysAvailable = account?.state === 'signed_in' && account.user?.emailVerified === true
   const keys = useApiKeys(keysAvailable, attempt)

@@ -1,5 +1,5 @@
 import { CopyButton, StatusDot, Switch } from '../kit/index.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore, useAppValue } from '../store/useAppStore.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 
 interface EndpointCardProps {
@@ -10,7 +10,7 @@ interface EndpointCardProps {
 
 /** Where programs send their requests, and whether this computer answers them. */
 export function EndpointCard({ baseUrl, model, attempt }: EndpointCardProps) {
-  const { node } = useAppStore()
+  const node = useAppValue('node')
   const serving = node?.state === 'connected'
   const accept = (on: boolean) => attempt(async () => appStore.setNode(await velmora.setAcceptRemote(on)))
   return (

@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import type { AccountStatus, ApiKeyView } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
+import { mayReload } from '../testing/browser.ts'
 import { test } from '../testing/test.ts'
 
 const SECRET = 'vk_3fa1c88e07d94b5bb2a14c6f90aa51de'
@@ -31,6 +32,8 @@ test('a new key is shown until it is saved, copied without a right to the clipbo
   await page.keyboard.press('Enter')
   await page.getByRole('tabpanel').getByText(SECRET).waitFor()
   expect(bridge.callsOf('createApiKey')).toEqual([['My key']])
+  // Nobody can show it again.
+  expect(await mayReload(page)).toBe(false)
 
   await page.getByRole('button', { name: 'Copy the key' }).click()
   await page.getByRole('button', { name: 'Copied' }).waitFor()

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ApiKeyView } from '../../src/shared/bridge/index.ts'
+import { useUnsaved } from '../store/unsaved.ts'
 import { useAction } from '../store/useAction.ts'
 import type { Attempt } from '../store/useAttempt.ts'
 
@@ -23,6 +24,7 @@ export function useApiKeys(available: boolean, attempt: Attempt['attempt']): Api
   const [secret, setSecret] = useState<string | null>(null)
   const [name, setName] = useState('')
   const { busy, act } = useAction(attempt)
+  useUnsaved(secret !== null)
 
   useEffect(() => {
     if (available) attempt(async () => setKeys(await velmora.listApiKeys()))

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { ModalDialog, takeFocus } from '../kit/index.ts'
 import { hasUnsaved } from '../store/unsaved.ts'
 
-/** Loads the newer interface; it asks first when something typed would be lost. */
+/** Loads the newer interface; it asks first when something would be lost. */
 export function ReloadButton({
   className,
   title,
@@ -33,11 +33,12 @@ export function ReloadButton({
           <h2 className="dialog-head">Reload now?</h2>
           <div className="dialog-body">
             <p>
-              What you have typed here isn’t saved, and reloading clears it. The newer interface can wait.
+              Something on these pages isn’t saved, such as what you have typed or a conversation about code.
+              Reloading clears it; the newer interface can wait.
             </p>
             <div className="actions">
               <button ref={takeFocus} type="button" className="button primary" onClick={close}>
-                Keep writing
+                Not now
               </button>
               <button type="button" className="button danger" onClick={reload}>
                 Reload anyway

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
+import { mayReload } from '../testing/browser.ts'
 import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { test } from '../testing/test.ts'
@@ -292,6 +293,25 @@ test('a folder is made a repository, and the terminal stays at its end also when
   await expect.poll(below).toBeLessThan(1)
   await page.clock.runFor(5000)
   await page.getByText('Nothing to commit.').waitFor()
+})
+
+test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\n' },
+    { chat: () => ({ chatId: CHAT }), models: () => [CLAUDE] },
+  )
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  const { run } = tellers(app)
+  await run({ runId: 'r1', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' })
+  await expect.poll(() => mayReload(page)).toBe(false)
+  await run({ runId: 'r1', t: 'exit', code: 0, ms: 20 })
+  await expect.poll(() => mayReload(page)).toBe(true)
+  await page.getByRole('textbox', { name: 'Message' }).fill('Why is it one?')
+  await page.keyboard.press('Enter')
+  await page.getByText('Why is it one?').waitFor()
+  expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('')
+  expect(await mayReload(page)).toBe(false)
 })
 
 test('Ctrl+K rewrites what is selected, after a review', async ({ open }) => {

@@ -1,3 +1,5 @@
+import { useEffect } from 'react'
+
 /** What the page holds that loading it again would lose. */
 const checks = new Set<() => boolean>()
 const typedInto = new Set<HTMLInputElement | HTMLTextAreaElement>()
@@ -6,6 +8,11 @@ const typedInto = new Set<HTMLInputElement | HTMLTextAreaElement>()
 export function holdUnsaved(check: () => boolean): () => void {
   checks.add(check)
   return () => checks.delete(check)
+}
+
+/** The same for a component, as long as `held` is true and it shows. */
+export function useUnsaved(held: boolean): void {
+  useEffect(() => (held ? holdUnsaved(() => true) : undefined), [held])
 }
 
 /** Files with changes object to the end of the page; whatever is typed in a field counts here too. */

@@ -68,6 +68,11 @@ export function isFocused(element: Element): boolean {
   return element === document.activeElement
 }
 
+/** What the main process asks before it reloads the page: whether nothing would be lost. */
+export function mayReload(page: Page): Promise<boolean> {
+  return page.evaluate(() => document.dispatchEvent(new Event('velmora-reload', { cancelable: true })))
+}
+
 /** Saves what the page shows into the folder that VELMORA_PICTURES names; without it, does nothing. */
 export async function savePicture(page: Page, name: string): Promise<void> {
   const folder = process.env.VELMORA_PICTURES

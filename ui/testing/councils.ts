@@ -76,7 +76,7 @@ export const RUNNING_COUNCIL: Council = {
   singleModel: false,
 }
 
-export function summaryOf(council: Council): CouncilSummary {
+function summaryOf(council: Council): CouncilSummary {
   const { id, question, state, createdAt, seats } = council
   return { id, question, state, createdAt, seats: seats.length }
 }

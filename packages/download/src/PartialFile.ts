@@ -1,5 +1,5 @@
-import { open, readFile, rename, rm, stat, truncate, writeFile } from 'node:fs/promises'
-import { isRecord } from '@velmora/ground'
+import { open, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
+import { isRecord, renameWhenFree } from '@velmora/ground'
 
 interface Content {
   readonly url: string
@@ -51,7 +51,7 @@ export class PartialFile {
 
   /** The whole file is here and was checked. */
   async accept(): Promise<void> {
-    await rename(this.path, this.#destination)
+    await renameWhenFree(this.path, this.#destination)
     await rm(this.#note, { force: true })
   }
 

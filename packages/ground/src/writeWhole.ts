@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { open, rename, rm } from 'node:fs/promises'
+import { open, rm } from 'node:fs/promises'
 import { isRecord } from './json.ts'
 import { systemPath } from './operatingSystem.ts'
+import { renameWhenFree } from './renameWhenFree.ts'
 
 // Each of these writes a text whole, and safe from a power cut, or leaves the disk as it was.
 
@@ -17,7 +18,7 @@ export async function writeFileAtomic(
   const start = Buffer.byteLength(name) > 200 ? name.slice(0, 50) : name
   const draft = join(dirname(target), `.${start}.velmora-${randomBytes(6).toString('hex')}.tmp`)
   await writeNew(draft, content, permissions)
-  await rename(draft, target).catch(error => removeAfter(error, draft))
+  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */

@@ -1,5 +1,7 @@
+import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { Redactor, UserError, until } from '@velmora/ground'
-import { isAlive } from '@velmora/ground/testing'
+import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { McpServerConnection } from './McpServerConnection.ts'
 import type { McpServerSpec } from './spec.ts'
@@ -46,6 +48,22 @@ it('gives the server a path and its own variables, and none of this program’s 
   expect(environment).toMatchObject({ PATH: process.env.PATH, NOTES_TOKEN: 'abc' })
   expect(environment).not.toHaveProperty('SOME_API_KEY')
 })
+
+it.skipIf(process.platform === 'win32')(
+  'starts a script whose interpreter only stands beside it',
+  async () => {
+    const folder = temporaryFolder()
+    symlinkSync(process.execPath, join(folder, 'node'))
+    const [program = ''] = testServer().args
+    const command = join(folder, 'server.mjs')
+    writeFileSync(command, `#!/usr/bin/env node\n${readFileSync(program)}`, { mode: 0o755 })
+    vi.stubEnv('PATH', '/none')
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const { server } = connect({ command, args: [] })
+    await server.start()
+    expect(server.state).toBe('ready')
+  },
+)
 
 it.each([
   [

@@ -106,7 +106,8 @@ it('keeps of a result what a model can read', () => {
       { type: 'resource', resource: { uri: 'file:///a', text: 'Inside.' } },
       { type: 'resource', resource: { uri: 'file:///b', blob: 'AAAA' } },
       { type: 'audio', mimeType: 'audio/wav', data: 'AAAA' },
-      { type: 'image', mimeType: 'image/jpeg', data: '/9j/' },
+      { type: 'image', mimeType: 'image/png', data: '/9j/' },
+      { type: 'image', mimeType: 'image/png', data: 'A'.repeat(6_000_000) },
     ],
   }
   expect(defaultFromServerResult(result, true)).toEqual({
@@ -114,9 +115,12 @@ it('keeps of a result what a model can read', () => {
     content: [
       { type: 'text', text: 'Inside.' },
       { type: 'image', mediaType: 'image/jpeg', dataBase64: '/9j/' },
+      { type: 'text', text: '[An image was too large to be shown.]' },
     ],
     data: { count: 1 },
     sideEffect: 'none',
     untrusted: true,
   })
+  const bare = defaultFromServerResult({ ...result, content: [] }, true)
+  expect(bare.content).toEqual([{ type: 'text', text: '{"count":1}' }])
 })

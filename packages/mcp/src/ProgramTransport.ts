@@ -2,7 +2,7 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
-import { ChildProgram, isWindows, type ProgramExit, within } from '@velmora/ground'
+import { ChildProgram, isWindows, type ProgramExit, systemPath, within } from '@velmora/ground'
 import parse from 'cross-spawn/lib/parse.js'
 import type { ErrorTail } from './ErrorTail.ts'
 import type { McpServerSpec } from './spec.ts'
@@ -41,7 +41,7 @@ export class ProgramTransport implements Transport {
       args: launch.args,
       verbatim: launch.options.windowsVerbatimArguments === true,
       ...(cwd && { cwd }),
-      env: { ...getDefaultEnvironment(), ...env },
+      env: withOwnFolder({ ...getDefaultEnvironment(), ...env }, command),
       onOutput: bytes => this.#receive(bytes),
       onErrorOutput: errors.hear,
     })
@@ -98,6 +98,18 @@ export class ProgramTransport implements Transport {
       }
     }
   }
+}
+
+/**
+ * Most servers are scripts for Node or Python, which may stand beside them only: an application that was started from
+ * the desktop doesn't get the search path of the user's terminal.
+ */
+function withOwnFolder(env: NodeJS.ProcessEnv, command: string): NodeJS.ProcessEnv {
+  const { dirname, isAbsolute, delimiter } = systemPath()
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
+  const own = dirname(command)
+  if (!isAbsolute(command) || folders.includes(own)) return env
+  return { ...env, PATH: [...folders, own].join(delimiter) }
 }
 
 function sentenceOf({ code, signal }: ProgramExit): string {

@@ -23,11 +23,20 @@ export function codePart({ platform, services, window }: AppContext, ai: LocalMo
     name: 'code',
     service,
     bridge: () => ({ code: (operation, input) => service.handle(operation, input) }),
-    // Whoever stops all automation means the assistant too.
-    attach: () =>
-      engine.subscribe(event => {
+    attach() {
+      // Whoever stops all automation means the assistant too.
+      const offEngine = engine.subscribe(event => {
         if (event.type === 'automation.changed' && !event.enabled) service.stopAssistant()
-      }),
+      })
+      // The next page knows nothing of it: nobody could stop it any more, or approve what it asks for.
+      const offPage = window.subscribe(event => {
+        if (event !== 'listening') service.stopAssistant()
+      })
+      return () => {
+        offEngine()
+        offPage()
+      }
+    },
     stop: () => service.shutdown(),
   }
 }

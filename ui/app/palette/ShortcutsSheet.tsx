@@ -1,10 +1,10 @@
 import '../../styles/palette.css'
 import { ModalDialog } from '../../kit/index.ts'
-import { useAppStore } from '../../store/useAppStore.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { ShortcutTable } from './ShortcutTable.tsx'
 
 export function ShortcutsSheet({ onClose }: { readonly onClose: () => void }) {
-  const { settings } = useAppStore()
+  const settings = useAppValue('settings')
   return (
     <ModalDialog label="Keyboard shortcuts" className="shortcuts-sheet" onClose={onClose}>
       <header className="dialog-head">

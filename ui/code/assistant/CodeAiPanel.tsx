@@ -3,6 +3,7 @@ import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
+import { useUnsaved } from '../../store/unsaved.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { thrownMessage } from '../../text/index.ts'
@@ -54,6 +55,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   const field = useRef<HTMLTextAreaElement>(null)
   const answer = useRef<FollowedAnswer>(null)
   const { chosen } = models
+  useUnsaved(conversation.length > 0)
 
   // Nobody could stop it any more, or approve what it asks for.
   useEffect(() => () => answer.current?.cancel(), [])

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
+import { useUnsaved } from '../../store/unsaved.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import type { StatusInfo } from '../../text/index.ts'
@@ -39,6 +40,8 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
   const field = useRef<HTMLInputElement>(null)
   const run = runs.find(({ id }) => id === selected) ?? runs.at(-1)
   const busy = isRunning(run)
+  // Nobody could stop it after a reload.
+  useUnsaved(runs.some(isRunning))
 
   useEffect(
     () =>

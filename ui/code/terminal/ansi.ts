@@ -10,7 +10,7 @@ export interface AnsiSpan {
   readonly style: AnsiStyle
 }
 
-export const PLAIN: AnsiStyle = { fg: null, bold: false, dim: false }
+const PLAIN: AnsiStyle = { fg: null, bold: false, dim: false }
 
 /**
  * Colour sequences, other control sequences, and commands for the system, which end in BEL or ESC backslash. One without

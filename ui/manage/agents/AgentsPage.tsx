@@ -4,6 +4,7 @@ import type { AgentDraft, AgentInput } from '@velmora/core/types'
 import { useRef, useState } from 'react'
 import { useAgents } from '../../home/useAgents.ts'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
+import { useUnsaved } from '../../store/unsaved.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useReload } from '../../store/useReload.ts'
 import { useConnections } from '../connections/useConnections.ts'
@@ -48,6 +49,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
   const { mode, open, touch, draftArrived } = useMode()
   const [description, setDescription] = useState('')
   const drafting = useAction()
+  useUnsaved(drafting.busy || (mode.kind === 'new' && mode.draft !== undefined))
   const closing = useAction()
   /** What closed last. The keyboard goes on where it was opened. */
   const [closed, setClosed] = useState<Mode>()

@@ -2,8 +2,9 @@ import { useState } from 'react'
 import type { Connection } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
-import { formatWhen, plural } from '../../text/index.ts'
+import { formatWhen, plural, providerStateLabel } from '../../text/index.ts'
 import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { ToolChoices } from './ToolChoices.tsx'
 
@@ -16,6 +17,8 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   const [showsToken, setShowsToken] = useState(false)
   const hasTools = config.method === 'mcp' && config.tools.length > 0
   const takesToken = config.method === 'mcp' || config.method === 'api'
+  // The record keeps what the last test found, but the program may be gone since.
+  const failed = useAppValue('providers').find(each => each.id === `conn-${id}` && each.state === 'failed')
 
   const test = () => act(() => velmora.testConnection(id))
   const remove = () => act(() => velmora.deleteConnection(id))
@@ -29,10 +32,10 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
     <article className="card item" data-connection={id} aria-label={service}>
       <div className="item-head">
         <h3>{service}</h3>
-        <StatusLabel info={CONNECTION_STATUS_LABELS[status]} />
+        <StatusLabel info={failed ? providerStateLabel(failed.state) : CONNECTION_STATUS_LABELS[status]} />
       </div>
       <Facts connection={connection} />
-      <p className="item-text">{detail}</p>
+      <p className="item-text">{failed?.detail ?? detail}</p>
       <ErrorNote error={error} />
       <div className="actions">
         <button type="button" className="button small" disabled={busy} onClick={test}>

@@ -129,6 +129,11 @@ test('Quick ticks are all saved, each on top of what is stored', async ({ open }
     ])
   await send({ type: 'connections.changed' })
   expect(await allowed('get_file_contents').isChecked()).toBe(true)
+  // Some servers publish more tools than may be sent at once.
+  expect(bridge.callsOf('setConnectionTools')).toMatchObject([
+    [stored.id, { length: 1 }],
+    [stored.id, { length: 3 }],
+  ])
 })
 
 test('A card replaces its token, and asks before it removes the connection', async ({ open }) => {
@@ -157,6 +162,18 @@ test('A card replaces its token, and asks before it removes the connection', asy
   await card.getByRole('alert').getByText('That connection no longer exists.').waitFor()
   const outlook = page.getByRole('article', { name: CONNECTIONS[1]?.service ?? '' })
   expect(await outlook.getByRole('button').allTextContents()).toEqual(['Test', 'Remove'])
+})
+
+test('A card tells when its server no longer starts', async ({ open }) => {
+  const { page, send } = await open({ route })
+  const card = page.getByRole('article', { name: 'GitHub' })
+  await card.getByText('Connected').waitFor()
+  const detail = 'The program exited with code 1.'
+  const status = { id: `conn-${GITHUB.id}`, title: 'GitHub', state: 'failed', detail, toolCount: 0 } as const
+  await send({ type: 'app.providers', statuses: [status] })
+  await card.getByText('Not available').waitFor()
+  await card.getByText(detail).waitFor()
+  expect(await card.getByText('Connected').count()).toBe(0)
 })
 
 test('The token’s variable turns into capitals where it is typed', async ({ open }) => {

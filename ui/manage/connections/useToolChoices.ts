@@ -25,15 +25,13 @@ export function useToolChoices(
     while (Object.keys(unsaved.current).length > 0) {
       const ticks = unsaved.current
       unsaved.current = {}
-      // The whole list is sent, and the one on the screen may be older than the last change.
+      // A choice holds both ticks of its tool, and the list on the screen may be older than the last change.
       const present = (await velmora.listConnections()).find(each => each.id === id)
       const latest = present?.config.method === 'mcp' ? present.config.tools : tools
-      const choices = latest.map(({ mcpName, enabled, readOnly }) => ({
-        mcpName,
-        enabled,
-        readOnly,
-        ...ticks[mcpName],
-      }))
+      const choices = latest
+        // Some servers publish more tools than a change may name.
+        .filter(({ mcpName }) => ticks[mcpName])
+        .map(({ mcpName, enabled, readOnly }) => ({ mcpName, enabled, readOnly, ...ticks[mcpName] }))
       await velmora.setConnectionTools(id, choices)
     }
   }

@@ -1,6 +1,6 @@
 import type { UiStatus } from '../../../src/shared/bridge/index.ts'
 import { ReloadButton } from '../../app/ReloadButton.tsx'
-import { useAppStore } from '../../store/useAppStore.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useUiStatus } from '../../store/useUiStatus.ts'
 import { SettingsLink } from './SettingsLink.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
@@ -22,7 +22,8 @@ export function AboutSettings() {
 }
 
 function VersionFacts() {
-  const { info, updates } = useAppStore()
+  const info = useAppValue('info')
+  const updates = useAppValue('updates')
   const { status, ready } = useUiStatus()
   if (!info) return <p className="hint">Loading…</p>
   return (

@@ -1,13 +1,13 @@
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
 import { AccountCard } from '../../account/AccountCard.tsx'
 import { AiSourcePicker } from '../../account/AiSourcePicker.tsx'
-import { useAppStore } from '../../store/useAppStore.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { OwnKeySettings } from './OwnKeySettings.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 export function AccountSettings({ settings }: { readonly settings: SettingsView }) {
-  const { account } = useAppStore()
+  const account = useAppValue('account')
   const { error, update } = useSettingsUpdate()
   return (
     <SettingsPanel

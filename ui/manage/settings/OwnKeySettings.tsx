@@ -12,7 +12,7 @@ import {
   takeFocus,
 } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
-import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { appStore, useAppValue } from '../../store/useAppStore.ts'
 import type { SettingsUpdate } from '../../store/useSettingsUpdate.ts'
 import { SettingsSection } from './SettingsPanel.tsx'
 
@@ -61,7 +61,7 @@ export function OwnKeySettings({
 }
 
 function AnthropicKey() {
-  const { apiKey } = useAppStore()
+  const apiKey = useAppValue('apiKey')
   const [keyText, setKeyText] = useState('')
   const [replacing, setReplacing] = useState(false)
   const { busy, error, act } = useAction()

@@ -1,11 +1,15 @@
 import { storageName } from '../../account/storageName.ts'
+import { runsOnOwnKey } from '../../home/ownKey.ts'
 import { Icon } from '../../kit/index.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { ObservationCard } from '../observation/ObservationCard.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'
 
 export function PrivacySettings() {
-  const protection = storageName(useAppStore(), 'Windows’ protection')
+  const snapshot = useAppStore()
+  const { account } = snapshot
+  const local = account !== null && !runsOnOwnKey(account)
+  const protection = storageName(snapshot, 'Windows’ protection')
   return (
     <SettingsPanel
       title="Privacy & observation"
@@ -22,8 +26,10 @@ export function PrivacySettings() {
             Your model key is encrypted with {protection} and sent only to Anthropic.
           </li>
           <li>
-            <Icon name="external" />
-            To do a task, Velmora sends Anthropic the request and what it reads along the way.
+            <Icon name={local ? 'cpu' : 'external'} />
+            {local
+              ? 'Tasks run on a model on this computer: Anthropic gets neither the request nor what is read along the way.'
+              : 'To do a task, Velmora sends Anthropic the request and what it reads along the way.'}
           </li>
         </ul>
         <p className="hint">

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { STORED_KEY } from '../../testing/account.ts'
+import { SIGNED_OUT, STORED_KEY } from '../../testing/account.ts'
 import { OPERATOR, RULES } from '../../testing/permissions.ts'
 import { SETTINGS } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
@@ -13,6 +13,7 @@ test('The search finds a setting from any section and brings it into view', asyn
   await search.fill('key')
   await page.getByRole('button', { name: 'Schedules', exact: true }).last().click()
   expect(await search.inputValue()).toBe('key')
+  expect(await selected.isVisible()).toBe(false)
   await search.press('ArrowUp')
   const last = await selected.textContent()
   await search.press('ArrowDown')
@@ -169,6 +170,17 @@ test('A rule is deleted only when asked twice', async ({ open }) => {
   await row.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => row.count()).toBe(0)
   expect(await page.getByRole('row').count()).toBe(3)
+})
+
+test('Where data goes depends on where tasks run', async ({ open }) => {
+  const { page, bridge, send } = await open({
+    route: at('privacy'),
+    answers: { getAccountStatus: () => SIGNED_OUT },
+  })
+  await page.getByText('Anthropic gets neither the request').waitFor()
+  bridge.answer({ getAccountStatus: () => ({ ...SIGNED_OUT, aiSource: 'byok' }) })
+  await send({ type: 'account.changed' })
+  await page.getByText('Velmora sends Anthropic the request').waitFor()
 })
 
 test('The stop shortcut is the combination pressed, which does nothing else', async ({ open }) => {

@@ -1,14 +1,14 @@
 import './settings.css'
 import { useEffect } from 'react'
 import type { Route } from '../../../src/shared/route.ts'
-import { appStore, useAppStore } from '../../store/useAppStore.ts'
+import { appStore, useAppValue } from '../../store/useAppStore.ts'
 import { SettingsSearch } from './SettingsSearch.tsx'
 import { SECTION_CONTENT } from './sectionContent.tsx'
 import { SETTINGS_SECTIONS, settingsRoute, shownSection } from './settingsSections.ts'
 
 /** Where the user changes how Velmora behaves: every section, and a search over the single settings. */
 export function SettingsPage({ route }: { readonly route: Route }) {
-  const { settings } = useAppStore()
+  const settings = useAppValue('settings')
   useEffect(() => {
     appStore.refreshSettings()
   }, [])

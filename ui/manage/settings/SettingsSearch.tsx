@@ -54,7 +54,13 @@ export function SettingsSearch() {
         onKeyDown={onKeyDown}
       />
       {active && (
-        <div id={LIST_ID} className="menu" role="listbox" aria-label="Matching settings">
+        <div
+          id={LIST_ID}
+          className="menu"
+          role="listbox"
+          aria-label="Matching settings"
+          onMouseDown={event => event.preventDefault()}
+        >
           {found.map((entry, at) => (
             // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the field keeps the focus and works the list
             <div
@@ -65,7 +71,6 @@ export function SettingsSearch() {
               aria-selected={entry === active}
               // A list that appears under a resting pointer must not take the selection from the keys.
               onPointerMove={() => at !== index && setIndex(at)}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => choose(entry)}
             >
               <span className="grow">{entry.label}</span>

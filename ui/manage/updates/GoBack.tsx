@@ -1,5 +1,5 @@
 import type { BuildView, UpdateState } from '../../../src/shared/bridge/index.ts'
-import { SettingRow } from '../../kit/index.ts'
+import { SettingRow, takeFocus } from '../../kit/index.ts'
 import { formatWhen } from '../../text/index.ts'
 import { SettingsSection } from '../settings/SettingsPanel.tsx'
 import { formatUpdateSize } from './formatUpdateSize.ts'
@@ -39,7 +39,7 @@ export function GoBack({
               >
                 Download {version}
               </button>
-              <button type="button" className="button quiet" onClick={() => confirm(null)}>
+              <button ref={takeFocus} type="button" className="button quiet" onClick={() => confirm(null)}>
                 Cancel
               </button>
             </div>

@@ -86,7 +86,7 @@ function Offer({ state, status: { channel }, controls: { busy, run } }: PhasePro
   )
 }
 
-function Downloading({ state, controls: { cancelDownload } }: PhaseProps<'downloading'>) {
+function Downloading({ state, controls: { ask } }: PhaseProps<'downloading'>) {
   const { version, received, total } = state
   return (
     <div className="update">
@@ -98,7 +98,7 @@ function Downloading({ state, controls: { cancelDownload } }: PhaseProps<'downlo
       </p>
       <ProgressBar value={received} total={total} label="Update downloaded" />
       <div className="actions">
-        <button type="button" className="button" onClick={cancelDownload}>
+        <button type="button" className="button" onClick={() => ask(() => velmora.cancelUpdateDownload())}>
           Cancel
         </button>
         <p className="hint">Cancelling keeps what was downloaded; the next download continues from there.</p>

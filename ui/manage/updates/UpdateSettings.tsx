@@ -12,11 +12,11 @@ import { UpdatePhase } from './UpdatePhase.tsx'
 
 /** What the parts of the section share. */
 export interface UpdateControls {
-  /** A request runs; only a download can still be cancelled. */
   readonly busy: boolean
-  /** Sends a request and shows the status that it answers. */
+  /** Sends a request, one at a time, and shows the status that it answers. */
   run(request: () => Promise<UpdateStatus>): void
-  cancelDownload(): void
+  /** The same for what can be done at any time. */
+  ask(request: () => Promise<UpdateStatus>): void
   /** The step that the user is asked about. */
   readonly confirming: 'install' | 'rollback' | null
   confirm(step: 'install' | 'rollback' | null): void
@@ -49,7 +49,7 @@ export function UpdateSettings() {
   const controls: UpdateControls = {
     busy,
     run: request => void act(async () => show(await request())),
-    cancelDownload: () => void attempt(async () => show(await velmora.cancelUpdateDownload())),
+    ask: request => void attempt(async () => show(await request())),
     confirming,
     confirm,
   }
@@ -86,7 +86,7 @@ export function UpdateSettings() {
               label="Update channel"
               value={status.channel}
               options={CHANNELS}
-              onChange={channel => controls.run(() => velmora.setUpdateChannel(channel))}
+              onChange={channel => controls.ask(() => velmora.setUpdateChannel(channel))}
             />
           }
         />
@@ -124,7 +124,7 @@ function useConfirmation(status: UpdateStatus | null) {
 
 function LastInstall({
   status: { notice },
-  controls: { busy, run },
+  controls: { ask },
 }: {
   readonly status: UpdateStatus
   readonly controls: UpdateControls
@@ -135,8 +135,7 @@ function LastInstall({
     <button
       type="button"
       className="button small quiet"
-      disabled={busy}
-      onClick={() => run(() => velmora.dismissUpdateNotice())}
+      onClick={() => ask(() => velmora.dismissUpdateNotice())}
     >
       Got it
     </button>

@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import type { UpdateState } from '../../../src/shared/bridge/index.ts'
+import { mayReload } from '../../testing/browser.ts'
 import { lookAt } from '../../testing/lookAt.ts'
 import { TASKS } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
@@ -13,10 +14,15 @@ const READY: UpdateState = { phase: 'ready', version: '0.2.0', notes: OFFERED.no
 
 test('An update is found, fetched, can be cancelled, and is installed after a question', async ({ open }) => {
   const running = TASKS.filter(({ state }) => state === 'running' || state === 'planning').length
+  let answerCheck = () => {}
   const { page, bridge, send } = await open({
     route,
     answers: {
-      checkForUpdates: () => sampleUpdates({ state: AVAILABLE }),
+      checkForUpdates: async () => {
+        await new Promise<void>(resolve => (answerCheck = resolve))
+        return sampleUpdates({ state: AVAILABLE })
+      },
+      setUpdateChannel: channel => sampleUpdates({ channel, state: { phase: 'checking' } }),
       downloadUpdate: () =>
         sampleUpdates({ state: { phase: 'downloading', version: '0.2.0', received: 0, total: 0 } }),
       cancelUpdateDownload: () => sampleUpdates({ state: AVAILABLE }),
@@ -29,6 +35,10 @@ test('An update is found, fetched, can be cancelled, and is installed after a qu
   const content = page.locator('.settings-content')
   await content.getByText('Velmora 0.1.0 is up to date.').waitFor()
   await button('Check now').click()
+  // A check can take its time; the next one reads the other channel.
+  await page.getByRole('radio', { name: 'Beta' }).click()
+  await expect.poll(() => bridge.callsOf('setUpdateChannel')).toEqual([['beta']])
+  answerCheck()
   await content.getByText('· stable · published ').waitFor()
   await button('Download 96 MB').click()
   await content.getByText('1 MB of 1 MB').waitFor()
@@ -73,16 +83,14 @@ test('The version before this one is fetched after a question, and a channel is 
 
 test('A newer interface waits for what is being written', async ({ open }) => {
   const { page, bridge, send } = await open({ answers: { reloadUi: () => {} } })
-  const mayReload = () =>
-    page.evaluate(() => document.dispatchEvent(new Event('velmora-reload', { cancelable: true })))
   await send({ type: 'ui.status', status: { build: 1, bridge: 4, source: 'bundled', pending: 202701010000 } })
   const chip = page.getByRole('button', { name: 'New look ready · Reload' })
-  expect(await mayReload()).toBe(true)
+  expect(await mayReload(page)).toBe(true)
   await page.locator('#command').fill('Sort my')
-  expect(await mayReload()).toBe(false)
+  expect(await mayReload(page)).toBe(false)
   await chip.click()
   expect(await lookAt(page, 'reload-question')).toEqual([])
-  await page.getByRole('button', { name: 'Keep writing' }).click()
+  await page.getByRole('button', { name: 'Not now' }).click()
   expect(bridge.callsOf('reloadUi')).toHaveLength(0)
   await page.locator('#command').fill('')
   await chip.click()

@@ -110,7 +110,7 @@ export class Assistant {
  * The conversation as every model takes it: it begins with the user, whose turns alternate with the model's. After a
  * failed answer they don't, and many models refuse that.
  */
-export function turnsOf(messages: readonly ChatMessage[]): readonly CodeTurn[] {
+function turnsOf(messages: readonly ChatMessage[]): readonly CodeTurn[] {
   const turns: ChatMessage[] = []
   for (const { role, content } of messages) {
     const last = turns.at(-1)

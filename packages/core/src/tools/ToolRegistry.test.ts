@@ -72,9 +72,6 @@ test('schemas of outside servers are taken as they come', () => {
   expect(errorsOf(pair, [1, 2])).toBe('/1 must be string')
   expect(errorsOf({ type: 'string', pattern: '^[\\w-.]+$' }, 'a b')).toMatch(/^\(input\) must match pattern/)
   expect(errorsOf({ type: 'nothing' }, {})).toMatch(/^The tool's input schema is invalid: /)
-  expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe(
-    '(input) takes too long to check',
-  )
 })
 
 const property = (a: object, more = {}) => ({ type: 'object', properties: { a }, ...more })
@@ -93,18 +90,21 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
   expect(errorsOf(schema, bad === undefined ? {} : { a: bad })).toMatch(/^(\/a|\(input\)) must /)
 })
 
-test('no schema holds the program up', () => {
+test('what takes too long to check is left to the tool’s server, and holds nothing up', () => {
   const start = performance.now()
   const names = Array.from({ length: 300 }, (_, index) => `name${index}`)
   const part = property({}, { properties: Object.fromEntries(names.map(name => [name, { type: 'string' }])) })
   const again = Object.fromEntries(names.map(name => [name, { $ref: '#/$defs/part' }]))
-  expect(errorsOf({ $defs: { part }, properties: again }, { name7: { name8: 1 } })).not.toBe('')
+  errorsOf({ $defs: { part }, properties: again }, { name7: { name8: 1 } })
+  const wide = Object.fromEntries(Array.from({ length: 30_000 }, (_, index) => [`n${index}`, part]))
+  expect(errorsOf({ properties: wide }, { n1: { name8: 1 } })).toBe('')
 
   const steps = Array.from({ length: 30 }, (_, index) => {
     const next = { $ref: `#/$defs/${index + 1}` }
     return [index, { anyOf: [next, next] }] as const
   })
   const $defs = { ...Object.fromEntries(steps), 30: { type: 'string' } }
-  expect(errorsOf(property({ $ref: '#/$defs/0' }, { $defs }), { a: 1 })).toMatch('takes too long')
+  expect(errorsOf(property({ $ref: '#/$defs/0' }, { $defs }), { a: 1 })).toBe('')
+  expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe('')
   expect(performance.now() - start).toBeLessThan(4_000)
 })

@@ -14,18 +14,17 @@ const MAX_ERRORS = 8
 /**
  * Makes the check of one tool's input. Throws when the schema can't be compiled. Each schema gets a validator
  * of its own, because outside tool servers reuse the same `$id` for different schemas.
+ *
+ * Some servers publish schemas of a hundred pages. What takes too long is left to them: they check their input anyway.
  */
 export function compileInputCheck(inputSchema: Readonly<Record<string, unknown>>): InputCheck {
   const { $async: _, ...schema } = inputSchema
   // Watching the time costs more than most checks.
   const run = isQuickToCheck(schema) ? atOnce : inTime
   const validate = run(() => compile(schema), READING_LIMIT_MS)
-  if (!validate) throw new Error('it takes too long to read')
   return input => {
-    const valid = run(() => validate(input), CHECKING_LIMIT_MS)
-    if (valid === undefined) return { ok: false, errors: '(input) takes too long to check' }
-    if (valid) return { ok: true }
-    const errors = (validate.errors ?? []).slice(0, MAX_ERRORS)
+    if (run(() => validate?.(input) ?? true, CHECKING_LIMIT_MS) !== false) return { ok: true }
+    const errors = (validate?.errors ?? []).slice(0, MAX_ERRORS)
     return {
       ok: false,
       errors: errors.map(e => `${e.instancePath || '(input)'} ${e.message ?? 'is invalid'}`).join('; '),

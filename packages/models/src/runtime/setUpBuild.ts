@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { renameWhenFree } from '@velmora/ground'
 import type { RunProgram } from '../hardware/execProbe.ts'
 import type { RuntimeBuild } from '../types/index.ts'
 import { checkServer } from './checkServer.ts'
@@ -33,7 +34,7 @@ export async function setUpBuild(setUp: SetUp): Promise<InstalledRuntime> {
     if (!check.ok) throw new RuntimeError('check_failed', check.reason ?? 'llama-server did not start.')
     const dir = join(folder, id)
     await rm(dir, { recursive: true, force: true })
-    await rename(dirname(server), dir)
+    await renameWhenFree(dirname(server), dir)
     const now = new Date().toISOString()
     return {
       id,

@@ -30,10 +30,7 @@ export function identify(window: number, command: string): void {
   ])
 }
 
-export function describe(
-  store: bigint,
-  properties: readonly (readonly [property: number, text: string])[],
-): void {
+function describe(store: bigint, properties: readonly (readonly [property: number, text: string])[]): void {
   const call = methodsOf(store)
   const set = call<[Buffer, object]>(6, 'int32 __stdcall (void *self, void *key, PROPVARIANT *value)')
   for (const [property, text] of properties) {

@@ -1,14 +1,15 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { isRecord, type Logger } from '@velmora/ground'
+import { ifPresent, isRecord, type Logger, renameWhenFree } from '@velmora/ground'
 import { type BundleFile, isBuildNumber, isSafeUiPath, type UiBundle } from './bundleManifest.ts'
 
 /** What has to hold of a stored build before it is served. Who signed it was checked before it was stored. */
 export type StoredBuild = Pick<UiBundle, 'build' | 'bridge' | 'files'> & { readonly channel: unknown }
 
 const MAX_BAD = 50
+const PARTIAL = '.partial-'
 
 /**
  * Downloaded builds of the interface, each in a folder named by its number, and the numbers of those that failed here.
@@ -58,16 +59,17 @@ export class InterfaceStore {
     }
   }
 
-  /** Puts a build in its place once `fill` has written all its files into the folder that it is given. */
+  /** Puts a build in its place once `fill` has written all its files into the folder it is given. One at a time. */
   async add(build: number, manifest: unknown, fill: (folder: string) => Promise<void>): Promise<void> {
-    const partial = join(this.#dir, `.partial-${build}-${randomBytes(4).toString('hex')}`)
+    await this.#removePartials()
+    const partial = join(this.#dir, `${PARTIAL}${build}-${randomBytes(4).toString('hex')}`)
     const folder = join(this.#dir, String(build))
     try {
       await mkdir(join(partial, 'files'), { recursive: true })
       await fill(join(partial, 'files'))
       await writeFile(join(partial, 'manifest.json'), `${JSON.stringify(manifest)}\n`)
       await rm(folder, { recursive: true, force: true })
-      await rename(partial, folder)
+      await renameWhenFree(partial, folder)
     } finally {
       await rm(partial, { recursive: true, force: true })
     }
@@ -101,6 +103,12 @@ export class InterfaceStore {
     } catch (error) {
       this.#log.warn(`live UI: could not record a bad build: ${error}`)
     }
+  }
+
+  /** A download that was cut by the end of the process could not tidy up. */
+  async #removePartials(): Promise<void> {
+    for (const name of (await ifPresent(readdir(this.#dir))) ?? [])
+      if (name.startsWith(PARTIAL)) await rm(join(this.#dir, name), { recursive: true, force: true })
   }
 
   #stateFile(): string {

@@ -128,6 +128,8 @@ test('a build that doesn’t start, or whose page dies, is never used again', as
 test('a build that changed on disk gives way to the one before it', async () => {
   const { start, publish, storeDir } = await openLiveUi()
   const live = start()
+  // Left by a download that ended with the process.
+  mkdirSync(join(storeDir, `.partial-${FIRST}-0a1b2c3d`), { recursive: true })
   for (const build of [FIRST, SECOND, THIRD, FOURTH]) {
     await publish(build)
     await live.check()

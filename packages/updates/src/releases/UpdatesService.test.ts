@@ -52,7 +52,9 @@ test('an installed build finds and fetches a release by itself, and installs it 
   expect(changed).toHaveBeenCalledWith(
     expect.objectContaining({ notice: { kind: 'updated', from: '0.0.9', to: '0.1.0' } }),
   )
-  await vi.waitFor(() => expect(updates.status().state).toMatchObject({ phase: 'ready', version: '0.2.0' }))
+  await vi.waitFor(() => expect(updates.status().state).toMatchObject({ phase: 'ready', version: '0.2.0' }), {
+    timeout: 10_000,
+  })
   expect(updates.status()).toMatchObject({
     canInstall: true,
     rollback: { version: '0.0.9', size: INSTALLER.length },
@@ -66,6 +68,20 @@ test('an installed build finds and fetches a release by itself, and installs it 
   })
   expect(quit).not.toHaveBeenCalled()
   expect(readdirSync(dir)).toEqual(['0.2.0'])
+})
+
+test('a start without a network is made up for soon', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { updates, host } = await openService()
+  await host.release('0.2.0', INSTALLER)
+  host.files.misbehave((_, response) => response.destroy())
+  await updates.start()
+  const reaches = (phase: string) =>
+    vi.waitFor(() => expect(updates.status().state.phase).toBe(phase), { timeout: 10_000 })
+  await reaches('error')
+  vi.advanceTimersByTime(15 * 60_000)
+  await reaches('ready')
 })
 
 test('a development build looks only when asked, and installs nothing', async () => {

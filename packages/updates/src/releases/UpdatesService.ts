@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process'
 import type { SqliteStore } from '@velmora/core'
 import { Downloader } from '@velmora/download'
 import { type Logger, messageOf, UserError } from '@velmora/ground'
@@ -6,6 +5,7 @@ import type { Channel, TrustedKey } from '../signedManifest.ts'
 import type { UpdateStatus } from '../types.ts'
 import type { InstallOutcome } from './pendingInstall.ts'
 import type { ReleasePlatform } from './platforms.ts'
+import { startDetached } from './startDetached.ts'
 import { UNREACHABLE, Updater, type UpdaterState, type UpdateTarget } from './Updater.ts'
 import { isoTime, updateStateView } from './updateStateView.ts'
 import { compareVersions } from './versions.ts'
@@ -32,6 +32,7 @@ export interface UpdatesOptions {
 
 const CHANNEL = 'updates.channel'
 const CHECK_EVERY_MS = 6 * 3_600_000
+const RETRY_MS = 15 * 60_000
 
 /** Keeps Velmora up to date: looks for releases, fetches them in the background, and installs when asked. */
 export class UpdatesService {
@@ -39,6 +40,7 @@ export class UpdatesService {
   readonly #updater: Updater
   #notice: UpdateStatus['notice'] = null
   #timer: NodeJS.Timeout | undefined
+  #retry: NodeJS.Timeout | undefined
   #lastCheckedAt: number | null = null
   /** The last question for a release, with what the host answered. */
   #asked: { readonly channel: Channel; readonly at: number; httpStatus?: number } | undefined
@@ -90,6 +92,7 @@ export class UpdatesService {
 
   stop(): void {
     clearInterval(this.#timer)
+    clearTimeout(this.#retry)
     this.#updater.cancelDownload()
   }
 
@@ -112,11 +115,11 @@ export class UpdatesService {
     return this.#with.settings.getSetting(CHANNEL) === 'beta' ? 'beta' : 'stable'
   }
 
-  async check(): Promise<UpdateStatus> {
+  async check(how: { readonly unasked?: boolean } = {}): Promise<UpdateStatus> {
     const { log } = this.#with
     const asked = { channel: this.channel(), at: Date.now() }
     this.#asked = asked
-    const state = await this.#updater.check()
+    const state = await this.#updater.check(how)
     if (state.phase === 'error') {
       const { httpStatus } = this.#asked
       const answer = httpStatus === undefined ? '' : ` (HTTP ${httpStatus})`
@@ -166,13 +169,21 @@ export class UpdatesService {
   async #checkByItself(): Promise<void> {
     const { log } = this.#with
     try {
-      await this.check()
-      if (this.#updater.current.phase !== 'available') return
+      await this.check({ unasked: true })
+      const { phase } = this.#updater.current
+      if (phase === 'error' && this.#asked?.httpStatus === undefined) this.#checkSoon()
+      if (phase !== 'available') return
       log.info('updates: downloading the new version in the background')
       await this.#download('offered')
     } catch (error) {
       log.warn(`updates: automatic check failed: ${messageOf(error)}`)
     }
+  }
+
+  /** Started at login, Velmora is often there before the network. */
+  #checkSoon(): void {
+    clearTimeout(this.#retry)
+    this.#retry = setTimeout(() => void this.#checkByItself(), RETRY_MS).unref()
   }
 
   async #download(target: UpdateTarget): Promise<void> {
@@ -226,16 +237,4 @@ export class UpdatesService {
     const { version, notes, publishedAt } = build
     return { version, notes, publishedAt, size: artifact.size }
   }
-}
-
-/** Starts a program that outlives this one. Fails when it can't start. */
-function startDetached(program: string, args: readonly string[]): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsHide: true })
-    child.once('error', reject)
-    child.once('spawn', () => {
-      child.unref()
-      resolve()
-    })
-  })
 }

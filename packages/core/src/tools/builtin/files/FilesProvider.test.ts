@@ -161,6 +161,27 @@ it('keeps the character set of a file', async () => {
   expect(readFileSync(path)).toEqual(written)
 })
 
+it.each(['utf16le', 'utf8'] as const)('keeps the mark in front of a text in %s', async charset => {
+  const { root, run } = workplace()
+  const path = join(root, 'list.csv')
+  writeFileSync(path, '\uFEFFname;city\r\nJ\xF6rg;K\xF6ln', charset)
+  expect((await run('files_read', 'list.csv')).text).toBe('name;city\r\nJ\xF6rg;K\xF6ln')
+  await run('files_write', 'list.csv', { content: 'name;city' })
+  await run('files_write', 'list.csv', { content: '\r\nZoe;Bonn', mode: 'append' })
+  const written = await run('files_write', 'list.csv', { content: '\r\nJ\xF6rg;Bonn', mode: 'append' })
+  expect(written.verification).toMatchObject({ passed: true })
+  expect(readFileSync(path, charset)).toBe('\uFEFFname;city\r\nZoe;Bonn\r\nJ\xF6rg;Bonn')
+})
+
+it.runIf(process.platform === 'linux')('reads what Linux tells in files', async () => {
+  const result = await provider.execute(
+    'files_read',
+    { path: '/proc/version' },
+    toolContext({ directories: ['/proc'] }),
+  )
+  expect(contentToText(result.content)).toMatch(/^Linux version/)
+})
+
 it('writes to the file that a link leads to', async () => {
   const { root, run } = workplace({ 'real/file': 'old' })
   symlinkSync('real/file', join(root, 'link'))
@@ -243,6 +264,16 @@ it('searches by name, nearest first, and not inside machine folders', async () =
   expect((await run('files_search', '.', { pattern: '*' })).data).toMatchObject({ matches: { length: 8 } })
   const limited = await run('files_search', 'deep', { pattern: 'c*', maxResults: 1 })
   expect(limited.text).toMatch(/^1\+ match for "c\*" under ~\/deep \(more exist; narrow the pattern or raise/)
+})
+
+it('finds names from a Mac, however their accents are written', async () => {
+  const { root, run } = workplace({ 'u\u0308ben/cafe\u0301.txt': 'open', '\xFCber': '' })
+  expect((await run('files_search', '.', { pattern: 'caf\xE9*' })).text).toMatch(/^1 match /)
+  expect((await run('files_read', '\xFCben/caf\xE9.txt')).text).toBe('open')
+  await run('files_write', '\xFCben/caf\xE9.txt', { content: 'closed' })
+  await run('files_write', '\xFCben/n\xE9e', { content: '' })
+  expect(readdirSync(join(root, 'u\u0308ben')).sort()).toEqual(['cafe\u0301.txt', 'n\xE9e'])
+  expect((await run('files_read', 'u\u0308ber')).ok).toBe(false)
 })
 
 it('shows the user what a call touches, by the path that is then guarded', () => {

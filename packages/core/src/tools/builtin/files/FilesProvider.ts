@@ -2,6 +2,7 @@ import { messageOf } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
+import { asOnDisk } from './asOnDisk.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
@@ -24,7 +25,10 @@ export class FilesProvider extends BuiltInProvider {
     const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
     const guard = tool.ofLinks ? guardEntry : guardPath
-    const path = await guard(pathOf(input), ctx.grants)
+    const given = await guard(pathOf(input), ctx.grants)
+    if (!given.ok) return refusal(given.error)
+    const spelling = await asOnDisk(given.abs)
+    const path = spelling === given.abs ? given : await guard(spelling, ctx.grants)
     if (!path.ok) return refusal(path.error)
     const held = await holdPlace(path.real)
     if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)

@@ -1,24 +1,32 @@
 import { isUtf8 } from 'node:buffer'
 
 /**
- * What isn't UTF-8 counts as Windows-1252, in which every byte is a character of its own: whatever the file is really
- * written in, what nobody changes keeps its bytes.
+ * Windows writes some texts in UTF-16, with a mark in front. What isn't UTF-8 either counts as Windows-1252, in which
+ * every byte is a character of its own: whatever the file is really written in, what nobody changes keeps its bytes.
  */
-export type Charset = 'utf-8' | 'windows-1252'
+export type Charset = 'utf-8' | 'utf-16le' | 'windows-1252'
+
+/** The character in front of some texts, by which programs know the character set. */
+export const MARK = '\uFEFF'
+
+export function withoutMark(text: string): string {
+  return text.startsWith(MARK) ? text.slice(MARK.length) : text
+}
 
 /** Of a text file, or of its beginning, whose last character may be cut off. */
 export function charsetOf(bytes: Buffer, isWhole = true): Charset {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le'
   return isUtf8(isWhole ? bytes : bytes.subarray(0, lastCharacter(bytes))) ? 'utf-8' : 'windows-1252'
 }
 
 export function decodeText(bytes: Buffer, charset: Charset): string {
-  if (charset === 'utf-8') return bytes.toString()
+  if (charset !== 'windows-1252') return bytes.toString(charset)
   return bytes.toString('latin1').replace(/[\x80-\x9F]/g, code => OWN[code.charCodeAt(0) - 0x80] ?? code)
 }
 
 /** Throws when the character set lacks a character of the text. */
 export function encodeText(text: string, charset: Charset): Buffer {
-  if (charset === 'utf-8') return Buffer.from(text)
+  if (charset !== 'windows-1252') return Buffer.from(text, charset)
   return Buffer.from(text.replace(/[^\0-\x7F\xA0-\xFF]/gu, codeOf), 'latin1')
 }
 

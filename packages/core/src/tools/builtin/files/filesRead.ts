@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { defaultRedactor, numberIn } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
-import { charsetOf, decodeText } from './charset.ts'
+import { charsetOf, decodeText, withoutMark } from './charset.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
@@ -34,21 +34,22 @@ export const filesRead = fileTool({
     const file = await openItself(at)
     try {
       const { size } = await file.stat()
-      const read = await readPart(file, 0, Math.min(size, cap + LONGEST_SECRET))
+      // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
+      const read = await readPart(file, 0, Math.min(size || cap, cap + LONGEST_SECRET))
       const bytes = read.subarray(0, cap)
-      if (bytes.includes(0)) {
+      const charset = charsetOf(read, read.length === size)
+      const beginning = decodeText(bytes, charset)
+      if (beginning.includes('\0')) {
         return refusal(
           `"${path}" looks like a binary file (it contains null bytes); files_read only returns text.`,
         )
       }
       const truncated = size > cap
       const note = `\n\n…[truncated: showed ${bytes.length} of ${size} bytes. Re-read with a narrower range if you need more.]`
-      const charset = charsetOf(read, read.length === size)
-      const beginning = decodeText(bytes, charset)
       const text = truncated
         ? beginningWithoutSecrets(beginning, decodeText(read, charset)) + note
         : beginning
-      return found(text, { path, bytes: size, returnedBytes: bytes.length, truncated })
+      return found(withoutMark(text), { path, bytes: size, returnedBytes: bytes.length, truncated })
     } finally {
       await file.close()
     }

@@ -29,7 +29,7 @@ export const filesSearch = fileTool({
   async run(directory, input, { signal }) {
     if (!(await isFolder(directory))) return refusal(`"${directory}" is not a folder.`)
     const pattern = textIn(input, 'pattern')
-    const { matches, truncated } = await searchByName(directory, globToFilenameRegExp(pattern), {
+    const { matches, truncated } = await searchByName(directory, globToFilenameRegExp(pattern.normalize()), {
       matches: Math.min(numberIn(input, 'maxResults') ?? DEFAULT_SEARCH_RESULTS, MAX_SEARCH_RESULTS),
       visits: MAX_SEARCH_VISITS,
       signal,

@@ -15,7 +15,7 @@ import type { CallVerification } from '../../../types/toolCall.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
-import { charsetOf, decodeText, encodeText } from './charset.ts'
+import { charsetOf, decodeText, encodeText, MARK, withoutMark } from './charset.ts'
 import { readPart } from './disk.ts'
 import { MAX_READ_BYTES } from './filesRead.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
@@ -67,7 +67,7 @@ export const filesWrite = fileTool({
     if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
       throw new Error('its folder does not exist, and files are written only into folders that do.')
 
-    const content = await bytesFor(textIn(input, 'content'), mode === 'create' ? undefined : existing, at)
+    const content = await bytesFor(textIn(input, 'content'), mode, existing, at)
     if (mode === 'create') {
       if (!(await writeNew(at, content)))
         return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
@@ -103,18 +103,25 @@ function modeOf(input: ToolInput): Mode {
  * The text as the file will hold it: with the secrets that the model couldn't see, and in the character set of the
  * present file. The model knows no more of that than its beginning.
  */
-async function bytesFor(text: string, existing: Stats | undefined, at: string): Promise<Buffer> {
+async function bytesFor(text: string, mode: Mode, existing: Stats | undefined, at: string): Promise<Buffer> {
   const isPlain = !text.includes(REDACTED) && /^[\0-\x7f]*$/.test(text)
-  const present = isPlain || !existing?.isFile() ? Buffer.alloc(0) : await beginningOf(at)
-  // What holds null bytes is no text, so there is nothing to keep.
-  const charset = present.includes(0) ? 'utf-8' : charsetOf(present, present.length < MAX_READ_BYTES)
+  // Of plain characters only a mark in front can tell how they are written there.
+  const length = isPlain ? 3 : MAX_READ_BYTES
+  const isKept = mode !== 'create' && existing?.isFile()
+  const bytes = isKept ? await beginningOf(at, length) : Buffer.alloc(0)
+  const found = charsetOf(bytes, bytes.length < length)
+  const present = decodeText(bytes, found)
+  // What holds null characters is no text, so there is nothing to keep.
+  const [charset, before] = present.includes('\0') ? (['utf-8', ''] as const) : [found, present]
   const redact = (line: string) => defaultRedactor.redact(line, 'model')
-  return encodeText(putSecretsBack(text, decodeText(present, charset), redact), charset)
+  const whole = putSecretsBack(text, withoutMark(before), redact)
+  const isMarked = mode === 'overwrite' && before.startsWith(MARK) && !text.startsWith(MARK)
+  return encodeText(isMarked ? MARK + whole : whole, charset)
 }
 
-async function beginningOf(path: string): Promise<Buffer> {
+async function beginningOf(path: string, length: number): Promise<Buffer> {
   const file = await openItself(path)
-  return readPart(file, 0, MAX_READ_BYTES).finally(() => file.close())
+  return readPart(file, 0, length).finally(() => file.close())
 }
 
 /** Reads no more than what was written: a log that grows by a line may be long. */

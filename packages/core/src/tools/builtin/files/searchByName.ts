@@ -59,7 +59,8 @@ export async function searchByName(
         pausedAt = performance.now()
       }
       if (++visits >= limits.visits) return { matches, truncated: true }
-      if (name.test(entry.name)) {
+      // Names from a Mac have their accents as characters of their own.
+      if (name.test(entry.name.normalize())) {
         matches.push({ path: join(folder, entry.name), type: typeOf(entry) })
         if (matches.length >= limits.matches) return { matches, truncated: true }
       }

@@ -13,6 +13,9 @@ const SYSTEM_TOOLS = new Set(
 
 const PYTHONS = ['python', 'python3', 'py']
 
+/** Options in front of a command whose value stands behind them, as in "git -C folder push". */
+const WITH_VALUE = new Set('-C -c --git-dir --work-tree --namespace --config-env --prefix -X -W'.split(' '))
+
 export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
   const folder = safeResolve(cwd)
@@ -39,7 +42,7 @@ interface CommandClass {
 /** What running a command amounts to. Flags count wherever they stand. */
 export function classifyCommand(program: string, args: readonly string[]): CommandClass {
   const key = programKey(program)
-  const sub = args[0]?.toLowerCase() ?? ''
+  const [sub = ''] = wordsOf(args)
   const has = (...flags: readonly string[]) => flags.some(flag => args.includes(flag))
   const consequential = (actionClass: ActionClass) => ({ class: actionClass, consequential: true })
 
@@ -63,10 +66,17 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
 export function isInstall(key: string, sub: string, args: readonly string[]): boolean {
   if (key === 'npm') return ['install', 'i', 'ci', 'add'].includes(sub)
   if (PYTHONS.includes(key)) {
-    const [flag, module, command] = args
-    return flag === '-m' && module?.toLowerCase() === 'pip' && command?.toLowerCase() === 'install'
+    const [module, command] = wordsOf(args)
+    return args.includes('-m') && module === 'pip' && command === 'install'
   }
   return ['pip', 'pip3', 'winget', 'choco', 'scoop'].includes(key) && sub === 'install'
+}
+
+/** The arguments that are no options, in small letters. */
+function wordsOf(args: readonly string[]): readonly string[] {
+  return args
+    .filter((arg, index) => !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? ''))
+    .map(arg => arg.toLowerCase())
 }
 
 /** A program's name as lists hold it: "Git.EXE" is git. */

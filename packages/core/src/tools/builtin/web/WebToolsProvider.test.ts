@@ -144,6 +144,7 @@ test.each([
     answerOf('{"a":["[",1]}', 'application/json'),
     /```json\n\{\n {2}"a": \[\n {4}"\[",\n {4}1\n {2}\]\n\}\n```$/,
   ],
+  [answerOf('<?xml?><rss><title>New</title></rss>', 'application/rss+xml'), /<title>New<\/title>/],
   [answerOf('{a}', 'application/json'), /```json\n\{a\}\n```$/],
   [answerOf('{"id":12345678901234567890}', 'application/json'), /\n\{"id":12345678901234567890\}\n/],
 ])('web_read %#', async (answer, expected) => {
@@ -172,6 +173,7 @@ test('what fails is said in a sentence', async () => {
   expect(await fail(PAGE, new Response('', { status: 503 }))).toBe('The page answered 503.')
   expect(await fail(PAGE, answerOf('', 'application/pdf'))).toMatch('This is a PDF.')
   expect(await fail(PAGE, answerOf('%PDF-1.7', 'application/octet-stream'))).toMatch('This is a PDF.')
+  expect(await fail(PAGE, answerOf('\x89PNG\0', 'image/png'))).toMatch('This is a picture,')
   expect(await fail('http://10.0.0.1/', new Response())).toBe('Local network addresses are not read.')
   expect(await call('web_surf', {}, {})).toMatchObject({ ok: false, error: 'Unknown web tool "web_surf".' })
 })

@@ -9,8 +9,11 @@ const HEAD_BYTES = 2_048
 
 /** Reads the bytes of a page with the character set that its content type names, or else the page itself. */
 export function decodePage(bytes: Uint8Array, type: string): string {
-  const [, named] = CHARSET.exec(type) ?? META_CHARSET.exec(headOf(bytes)) ?? []
-  const decoder = decoderFor(named?.toLowerCase() ?? 'utf-8')
+  const head = headOf(bytes)
+  // As in browsers, a mark in front of the text comes before all that is said of it.
+  const marked = MARKS.find(({ mark }) => head.startsWith(mark))?.charset
+  const [, named = 'utf-8'] = CHARSET.exec(type) ?? META_CHARSET.exec(head) ?? []
+  const decoder = decoderFor(marked ?? named.toLowerCase())
   // Decoding all at once takes a short cut that gets the quotes and dashes of windows-1252 wrong.
   return decoder.decode(bytes, { stream: true }) + decoder.decode()
 }
@@ -26,3 +29,8 @@ function decoderFor(charset: string): TextDecoder {
     return new TextDecoder()
   }
 }
+
+const MARKS = [
+  { mark: '\xEF\xBB\xBF', charset: 'utf-8' },
+  { mark: '\xFF\xFE', charset: 'utf-16le' },
+]

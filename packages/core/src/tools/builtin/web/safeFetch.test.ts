@@ -163,6 +163,8 @@ test.each([
   ['text/html', [...Buffer.from('<meta content="text/html; charset=windows-1252">'), 0x96], /–$/],
   ['text/html', [...Buffer.from('<meta charset="utf-16"> ü')], / ü$/],
   ['text/html; charset="utf-8"', [0xef, 0xbb, 0xbf, 0xc3, 0xbc, 0xff], 'ü\ufffd'],
+  ['text/html; charset=iso-8859-1', [0xef, 0xbb, 0xbf, 0xc3, 0xbc], 'ü'],
+  ['text/plain', [0xff, 0xfe, 0xfc, 0], /^ü$/],
   ['text/plain; charset=klingon', [0xc3, 0xbc], 'ü'],
 ])('%s', async (type, bytes, expected) => {
   const answer = new Response(Uint8Array.from(bytes), { headers: { 'content-type': type } })

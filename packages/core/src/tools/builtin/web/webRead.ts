@@ -58,7 +58,14 @@ function contentOf({ type, text, url }: FetchedPage, selector: string): { title:
     throw new Error('This is a PDF. Open it with the browser tool to read it.')
   }
   if (type.includes('json')) return { title: '', body: `\`\`\`json\n${prettyJson(text)}\n\`\`\`` }
-  if (!type.includes('html') && !/^\s*</.test(text)) return { title: '', body: text }
+  // A news feed isn't a page, though it looks like one: its titles and texts would get lost.
+  const isPage = type.includes('html') || (!type.includes('xml') && /^\s*</.test(text))
+  if (!isPage && text.includes('\0')) {
+    throw new Error(
+      'This is a picture, an archive or another file that is no text. Open it with the browser tool.',
+    )
+  }
+  if (!isPage) return { title: '', body: text }
   const { title, description, published, markdown } = pageToMarkdown(text, url, selector)
   const parts = [published && `Published: ${published}`, markdown || description || NO_TEXT]
   return { title, body: parts.filter(Boolean).join('\n\n') }

@@ -16,7 +16,7 @@ const PIECE = 10_000
  * Tidies the white space of a text. One replacement at millions of places takes ten times as long as many with few.
  * No piece ends in white space, so none tears a run of it apart.
  */
-export function inPieces(text: string, tidy: (piece: string) => string): string {
+function inPieces(text: string, tidy: (piece: string) => string): string {
   if (text.length <= PIECE) return tidy(text)
   const tidied = new TextBuilder()
   let begin = 0
