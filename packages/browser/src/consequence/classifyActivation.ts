@@ -37,7 +37,7 @@ export function classifyActivation(
   const around = ACTION_ROLES.has(element.role) ? undefined : enclosingAction(element)
   const hit = actionsInMiddle(element)
   // What it lacks a label for, the button in its middle may tell.
-  const own = hit.length > 0 && !normalizeLabel(labelOf(element)) ? [] : [element]
+  const own = hit.length > 0 && !labelOf(element) ? [] : [element]
   const pressed = [...own, ...(around ? [around] : []), ...hit]
   return mostSevere(pressed.map(each => classifyPressed(each, page)))
 }
