@@ -187,8 +187,5 @@ test('a step ends when its task is stopped or its time is up', async () => {
   await expect(step).rejects.toThrow('paused')
 
   const hasty = new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '', timeoutMs: 20 })
-  const error = await hasty.step(request(model.userMessage('Hi')), signal).catch((error: unknown) => error)
-  expect(hasty.explainError(error)?.message).toBe(
-    'The local model took too long to answer. Resume to try again.',
-  )
+  await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('took too long')
 })

@@ -145,7 +145,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const tooLong = new LocalModelError(504, 'The local model took too long to answer.')
+    const tooLong = new Error('The local model took too long to answer.')
     const limit = limitTime(signal, timeoutMs, tooLong)
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {
