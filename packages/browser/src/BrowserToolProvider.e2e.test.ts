@@ -63,7 +63,7 @@ test('searches a shop, fills in a form, and says what each step would do', async
   const search = { ref: ref('searchbox'), text: 'blue shoes', submit: true }
   expect(await step('type', search)).toMatchObject({ cls: 'input', ok: true })
   await reads()
-  const card = await step('click', { ref: ref('generic') })
+  const card = await step('click', { ref: ref('article') })
   expect(card).toMatchObject({
     cls: 'purchase',
     summary: expect.stringMatching(/^Click button "Buy now" in /),

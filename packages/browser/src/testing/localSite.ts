@@ -49,7 +49,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   '/search': query => [
     `Results for ${query.get('q')?.replace(/\W/g, ' ')}`,
     `<a href="/delivery">Blue shoes, size 42</a>
-     <div style="width: 400px">Red shoes <button style="width: 300px">Buy now</button></div>`,
+     <article aria-label="Red shoes" style="width: 300px"><button style="width: 250px">Buy now</button></article>`,
   ],
   '/delivery': () => [
     'Checkout',
