@@ -100,7 +100,10 @@ export function desktopTools(appOf: (input: ToolInput) => string): readonly Tool
         const isPlain = actionClass === 'navigate' && args.length === 0
         const command = isPlain ? [] : [{ kind: 'text', value: [path, ...args].join(' ') } as const]
         return {
-          ...draft(actionClass, `Open ${program}`, [{ kind: 'app', value: program.toLowerCase() }, ...command]),
+          ...draft(actionClass, `Open ${program}`, [
+            { kind: 'app', value: program.toLowerCase() },
+            ...command,
+          ]),
           consequential: actionClass !== 'navigate',
         }
       },
