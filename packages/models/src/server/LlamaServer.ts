@@ -178,9 +178,9 @@ export class LlamaServer {
     const hear = (line: string) => this.#note(line.replaceAll(key, '[api key]'))
     return ChildProgram.start({
       file: serverPath,
-      args: serverArgs(spec, port, key),
+      args: serverArgs(spec, port),
       cwd: dirname(serverPath),
-      env: scrubEnv(process.env),
+      env: { ...scrubEnv(process.env), LLAMA_API_KEY: key },
       onLine: hear,
       onErrorLine: hear,
     })

@@ -20,7 +20,6 @@ const WITH_VALUE = [
   '-m',
   '--host',
   '--port',
-  '--api-key',
   '-c',
   '-ngl',
   '-np',
@@ -39,7 +38,7 @@ for (let i = 0; i < args.length; i++) {
 const log = join(__dirname, 'runs.log')
 appendFileSync(log, `${JSON.stringify(options)}\n`)
 const launches = readFileSync(log, 'utf8').trim().split('\n').length
-const key = options['--api-key']
+const key = process.env.LLAMA_API_KEY
 
 const {
   loadMs = 0,
