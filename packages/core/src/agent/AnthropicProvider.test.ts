@@ -157,6 +157,21 @@ test('the key is read at every step, and a refused one fails with what the servi
   expect((await model.step(hello, signal)).text).toBe('Hi.')
 })
 
+test('a schema that the service refuses is told in words', async () => {
+  const { server, model } = await start([{ text: 'Hi.' }, { text: 'Hi.' }])
+  const odd = { name: 'odd', description: 'Odd.', inputSchema: { anyOf: [{ required: ['a'] }] } }
+  const hello = { ...request(model.userMessage('Hi')), tools: [wait, odd] }
+  for (const _ of [1, 2]) expect((await model.step(hello, signal)).text).toBe('Hi.')
+  expect(server.refusals).toHaveLength(1)
+  expect(server.requests.at(-1)?.tools).toMatchObject([
+    { name: 'wait' },
+    {
+      description: 'Odd.\nJSON Schema of its input: {"anyOf":[{"required":["a"]}]}',
+      input_schema: { type: 'object' },
+    },
+  ])
+})
+
 test('a refusal says what it was for', async () => {
   const refusal = { category: 'cyber', explanation: null }
   const { model } = await start([{ stopReason: 'refusal', refusal }, { stopReason: 'refusal' }])

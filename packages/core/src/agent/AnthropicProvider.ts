@@ -3,10 +3,11 @@ import type {
   BetaMessage,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
-import { textIn } from '@velmora/ground'
+import { messageOf, textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
 import { toAnthropic } from './anthropicMessages.ts'
+import { withSchemaInWords } from './chatTools.ts'
 import type {
   ModelProvider,
   ModelRefusal,
@@ -40,6 +41,8 @@ export class AnthropicProvider implements ModelProvider {
   readonly toolResultsMessage = blockMessages.toolResultsMessage
   readonly #options: AnthropicOptions
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
+  /** The tools whose schemas the service refused. They are sent with any input allowed. */
+  readonly #loose = new Set<string>()
 
   constructor(options: AnthropicOptions) {
     this.#options = options
@@ -65,11 +68,15 @@ export class AnthropicProvider implements ModelProvider {
       model: this.model,
       max_tokens: request.maxTokens,
       system: [{ type: 'text', text: request.system.toWellFormed() }],
-      tools: request.tools.map(({ name, description, inputSchema }) => ({
-        name,
-        description: description.toWellFormed(),
-        input_schema: { ...inputSchema, type: 'object' },
-      })),
+      tools: request.tools.map(tool => {
+        const { name, description, inputSchema } = tool
+        const isLoose = this.#loose.has(name)
+        return {
+          name,
+          description: (isLoose ? withSchemaInWords(tool) : description).toWellFormed(),
+          input_schema: { ...(!isLoose && inputSchema), type: 'object' },
+        }
+      }),
       // The service refuses a choice without tools.
       ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
       messages: toAnthropic(request.messages),
@@ -86,9 +93,7 @@ export class AnthropicProvider implements ModelProvider {
   }
 
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
-    const client = await this.#client()
-    const answer = client.beta.messages.stream(this.buildParams(request), { signal })
-    const message = await answer.finalMessage().catch(rethrowPlainly)
+    const message = await this.#ask(await this.#client(), request, signal)
     const texts: string[] = []
     const progress: string[] = []
     const toolCalls: ModelToolCall[] = []
@@ -107,6 +112,18 @@ export class AnthropicProvider implements ModelProvider {
       stopReason: mapStopReason(message.stop_reason),
       ...(message.stop_reason === 'refusal' && { refusal: refusalOf(message) }),
       usage: this.#usageOf(message),
+    }
+  }
+
+  /** One odd schema of an outside tool server would else end every task that is offered its tools. */
+  async #ask(client: Anthropic, request: ModelRequest, signal: AbortSignal): Promise<BetaMessage> {
+    try {
+      return await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
+    } catch (error) {
+      const refused = refusedTool(error, request)
+      if (refused === undefined || this.#loose.has(refused)) return rethrowPlainly(error)
+      this.#loose.add(refused)
+      return this.#ask(client, request, signal)
     }
   }
 
@@ -141,6 +158,12 @@ export class AnthropicProvider implements ModelProvider {
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
   }
+}
+
+/** The service names a tool by its place: "tools.5.custom.input_schema: …". */
+function refusedTool(error: unknown, { tools }: ModelRequest): string | undefined {
+  const [, place] = /\btools\.(\d+)\.(?:custom\.)?input_schema\b/.exec(messageOf(error)) ?? []
+  return place === undefined ? undefined : tools[Number(place)]?.name
 }
 
 /** Users read the message: what the service said, without the codes and paths that the client library adds. */

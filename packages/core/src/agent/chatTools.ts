@@ -8,12 +8,18 @@ import type { ModelToolSpec } from '../types/task.ts'
 export function toChatTools(tools: readonly ModelToolSpec[], loose: ReadonlySet<string>): readonly object[] {
   return tools.map(({ name, description, inputSchema }) => {
     const isLoose = loose.has(name)
-    const words = isLoose
-      ? `${description}\nJSON Schema of its input: ${JSON.stringify(inputSchema)}`
-      : description
+    const words = isLoose ? withSchemaInWords({ description, inputSchema }) : description
     const parameters = isLoose ? { type: 'object' } : withoutLengths(inputSchema)
     return { type: 'function', function: { name, description: words.toWellFormed(), parameters } }
   })
+}
+
+/** For a tool whose schema the model's service doesn't take. */
+export function withSchemaInWords({
+  description,
+  inputSchema,
+}: Pick<ModelToolSpec, 'description' | 'inputSchema'>): string {
+  return `${description}\nJSON Schema of its input: ${JSON.stringify(inputSchema)}`
 }
 
 /**

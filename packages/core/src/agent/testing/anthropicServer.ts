@@ -52,12 +52,16 @@ function checkBetas(betas: readonly string[], { thinking, fallbacks }: Body): vo
 
 function checkTools(tools: unknown): void {
   const names = new Set<unknown>()
-  for (const { name, input_schema: schema } of recordsOf(tools ?? [], 'tools')) {
+  for (const [place, { name, input_schema: schema }] of recordsOf(tools ?? [], 'tools').entries()) {
     refuseUnless(/^[\w-]{1,128}$/.test(String(name)), `tools.${name}: invalid name`)
     refuseUnless(!names.has(name), 'tools: Tool names must be unique.')
     refuseUnless(
       isRecord(schema) && schema.type === 'object',
       `tools.${name}.input_schema.type: Field required`,
+    )
+    refuseUnless(
+      !['oneOf', 'allOf', 'anyOf'].some(keyword => keyword in schema),
+      `tools.${place}.custom.input_schema: input_schema does not support oneOf, allOf, or anyOf at the top level`,
     )
     names.add(name)
   }
