@@ -3,11 +3,11 @@ import type {
   BetaMessage,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
-import { messageOf, textIn } from '@velmora/ground'
+import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
+import { explainBilling, plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
-import { withSchemaInWords } from './chatTools.ts'
 import type {
   ModelProvider,
   ModelRefusal,
@@ -18,6 +18,7 @@ import type {
   Readiness,
   StopReason,
 } from './contract.ts'
+import { looseTool } from './looseTool.ts'
 import { blockMessages, sentBlocks } from './transcript.ts'
 
 export interface AnthropicOptions {
@@ -39,10 +40,11 @@ export class AnthropicProvider implements ModelProvider {
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote
   readonly toolResultsMessage = blockMessages.toolResultsMessage
+  readonly explainError = explainBilling
   readonly #options: AnthropicOptions
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
-  /** The tools whose schemas the service refused. They are sent with any input allowed. */
-  readonly #loose = new Set<string>()
+  /** The names of the tools of which the service refused the schema. */
+  readonly #looseTools = new Set<string>()
 
   constructor(options: AnthropicOptions) {
     this.#options = options
@@ -68,15 +70,13 @@ export class AnthropicProvider implements ModelProvider {
       model: this.model,
       max_tokens: request.maxTokens,
       system: [{ type: 'text', text: request.system.toWellFormed() }],
-      tools: request.tools.map(tool => {
-        const { name, description, inputSchema } = tool
-        const isLoose = this.#loose.has(name)
-        return {
+      tools: request.tools
+        .map(tool => (this.#looseTools.has(tool.name) ? looseTool(tool) : tool))
+        .map(({ name, description, inputSchema }) => ({
           name,
-          description: (isLoose ? withSchemaInWords(tool) : description).toWellFormed(),
-          input_schema: { ...(!isLoose && inputSchema), type: 'object' },
-        }
-      }),
+          description: description.toWellFormed(),
+          input_schema: { ...inputSchema, type: 'object' },
+        })),
       // The service refuses a choice without tools.
       ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
       messages: toAnthropic(request.messages),
@@ -115,15 +115,18 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
-  /** One odd schema of an outside tool server would else end every task that is offered its tools. */
+  /** Outside servers describe their tools in ways that the service refuses. One such tool must not end the task. */
   async #ask(client: Anthropic, request: ModelRequest, signal: AbortSignal): Promise<BetaMessage> {
-    try {
-      return await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
-    } catch (error) {
-      const refused = refusedTool(error, request)
-      if (refused === undefined || this.#loose.has(refused)) return rethrowPlainly(error)
-      this.#loose.add(refused)
-      return this.#ask(client, request, signal)
+    for (;;) {
+      // Another task may learn of the same tool meanwhile.
+      const sentLoose = new Set(this.#looseTools)
+      try {
+        return await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
+      } catch (error) {
+        const refused = request.tools[refusedTool(error) ?? -1]
+        if (!refused || sentLoose.has(refused.name)) throw plainly(error)
+        this.#looseTools.add(refused.name)
+      }
     }
   }
 
@@ -158,19 +161,6 @@ export class AnthropicProvider implements ModelProvider {
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
   }
-}
-
-/** The service names a tool by its place: "tools.5.custom.input_schema: …". */
-function refusedTool(error: unknown, { tools }: ModelRequest): string | undefined {
-  const [, place] = /\btools\.(\d+)\.(?:custom\.)?input_schema\b/.exec(messageOf(error)) ?? []
-  return place === undefined ? undefined : tools[Number(place)]?.name
-}
-
-/** Users read the message: what the service said, without the codes and paths that the client library adds. */
-function rethrowPlainly(error: unknown): never {
-  if (error instanceof Error && 'apiMessage' in error && typeof error.apiMessage === 'string')
-    error.message = error.apiMessage
-  throw error
 }
 
 export function mapStopReason(reason: string | null | undefined): StopReason {
