@@ -178,9 +178,9 @@ export class LlamaServer {
     const hear = (line: string) => this.#note(line.replaceAll(key, '[api key]'))
     return ChildProgram.start({
       file: serverPath,
-      args: serverArgs(spec, port),
+      args: serverArgs(spec, port, key),
       cwd: dirname(serverPath),
-      env: { ...scrubEnv(process.env), LLAMA_API_KEY: key },
+      env: scrubEnv(process.env),
       onLine: hear,
       onErrorLine: hear,
     })

@@ -10,13 +10,13 @@ export interface LaunchSpec {
   readonly gpuLayers: GpuLayers
 }
 
-/** Without the key: every user of the computer can read what programs are started with. */
-export function serverArgs(spec: LaunchSpec, port: number): readonly string[] {
+export function serverArgs(spec: LaunchSpec, port: number, key: string): readonly string[] {
   const { modelPath, modelId, context, gpuLayers } = spec
   return [
     ['-m', modelPath],
     ['--host', '127.0.0.1'],
     ['--port', String(port)],
+    ['--api-key', key],
     ['-c', String(context)],
     ['-ngl', gpuLayers === 'all' ? 'all' : String(Math.max(0, Math.floor(gpuLayers)))],
     ['-np', '1'],

@@ -20,6 +20,7 @@ const WITH_VALUE = [
   '-m',
   '--host',
   '--port',
+  '--api-key',
   '-c',
   '-ngl',
   '-np',
@@ -38,7 +39,7 @@ for (let i = 0; i < args.length; i++) {
 const log = join(__dirname, 'runs.log')
 appendFileSync(log, `${JSON.stringify(options)}\n`)
 const launches = readFileSync(log, 'utf8').trim().split('\n').length
-const key = process.env.LLAMA_API_KEY
+const key = options['--api-key']
 
 const {
   loadMs = 0,
