@@ -217,6 +217,20 @@ test('a file opens at its start, and a review at its first change', async ({ ope
   await shows('the middle')
 })
 
+test('the caret stands still while nobody types', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const blinks = () =>
+    page.locator('.cm-cursorLayer').evaluate(caret => caret.getAnimations().map(({ playState }) => playState))
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  expect(await blinks()).toEqual(['running'])
+  await page.clock.runFor(11_000)
+  expect(await blinks()).toEqual([])
+  await page.keyboard.press('a')
+  expect(await blinks()).toEqual(['running'])
+})
+
 test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
   open,
 }) => {
