@@ -9,9 +9,9 @@ import { RuntimeInstaller } from './RuntimeInstaller.ts'
 
 interface Hooks {
   /** Velmora's own model is there. */
-  readonly ownInstalled: () => void
+  readonly builtInInstalled: () => void
   /** Its download failed. */
-  readonly ownFailed: () => void
+  readonly builtInFailed: () => void
 }
 
 /** Brings models and the program that runs them onto this computer, once the user confirmed what it takes. */
@@ -107,7 +107,7 @@ export class Downloads {
       { key, kind: 'model', modelId: model.id, variantId: variant.id, label, total },
       async control => {
         await this.#installModel(entry, control)
-        if (key === this.#ownKey) this.#hooks.ownInstalled()
+        if (key === this.#ownKey) this.#hooks.builtInInstalled()
       },
     )
   }
@@ -138,7 +138,7 @@ export class Downloads {
   }
 
   async #ended({ key, phase }: DownloadTaskView): Promise<void> {
-    if (key === this.#ownKey && phase === 'error') this.#hooks.ownFailed()
+    if (key === this.#ownKey && phase === 'error') this.#hooks.builtInFailed()
     await this.measurePartials()
     await this.#context.hardware?.refreshFreeSpace()
   }

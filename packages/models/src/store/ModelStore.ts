@@ -8,7 +8,7 @@ import { moveFile } from './moveFile.ts'
 import { movePartials } from './movePartials.ts'
 import { recoverList } from './recoverList.ts'
 import { StoreError } from './StoreError.ts'
-import { type VerifyResult, verifyFile } from './verifyFile.ts'
+import { type ModelVerifyResult, verifyFile } from './verifyFile.ts'
 
 interface Options {
   /** The AI folder. */
@@ -151,7 +151,7 @@ export class ModelStore {
   }
 
   /** Compares the whole file with its digest. */
-  async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<VerifyResult> {
+  async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<ModelVerifyResult> {
     const model = this.get(modelId, variantId)
     if (!model) return { ok: false, reason: 'not installed', full: false }
     const result = await verifyFile(this.pathOf(model), model, signal)
