@@ -62,7 +62,7 @@ export class Surfaces {
       openQuestions: () => openQuestions(store),
       show: status => {
         this.#tray.update(status)
-        this.#showBadge(status)
+        this.#updateOverlay(status)
       },
     })
   }
@@ -70,10 +70,10 @@ export class Surfaces {
   start(): void {
     const { notifier, services } = this.#with
     notifier.seed(services.store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
-    this.#tray.create(this.#status.now())
+    this.#tray.create(this.#status.hostStatus())
   }
 
-  follow(event: EngineEvent): void {
+  onEngineEvent(event: EngineEvent): void {
     if (event.type === 'foreground.changed') this.#syncIndicator()
     if (changesStatus(event)) this.#status.schedule()
     // Notifications never delay the engine.
@@ -93,7 +93,7 @@ export class Surfaces {
 
   /** A window has its entry in the taskbar only once it is there. */
   windowAppeared(): void {
-    this.#showBadge(this.#status.now())
+    this.#updateOverlay(this.#status.hostStatus())
   }
 
   stop(): void {
@@ -119,7 +119,7 @@ export class Surfaces {
   }
 
   /** Only the taskbar of Windows has a place for it. */
-  #showBadge({ needsYou }: HostStatus): void {
+  #updateOverlay({ needsYou }: HostStatus): void {
     if (process.platform !== 'win32') return
     const window = this.#with.window.get()
     if (needsYou > 0) window?.setBadge(attentionOverlay(), `${needsYou} waiting for you`)
