@@ -155,7 +155,7 @@ export class DesktopApp {
       power.on('session-end', () => void this.quit(0)),
     )
     if (!hidden || smoke) {
-      this.#window.ensure(!smoke)
+      this.#window.ensureWindow(!smoke)
       // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
       store.listTaskSummaries({ parentId: null, limit: 300 }).map(summaryView)
     }
@@ -219,7 +219,7 @@ export class DesktopApp {
       return
     }
     this.#window.send({ type: 'app.engine', ready: true })
-    this.#providers.look()
+    this.#providers.pushProviders()
     this.#surfaces.shortcutChanged()
   }
 

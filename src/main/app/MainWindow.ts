@@ -55,7 +55,7 @@ export class MainWindow {
   }
 
   /** Makes the window unless there is one; it appears with its first picture when `show` is set. */
-  ensure(show: boolean): AppWindow {
+  ensureWindow(show: boolean): AppWindow {
     const existing = this.get()
     if (existing) return existing
     const window = this.#with.create()
@@ -69,7 +69,7 @@ export class MainWindow {
   /** Brings the window in front of the user. */
   show(): void {
     if (this.#with.isQuitting()) return
-    const window = this.ensure(true)
+    const window = this.ensureWindow(true)
     if (this.#pageGone) void this.#loadInterface(window)
     window.show(true)
   }

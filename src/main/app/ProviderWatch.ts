@@ -19,10 +19,10 @@ export class ProviderWatch {
 
   start(): void {
     this.#lastProviders = JSON.stringify(this.#statuses())
-    this.#providerTimer = setInterval(() => this.look(), PROVIDER_POLL_MS)
+    this.#providerTimer = setInterval(() => this.pushProviders(), PROVIDER_POLL_MS)
   }
 
-  look(): void {
+  pushProviders(): void {
     if (!this.#providerTimer) return
     const statuses = this.#statuses()
     const now = JSON.stringify(statuses)

@@ -36,7 +36,7 @@ export class StatusDisplay {
   }
 
   /** Shows the status as it is a moment later, so that the last of many changes is always seen. */
-  schedule(): void {
+  scheduleStatus(): void {
     if (this.#statusTimer || this.#stopped) return
     this.#statusTimer = setTimeout(() => {
       this.#statusTimer = undefined

@@ -51,7 +51,7 @@ export class Surfaces {
     this.#tray = new TrayController(platform.tray, {
       open: () => window.show(),
       stopAll: () => automation.stopFromTray(),
-      resume: () => automation.resume('Turned back on from the tray'),
+      resume: () => automation.resumeAutomation('Turned back on from the tray'),
       quit: requestQuit,
       shortcut: () => this.#registeredShortcut(),
       entries: trayEntries,
@@ -75,19 +75,19 @@ export class Surfaces {
 
   onEngineEvent(event: EngineEvent): void {
     if (event.type === 'foreground.changed') this.#syncIndicator()
-    if (changesStatus(event)) this.#status.schedule()
+    if (changesStatus(event)) this.#status.scheduleStatus()
     // Notifications never delay the engine.
     setImmediate(() => this.#with.notifier.handle(event))
   }
 
   /** Brings tray and taskbar up to date. */
   statusChanged(): void {
-    this.#status.schedule()
+    this.#status.scheduleStatus()
   }
 
   /** Tray and indicator show the stop shortcut. */
   shortcutChanged(): void {
-    this.#status.schedule()
+    this.#status.scheduleStatus()
     this.#syncIndicator()
   }
 

@@ -20,7 +20,7 @@ export class Downloads {
   readonly tasks: DownloadTasks
   readonly #context: AiContext
   readonly #hooks: Hooks
-  readonly #runtime: RuntimeInstaller
+  readonly #installer: RuntimeInstaller
   /** The key of Velmora's own model, which comes without being asked for. */
   readonly #ownKey: string | undefined
   /** What unfinished downloads have, by the file's digest. */
@@ -29,7 +29,7 @@ export class Downloads {
   constructor(context: AiContext, hooks: Hooks) {
     this.#context = context
     this.#hooks = hooks
-    this.#runtime = new RuntimeInstaller(context)
+    this.#installer = new RuntimeInstaller(context)
     this.plans = new DownloadPlans(context)
     const own = findBuiltIn(context.catalog)
     this.#ownKey = own && taskKey(own)
@@ -84,7 +84,7 @@ export class Downloads {
     this.tasks.add(
       { key: 'runtime', kind: 'runtime', modelId: null, variantId: null, label, total },
       ({ signal, update }) =>
-        this.#runtime.install(signal, ({ complete, ...progress }) =>
+        this.#installer.installRuntime(signal, ({ complete, ...progress }) =>
           update({ stage: complete ? 'checking' : 'runtime', ...progress }),
         ),
     )
@@ -118,7 +118,7 @@ export class Downloads {
   ): Promise<void> {
     const { store, runtimes } = this.#context.need()
     if (!runtimes.active())
-      await this.#runtime.install(signal, ({ complete, total, ...progress }) =>
+      await this.#installer.installRuntime(signal, ({ complete, total, ...progress }) =>
         update({
           stage: complete ? 'checking' : 'runtime',
           total: Math.max(view().total, total + variant.sizeBytes),
