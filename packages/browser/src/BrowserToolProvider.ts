@@ -46,7 +46,7 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings
   readonly #session: BrowserSession
-  readonly #mappings: ReadonlyMap<string, BrowserMapping>
+  readonly #mappingsByName: ReadonlyMap<string, BrowserMapping>
   readonly #stagingDir: string
   readonly #registryDir: string
   /** After how long without a call the browser closes by itself; 0 for never. */
@@ -65,7 +65,7 @@ export class BrowserToolProvider extends McpToolProvider {
     super(connection, mappings)
     this.#settings = settings
     this.#session = session
-    this.#mappings = new Map(mappings.map(mapping => [mapping.name, mapping]))
+    this.#mappingsByName = new Map(mappings.map(mapping => [mapping.name, mapping]))
     this.#stagingDir = join(settings.outputDir, 'uploads')
     this.#registryDir = browserRegistryDir(settings.profileDir)
     this.#idleCloseMs = settings.idleTimeoutMs ?? (settings.headless ? HOUR_MS : 0)
@@ -111,7 +111,7 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    const mapping = this.#mappings.get(name)
+    const mapping = this.#mappingsByName.get(name)
     if (!mapping) return super.execute(name, input, ctx)
     await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')

@@ -33,12 +33,16 @@ export const MAX_MESSAGE = 60_000
 
 let messages = 0
 
+function nextMessageId(): string {
+  messages += 1
+  return `m${messages}`
+}
+
 export function newMessage(
   fields: Pick<CodeAiMessage, 'role' | 'mode'> & Partial<CodeAiMessage>,
 ): CodeAiMessage {
-  messages += 1
   return {
-    id: `m${messages}`,
+    id: nextMessageId(),
     text: '',
     reasoning: '',
     tools: [],
