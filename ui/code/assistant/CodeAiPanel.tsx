@@ -77,7 +77,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   }
 
   const active = conversation.find(message => !message.done)
-  const send = async (given?: string, inMode = mode) => {
+  const sendMessage = async (given?: string, inMode = mode) => {
     const typed = (given ?? draft.text).trim()
     if (!typed || active) return
     if (!chosen) return setError('Choose a model first (top of this panel).')
@@ -122,7 +122,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   useImperativeHandle(ref, () => ({
     ask(text, wanted) {
       switchMode(wanted)
-      void send(text, wanted)
+      void sendMessage(text, wanted)
     },
     attach(path, text) {
       setDraft(now => ({
@@ -168,7 +168,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       <ModelNote models={models} />
       <Talk conversation={conversation}>
         {conversation.length === 0 && (
-          <CodeAiEmpty mode={mode} fileOpen={openFile !== null} onIdea={idea => void send(idea)} />
+          <CodeAiEmpty mode={mode} fileOpen={openFile !== null} onIdea={idea => void sendMessage(idea)} />
         )}
         {conversation.map(message => (
           <Message key={message.id} message={message} api={api} onUndone={markUndone} />
@@ -182,7 +182,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
         autoRun={autoRun}
         onAutoRun={setAutoRun}
         canSend={draft.text.trim() !== '' && !active}
-        onSend={() => void send()}
+        onSend={() => void sendMessage()}
         onStop={active?.chatId ? () => answer.current?.cancel() : null}
         error={error}
         field={field}

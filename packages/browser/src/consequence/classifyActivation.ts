@@ -35,10 +35,7 @@ export function classifyActivation(
   if (isEditable(element)) return HARMLESS
   // Whoever presses the picture in a button presses the button.
   const around = ACTION_ROLES.has(element.role) ? undefined : enclosingAction(element)
-  const hit = actionsInMiddle(element)
-  // What it lacks a label for, the button in its middle may tell.
-  const own = hit.length > 0 && !normalizeLabel(labelOf(element)) ? [] : [element]
-  const pressed = [...own, ...(around ? [around] : []), ...hit]
+  const pressed = [element, ...(around ? [around] : []), ...actionsInMiddle(element)]
   return mostSevere(pressed.map(each => classifyPressed(each, page)))
 }
 
@@ -63,7 +60,7 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const label = normalizeLabel(labelOf(element))
   if (isRealLink(element)) {
-    return mostSevere([...consequenceOfUrl(element.url ?? ''), ...firstIn(LINK_ACTIONS, label)])
+    return mostSevere([...consequenceOfUrl(element.url ?? ''), ...consequenceOfLinkText(label)])
   }
   if (!label) return { cls: 'communicate', reason: REASONS.unlabelled }
   const [announced] = firstIn(VOCABULARY, label)
@@ -84,6 +81,10 @@ function consequenceOfUrl(url: string): readonly ConsequenceVerdict[] {
     const cls = URL_ACTIONS.get(word)
     return cls ? [verdictOf(cls)] : []
   })
+}
+
+function consequenceOfLinkText(label: string): readonly ConsequenceVerdict[] {
+  return firstIn(LINK_ACTIONS, label)
 }
 
 function firstIn(

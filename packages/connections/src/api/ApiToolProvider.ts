@@ -13,10 +13,11 @@ import { ConnectionError } from '../ConnectionError.ts'
 import { connectionToolName } from '../toolName.ts'
 import type { ApiConfig, Connection } from '../types.ts'
 import { beginningOf, callApi, type Fetch, networkReason } from './callApi.ts'
+import { onlyReads } from './onlyReads.ts'
 import { requestUrl } from './requestUrl.ts'
 
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
-const MAX_RESPONSE = 60_000
+const MAX_RESPONSE_CHARS = 60_000
 /** More is never read; what hiding secrets shortens comes out of the difference. */
 const MAX_READ = 2_000_000
 const TIMEOUT_MS = 30_000
@@ -86,8 +87,8 @@ export class ApiToolProvider implements ToolProvider {
       return refused(`No token is stored for ${service}. Add it in Connections.`)
 
     const method = textIn(input, 'method')
-    const isReading = method === 'GET'
-    const request = { method, url, token: stored, signal, ...(!isReading && { body: input.body }) }
+    const isReading = onlyReads(method, url)
+    const request = { method, url, token: stored, signal, ...(method !== 'GET' && { body: input.body }) }
     const unsure = isReading ? 'none' : 'unknown'
     let response: Response
     try {
@@ -122,7 +123,7 @@ export class ApiToolProvider implements ToolProvider {
   /** Some services repeat the token, and one may be too short for the redactor. */
   #shown(text: string, token: string | undefined): string {
     const withoutToken = token ? text.replaceAll(token, '[REDACTED]') : text
-    return this.#redactor.beginningOf(withoutToken, MAX_RESPONSE, '\n… (truncated)')
+    return this.#redactor.beginningOf(withoutToken, MAX_RESPONSE_CHARS, '\n… (truncated)')
   }
 }
 
@@ -137,9 +138,9 @@ function classify(service: string, baseUrl: string, input: ToolInput): ActionDra
   const url = addressOf(baseUrl, input)
   const where = url ? `${url.pathname}${url.search}` : textIn(input, 'path')
   const method = textIn(input, 'method')
-  const isReading = method === 'GET'
-  const hasBody = !isReading && input.body !== undefined
-  const act = { GET: 'read', DELETE: 'delete' }[method] ?? method
+  const isReading = onlyReads(method, url)
+  const hasBody = method !== 'GET' && input.body !== undefined
+  const act = isReading ? 'read' : method === 'DELETE' ? 'delete' : method
   return {
     class: isReading ? 'observe' : method === 'DELETE' ? 'delete' : 'communicate',
     summary: `${service}: ${act} ${where}`,

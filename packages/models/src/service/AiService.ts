@@ -23,7 +23,7 @@ import { type LocalModelEndpoint, localEndpoints } from './localEndpoints.ts'
 import { MainModel } from './MainModel.ts'
 import { ModelsFolder } from './ModelsFolder.ts'
 import { type NodeHello, nodeHello } from './nodeHello.ts'
-import { type KillStale, killStaleServer, ProcessFiles } from './ProcessFiles.ts'
+import { type KillStale, killStaleDefault, ProcessFiles } from './ProcessFiles.ts'
 import { startUp } from './startUp.ts'
 import { statusView } from './statusView.ts'
 import { TryOut } from './TryOut.ts'
@@ -64,7 +64,6 @@ export class AiService {
   readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
   #publishing: NodeJS.Timeout | undefined
   #started: Promise<void> | undefined
-  #isStartingUp = false
 
   constructor(deps: AiServiceDeps) {
     this.#deps = deps
@@ -80,8 +79,8 @@ export class AiService {
     const companions = new Companions({ context, main, processes, serversChanged })
     this.#companions = companions
     const downloads = new Downloads(context, {
-      ownInstalled: () => this.#builtIn.installed(),
-      ownFailed: () => this.#builtIn.failed(),
+      builtInInstalled: () => this.#builtIn.installed(),
+      builtInFailed: () => this.#builtIn.failed(),
     })
     this.#downloads = downloads
     const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
@@ -96,26 +95,17 @@ export class AiService {
 
   /** Opens the folder, reads the hardware and starts the chosen model, once. Never fails: the status tells. */
   start(): Promise<void> {
-    this.#started ??= this.#startUp()
+    const { killStale = killStaleDefault, detect = folder => detectHardware({ folder }) } = this.#deps
+    this.#started ??= startUp({
+      context: this.#context,
+      processes: this.#processes,
+      downloads: this.#downloads,
+      main: this.#main,
+      builtIn: this.#builtIn,
+      killStale,
+      detect,
+    })
     return this.#started
-  }
-
-  async #startUp(): Promise<void> {
-    const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
-    this.#isStartingUp = true
-    try {
-      await startUp({
-        context: this.#context,
-        processes: this.#processes,
-        downloads: this.#downloads,
-        main: this.#main,
-        builtIn: this.#builtIn,
-        killStale,
-        detect,
-      })
-    } finally {
-      this.#isStartingUp = false
-    }
   }
 
   /** Ends every server. Downloads go on where they stopped the next time. */
@@ -260,13 +250,6 @@ export class AiService {
   /** The main model, for tasks. Ask at every use: port and key change. */
   agentEndpoint(): LocalEndpoint | undefined {
     return this.#main.server?.endpoint()
-  }
-
-  /** Whether the main model will soon answer: it is being loaded, or its server begins anew after a crash. */
-  isStarting(): boolean {
-    const { autoload, selected } = this.#context.settings
-    const willLoad = this.#isStartingUp && autoload && selected !== undefined
-    return willLoad || this.#main.isLoading || this.#main.server?.status().state === 'starting'
   }
 
   /** All models that answer now, the main one first. */
