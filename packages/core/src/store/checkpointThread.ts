@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import Sqlite from 'better-sqlite3'
 
-const INTERVAL_MS = 5_000
+const INTERVAL_MS = 2_000
 
 /**
  * A thread that moves what was committed from the log into the database, given by its path, so that the program need
