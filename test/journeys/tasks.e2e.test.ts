@@ -23,7 +23,7 @@ test('a task asks what it must, does what it may, and shows what its result rest
       call('files_delete', { path: join(folder, 'invoice (1).pdf') }),
       call('files_delete', { path: join(folder, 'tickets.pdf') }),
       call('task_ask_user', { question, options: ['Pictures', 'Leave them'] }),
-      () => resumed.opened.then(() => list),
+      () => resumed.opened.then(() => ({ ...list, text: 'I look once more.' })),
       callIds =>
         finish('Downloads is tidy.', [
           { criterion: 'No invoice twice', call_ids: callIds.slice(1, 2), explanation: 'One was deleted.' },

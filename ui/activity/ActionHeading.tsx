@@ -1,6 +1,7 @@
 import type { TargetKind } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
 import type { HeadingPart } from './actionParts.ts'
+import { keepOptions } from './keepOptions.tsx'
 
 /** An action in a line, with what it touches in the code face and the folder of a file softer than its name. */
 export function ActionHeading({ parts }: { readonly parts: readonly HeadingPart[] }) {
@@ -16,7 +17,7 @@ export function ActionHeading({ parts }: { readonly parts: readonly HeadingPart[
 }
 
 function named(kind: TargetKind, text: string): ReactNode {
-  if (kind !== 'path') return text
+  if (kind !== 'path') return keepOptions(text)
   const name = /[^/\\]*[/\\]?$/.exec(text)?.[0] ?? ''
   return (
     <>

@@ -1,6 +1,6 @@
 import type { Target } from '@velmora/core/types'
-import type { ReactNode } from 'react'
 import { plural } from '../text/index.ts'
+import { keepOptions } from './keepOptions.tsx'
 
 /** About as much as anybody reads at once; a file can be a thousand times longer. */
 const SHOWN_CHARS = 8000
@@ -34,12 +34,4 @@ export function ApprovalPreview({ targets, whole, onShowWhole }: ApprovalPreview
       )}
     </div>
   )
-}
-
-/** An option of a command, which browsers would break after its first dash. */
-const OPTION = /(?<=\s)(--?\w\S*)/
-
-/** Of what `split` gives for one group, every second part is a match. */
-function keepOptions(text: string): readonly ReactNode[] {
-  return text.split(OPTION).map((part, index) => (index % 2 === 0 ? part : <span key={index}>{part}</span>))
 }

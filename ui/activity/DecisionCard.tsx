@@ -24,7 +24,7 @@ export function DecisionCard({ name, heading, time, task, children }: DecisionCa
       aria-label={name}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus stops here before it gets to a decision
       tabIndex={0}
-      onFocus={showStart}
+      onFocus={showFromStart}
       {...singlePress}
     >
       <header className="decision-head">
@@ -38,10 +38,10 @@ export function DecisionCard({ name, heading, time, task, children }: DecisionCa
   )
 }
 
-/** Unless it is being pressed: whoever selects a text in the card is not to lose it. */
-function showStart({ target, currentTarget: card }: FocusEvent): void {
-  if (target === card && !card.matches(':active'))
-    card.firstElementChild?.scrollIntoView({ block: 'nearest' })
+/** All of the card, or its start where it is too tall; not while it is pressed, to select a text in it. */
+function showFromStart({ target, currentTarget: card }: FocusEvent): void {
+  if (target !== card || card.matches(':active')) return
+  for (const part of [card, card.firstElementChild]) part?.scrollIntoView({ block: 'nearest' })
 }
 
 interface TaskLineProps {

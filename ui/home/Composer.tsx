@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
+import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
@@ -33,6 +34,7 @@ export function Composer(props: ComposerProps) {
   const model = useModelSwitch(attempt)
   useLayoutEffect(() => takeFocus(field.current), [field])
 
+  const full = fullNote(text, REQUEST_LIMIT)
   const disabled = submitting || text.trim() === ''
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -60,7 +62,7 @@ export function Composer(props: ComposerProps) {
         aria-label="What should Velmora do?"
         placeholder="Ask Velmora to do anything on this computer"
         rows={1}
-        maxLength={8000}
+        maxLength={REQUEST_LIMIT}
         spellCheck
         value={text}
         onChange={event => onText(event.target.value)}
@@ -68,6 +70,11 @@ export function Composer(props: ComposerProps) {
       />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the room between the buttons belongs to the field */}
       <div className="composer-bar" onMouseDown={typeOn}>
+        {full && (
+          <p className="composer-note" role="status">
+            {full}
+          </p>
+        )}
         <button
           ref={toggle}
           type="button"

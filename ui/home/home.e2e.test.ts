@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
-import { isFocused } from '../testing/browser.ts'
+import { isFocused, isInSight } from '../testing/browser.ts'
 import { RUNNING_COUNCIL } from '../testing/councils.ts'
 import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
@@ -55,7 +55,7 @@ test('Enter runs what was typed and opens its task', async ({ open }) => {
 })
 
 test('The field grows with its text and shrinks again', async ({ open }) => {
-  const { page } = await open()
+  const { page } = await open({ width: 880, height: 600 })
   const height = async () => (await field(page).boundingBox())?.height
   const heights = [await height()]
   for (const text of ['one\ntwo\nthree', 'line\n'.repeat(50), 'one']) {
@@ -63,6 +63,11 @@ test('The field grows with its text and shrinks again', async ({ open }) => {
     heights.push(await height())
   }
   expect(heights).toEqual([56, 88, 280, 56])
+
+  // A long text that is pasted is cut there.
+  await field(page).fill('x'.repeat(8000))
+  await page.getByText('No more than 8,000 characters fit here.').waitFor()
+  expect(await page.locator('.composer-bar').evaluate(isInSight)).toBe(true)
 })
 
 test('Options count for one task, and a new default replaces them', async ({ open }) => {

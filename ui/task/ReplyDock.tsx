@@ -4,12 +4,12 @@ import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
-import { buildFollowUpIntent } from '../text/index.ts'
+import { buildFollowUpIntent, fullNote } from '../text/index.ts'
 import { useReplyDraft } from './replyDraft.ts'
 
 interface ReplyDockProps {
   readonly task: TaskView
-  /** What the task answered so far; the follow-up is told. */
+  /** What came of the task, or what it has said so far; the follow-up is told. */
   readonly answer: string | null | undefined
   /** The task is at work or waits for the user, so that a follow-up would be too early. */
   readonly working: boolean
@@ -22,13 +22,15 @@ let startedHere: string | null = null
 
 /** Answers the agent's question, or goes on from a task with a new one that knows the conversation. */
 export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
-  const [text, write] = useReplyDraft(task.id)
+  const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
-  const tooEarly = working && !question
+  const tooEarly = working && !isAnswer
+  const limit = isAnswer ? 4000 : 6000
+  const note = error ?? fullNote(text, limit)
   const blocked = tooEarly || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
-  useStayAtEnd(dock, `${text}${error}`)
+  useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
     if (startedHere !== task.id) return
     startedHere = null
@@ -54,20 +56,20 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
     write('')
   }
   const send = () => {
-    if (!blocked) act(question ? answerQuestion : followUp)
+    if (!blocked) act(isAnswer ? answerQuestion : followUp)
   }
   return (
     <div ref={dock} className="reply-dock">
-      <ErrorNote error={error} />
+      <ErrorNote error={note} />
       <div className="reply">
         <textarea
           ref={field}
           className="growing-text"
           rows={1}
-          maxLength={question ? 4000 : 6000}
+          maxLength={limit}
           aria-label="Reply"
           placeholder={
-            question
+            isAnswer
               ? 'Answer the question'
               : working
                 ? 'Velmora is working… you can write your next message'

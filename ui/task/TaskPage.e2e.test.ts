@@ -79,6 +79,9 @@ test('A long task opens at its end and follows it, unless the user reads somethi
   await atEnd()
   await send(message(608))
   await atEnd()
+  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+  await page.getByText('nothing will run until you turn it back on').waitFor()
+  await atEnd()
   const reply = page.getByRole('textbox', { name: 'Reply' })
   await reply.fill('It\ngrows\nover the end')
   expect(await distanceFromEnd(page)).toBeLessThan(2)
@@ -98,6 +101,12 @@ test('In a small window, what is to be decided is in sight, not only the buttons
   const heading = page.getByRole('heading', { name: 'Delete 2 duplicate invoices' })
   await expect.poll(() => heading.evaluate(isInSight)).toBe(true)
   expect(await page.locator('.asks-for').evaluate(isInSight)).toBe(true)
+
+  // A card takes over the focus of the one before it, wherever the page has got to by then.
+  await page.locator('main').evaluate(main => main.scrollTo(0, 0))
+  await page.locator('.decision').evaluate(card => card.focus({ preventScroll: true }))
+  const approve = page.getByRole('button', { name: 'Approve once' })
+  await expect.poll(() => approve.evaluate(isInSight)).toBe(true)
 })
 
 test('A text without blanks makes nothing wider than the page', async ({ open }) => {
@@ -153,14 +162,30 @@ test('A task is controlled from its page', async ({ open }) => {
   ])
 })
 
-test('A reply answers the question that the agent has asked', async ({ open }) => {
+test('A reply answers the question that the agent has asked, unless it was begun before', async ({
+  open,
+}) => {
   const { question: asking } = TASK_STATES_SHOWN
   if (!asking) throw new Error('This sample is missing.')
-  const { page, bridge } = await open({
-    answers: { ...answerWith(asking), answerClarification: () => asking.task },
+  const { page, bridge, send } = await open({
+    answers: {
+      ...answerWith(asking),
+      listOpenQuestions: () => [],
+      answerClarification: () => asking.task,
+    },
     route: pageOf(asking),
   })
-  const reply = page.getByPlaceholder('Answer the question')
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('Then write to the bank')
+  bridge.answer({ listOpenQuestions: () => [sampleQuestion({ taskId: asking.task.id })] })
+  const event = sampleEvent({ taskId: asking.task.id, seq: 90, kind: 'clarification.requested' })
+  await send({ type: 'task.event', event })
+  await page.getByLabel('Your answer').waitFor()
+  await reply.press('Enter')
+  expect(await reply.inputValue()).toBe('Then write to the bank')
+
+  await reply.fill('')
+  await page.getByPlaceholder('Answer the question').waitFor()
   await reply.fill(' Ask for a meeting ')
   await reply.press('Enter')
   await expect

@@ -1,4 +1,5 @@
 import './task.css'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import type { ScreenProps } from '../app/views.tsx'
 import { IconButton } from '../kit/index.ts'
@@ -15,9 +16,11 @@ export function TaskPage({ route, back }: ScreenProps) {
   const listed = useAppStore().tasks.find(task => task.id === taskId)
   const { detail, failure, take } = loaded
   const heading = headingOf(loaded, listed)
+  const head = useRef<HTMLElement>(null)
+  useHeadHeight(head, detail !== null)
   return (
     <div className="task-page">
-      <header className="task-head">
+      <header ref={head} className="task-head">
         <IconButton icon="arrow-left" label="Back" title="Back (Esc)" onClick={back} />
         <h1 className="page-heading" title={heading}>
           {heading}
@@ -37,6 +40,19 @@ export function TaskPage({ route, back }: ScreenProps) {
       )}
     </div>
   )
+}
+
+/** Tells the page's styles how much the head covers of what scrolls below it; it grows when the task has loaded. */
+function useHeadHeight(head: RefObject<HTMLElement | null>, loaded: boolean): void {
+  useLayoutEffect(() => {
+    const element = head.current
+    if (!element) return
+    const tell = () => element.parentElement?.style.setProperty('--head-height', `${element.offsetHeight}px`)
+    tell()
+    const observer = new ResizeObserver(tell)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [head, loaded])
 }
 
 /** There from the start, since the focus arrives on it before the task has loaded. */

@@ -83,7 +83,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
       </div>
       <ReplyDock
         task={task}
-        answer={answer || lastMessage || task.result?.summary}
+        answer={task.result?.summary.trim() || lastMessage}
         working={working}
         question={question}
       />

@@ -48,6 +48,19 @@ export function useFollowEnd(
     else target?.scrollIntoView({ block })
     arrived.current = true
   })
+
+  // A banner above the page, or a smaller window, would push the end below its lower edge.
+  const stay = useEffectEvent(() => {
+    if (arrived.current && nearEnd.current && !findText()) end.current?.scrollIntoView({ block: 'end' })
+  })
+  useEffect(() => {
+    const scroller = end.current?.closest('main')
+    if (!scroller) return
+    const observer = new ResizeObserver(() => stay())
+    observer.observe(scroller)
+    return () => observer.disconnect()
+  }, [end])
+
   useEffect(() => {
     if (!nearEnd.current) return
     const frame = requestAnimationFrame(() => follow())

@@ -21,7 +21,9 @@ test('the oldest turns go first, and one long turn keeps its end', () => {
 
   const longer = buildFollowUpIntent('Go on', 'First', `${'a'.repeat(7000)}end`)
   expect(longer).toBe(`Go on\n\n${HEADER}\n${'a'.repeat(5997)}end`)
-  expect(buildFollowUpIntent('b'.repeat(5000), 'First', 'a'.repeat(4000))).toHaveLength(7900)
+
+  const afterLongRequest = buildFollowUpIntent('b'.repeat(5000), 'First', `${'a'.repeat(4000)}end`)
+  expect([afterLongRequest.length, afterLongRequest.slice(-4)]).toEqual([7900, 'aend'])
 })
 
 test('an answer never speaks with the voice of the user', () => {

@@ -38,12 +38,14 @@ export function buildFollowUpIntent(
   ]
   if (previousAnswer) turns.push({ who: 'velmora', text: previousAnswer.trim() })
   const lines = turns.map(turn => PREFIXES[turn.who] + asOneTurn(turn.text))
-  while (lines.length > 1 && lines.join('\n').length > FOLLOW_UP_HISTORY_LIMIT) lines.shift()
-  const all = `\n${lines.join('\n')}`
+  const opening = `${request.trim()}\n\n${EARLIER_HEADER}`
+  // A long request leaves less room, and what was said last matters most.
+  const room = Math.max(0, Math.min(FOLLOW_UP_HISTORY_LIMIT, FOLLOW_UP_LIMIT - opening.length - 1))
+  while (lines.length > 1 && lines.join('\n').length > room) lines.shift()
+  const all = lines.join('\n')
   // A single turn that is too long keeps its end, of which no line may pass for a turn of its own.
-  const tooLong = all.length - 1 > FOLLOW_UP_HISTORY_LIMIT
-  const history = tooLong ? asOneTurn(`\n${all.slice(-FOLLOW_UP_HISTORY_LIMIT)}`) : all
-  return `${request.trim()}\n\n${EARLIER_HEADER}${history}`.slice(0, FOLLOW_UP_LIMIT)
+  const history = all.length > room ? asOneTurn(`\n${all.slice(all.length - room)}`) : `\n${all}`
+  return (opening + history).slice(0, FOLLOW_UP_LIMIT)
 }
 
 /**

@@ -1,6 +1,8 @@
 import { useExampleTasks } from '../home/exampleTasks.ts'
+import { runsOnOwnKey } from '../home/ownKey.ts'
 import { Notice, sendOnEnter } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
+import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
 
@@ -15,11 +17,13 @@ interface FirstTaskStepProps {
 
 /** A task to begin with, or none. */
 export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstTaskStepProps) {
-  const { apiKey, replayingWelcome } = useAppStore()
+  const { apiKey, ai, account, replayingWelcome } = useAppStore()
   const { busy, finishWelcome } = finish
   const examples = useExampleTasks()
-  const keySet = apiKey?.set === true
-  const ready = keySet && text.trim() !== ''
+  const hasOwnModel = ai?.server.state === 'ready'
+  // A model on this computer needs no key.
+  const canRun = apiKey?.set === true || (hasOwnModel && !runsOnOwnKey(account))
+  const ready = canRun && text.trim() !== ''
   const run = () => {
     if (ready && !busy) finishWelcome(true)
   }
@@ -27,13 +31,13 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
     <Step
       id="first"
       title="Try a first task"
-      error={error}
+      error={error ?? fullNote(text, REQUEST_LIMIT)}
       actions={
         <>
           <button
             type="button"
-            className={keySet ? 'button large primary run-first' : 'button large'}
-            data-step-action={keySet || undefined}
+            className={canRun ? 'button large primary run-first' : 'button large'}
+            data-step-action={canRun || undefined}
             disabled={busy || !ready}
             onClick={run}
           >
@@ -41,33 +45,35 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           </button>
           <button
             type="button"
-            className={keySet ? 'button large quiet' : 'button large primary'}
-            data-step-action={!keySet || undefined}
+            className={canRun ? 'button large quiet' : 'button large primary'}
+            data-step-action={!canRun || undefined}
             disabled={busy}
             onClick={() => finishWelcome(false)}
           >
-            {replayingWelcome ? 'Done' : keySet ? 'Skip for now' : 'Go to Home'}
+            {replayingWelcome ? 'Done' : canRun ? 'Skip for now' : 'Go to Home'}
           </button>
         </>
       }
     >
-      <div className="card choose-model">
-        <div>
-          <strong>First, choose a model for this computer</strong>
-          <p className="hint">
-            See what fits this computer and download one. Nothing downloads until you confirm its size and
-            license.
-          </p>
+      {!hasOwnModel && (
+        <div className="card choose-model">
+          <div>
+            <strong>First, choose a model for this computer</strong>
+            <p className="hint">
+              See what fits this computer and download one. Nothing downloads until you confirm its size and
+              license.
+            </p>
+          </div>
+          <button
+            type="button"
+            className="button small"
+            disabled={busy}
+            onClick={() => finishWelcome(false, 'models')}
+          >
+            Choose a model for this computer
+          </button>
         </div>
-        <button
-          type="button"
-          className="button small"
-          disabled={busy}
-          onClick={() => finishWelcome(false, 'models')}
-        >
-          Choose a model for this computer
-        </button>
-      </div>
+      )}
       <p className="lede">
         Pick one or write your own. Nothing runs until you press Run, and anything consequential still asks
         you first.
@@ -88,14 +94,14 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           className="growing-text"
           aria-label="Your first task"
           rows={2}
-          maxLength={8000}
+          maxLength={REQUEST_LIMIT}
           placeholder="Or describe a task in your own words"
           value={text}
           onChange={event => onText(event.target.value)}
           onKeyDown={sendOnEnter(run)}
         />
       </div>
-      {!keySet && (
+      {!canRun && (
         <Notice tone="attention">
           No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or{' '}
           <button type="button" className="link" onClick={onConnect}>

@@ -1,8 +1,8 @@
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
-import { Mark, singlePress, takeFocus } from '../kit/index.ts'
+import { ErrorNote, Mark, singlePress, takeFocus } from '../kit/index.ts'
 
 /** What Velmora is, before anything has to be decided. */
-export function IntroStep({ onNext }: { readonly onNext: () => void }) {
+export function IntroStep({ error, onNext }: { readonly error: string | null; readonly onNext: () => void }) {
   return (
     <section className="welcome-step" data-step="welcome" {...singlePress}>
       <Mark state="idle" size={112} />
@@ -28,6 +28,7 @@ export function IntroStep({ onNext }: { readonly onNext: () => void }) {
           <strong>Use it anywhere:</strong> the web app, this app, or any OpenAI-compatible client.
         </li>
       </ol>
+      <ErrorNote error={error} />
       <button type="button" className="button large primary" data-step-action onClick={onNext}>
         Get started
       </button>

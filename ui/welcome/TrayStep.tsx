@@ -1,25 +1,25 @@
 import { stopShortcutText } from '../app/stopShortcut.ts'
 import { SettingRow, Switch } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
+import { systemName } from '../text/index.ts'
 import { type SettingStepProps, Step } from './Step.tsx'
-
-const SWITCHES = [
-  {
-    setting: 'keepRunningInBackground',
-    label: 'Keep running when I close the window',
-    hint: 'Off means closing the window quits Velmora (it asks first if a task is working).',
-  },
-  {
-    setting: 'launchAtLogin',
-    label: 'Start Velmora when I sign in',
-    hint: 'It starts quietly in the tray. Off unless you turn it on.',
-  },
-] as const
 
 /** What closing the window means, and how everything is stopped. */
 export function TrayStep({ error, update, onNext }: SettingStepProps) {
-  const { settings } = useAppStore()
+  const { settings, info } = useAppStore()
   const stopKeys = stopShortcutText(settings)
+  const switches = [
+    {
+      setting: 'keepRunningInBackground',
+      label: 'Keep running when I close the window',
+      hint: 'Off means closing the window quits Velmora (it asks first if a task is working).',
+    },
+    {
+      setting: 'launchAtLogin',
+      label: `Start Velmora when I sign in to ${systemName(info)}`,
+      hint: 'It starts quietly in the tray. Off unless you turn it on.',
+    },
+  ] as const
   return (
     <Step
       id="tray"
@@ -46,7 +46,7 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
     >
       {settings && (
         <div className="card setting-list">
-          {SWITCHES.map(({ setting, label, hint }) => (
+          {switches.map(({ setting, label, hint }) => (
             <SettingRow
               key={setting}
               label={label}

@@ -8,10 +8,11 @@ interface WelcomeBarProps {
   readonly current: number
   readonly busy: boolean
   readonly onBack: () => void
+  readonly onStopAll: () => void
 }
 
 /** The way back, how far the user has come, and the way out of a replay. */
-export function WelcomeBar({ current, busy, onBack }: WelcomeBarProps) {
+export function WelcomeBar({ current, busy, onBack, onStopAll }: WelcomeBarProps) {
   const { tasks, replayingWelcome } = useAppStore()
   const working = tasks.some(({ state }) => canPauseTask(state))
   return (
@@ -46,11 +47,7 @@ export function WelcomeBar({ current, busy, onBack }: WelcomeBarProps) {
       </ol>
       <div className="actions">
         {working && (
-          <button
-            type="button"
-            className="button small danger"
-            onClick={() => velmora.stopAll().catch(() => {})}
-          >
+          <button type="button" className="button small danger" onClick={onStopAll}>
             Stop all
           </button>
         )}

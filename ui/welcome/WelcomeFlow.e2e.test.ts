@@ -4,6 +4,7 @@ import type { SettingsView } from '../../src/shared/bridge/index.ts'
 import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
 import { isFocused } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
+import { LOADED_AI, sampleAi } from '../testing/models.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -22,6 +23,7 @@ function newComputer(): Answers {
       settings = { ...settings, ...patch }
       return settings
     },
+    getAiStatus: () => sampleAi(),
     getApiKeyStatus: () => NO_KEY,
     getAccountStatus: () => SIGNED_OUT,
     checkApiKey: () => ({ ok: true }),
@@ -107,11 +109,28 @@ test('a key that is stored but not yet in use says so, and the next start goes o
   await page.getByRole('heading', { name: 'How much may it do on its own?' }).waitFor()
 })
 
+test('with a model on this computer the first task needs no key', async ({ open }) => {
+  const { page, bridge } = await open({ answers: { ...newComputer(), getAiStatus: () => LOADED_AI } })
+  for (const next of ['Get started', 'Set up later', 'Continue', 'Continue'])
+    await page.getByRole('button', { name: next }).click()
+  await page.getByLabel('Your first task').fill('Count the photos')
+  await page.getByRole('button', { name: 'Run' }).click()
+  await page.locator('[data-view="task"]').waitFor()
+  expect(bridge.callsOf('createTask')).toHaveLength(1)
+})
+
 test('a replay changes nothing, and Escape in it moves nothing behind it', async ({ open }) => {
   const { page, bridge, go } = await open({ route: { view: 'settings' } })
   await page.getByRole('button', { name: 'Replay welcome' }).click()
   await go({ view: 'task', taskId: INVOICES.id })
   await page.keyboard.press('Escape')
+  bridge.answer({
+    stopAll: () => {
+      throw new Error('The engine is not ready.')
+    },
+  })
+  await page.getByRole('button', { name: 'Stop all' }).click()
+  await page.getByRole('alert').getByText('The engine is not ready.').waitFor()
   await page.getByRole('button', { name: 'Get started' }).click()
   await page.keyboard.press('Escape')
   expect(await heading(page)).toContain('One connected AI.')

@@ -45,8 +45,13 @@ export function WelcomeFlow() {
   })
   return (
     <main className="welcome">
-      <WelcomeBar current={current} busy={finish.busy} onBack={goBack} />
-      {step === 'welcome' && <IntroStep onNext={goOn} />}
+      <WelcomeBar
+        current={current}
+        busy={finish.busy}
+        onBack={goBack}
+        onStopAll={() => attempt(() => velmora.stopAll())}
+      />
+      {step === 'welcome' && <IntroStep error={error} onNext={goOn} />}
       {step === 'model' && <ModelStep ownKey={ownKey} error={error} onNext={goOn} />}
       {step === 'defaults' && <DefaultsStep error={error} update={update} onNext={goOn} />}
       {step === 'tray' && <TrayStep error={error} update={update} onNext={goOn} />}

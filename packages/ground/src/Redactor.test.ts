@@ -49,6 +49,9 @@ it('is not held up by long texts that only begin like secrets', () => {
     for (const reader of ['anyone', 'model', 'decider'] as const)
       expect(new Redactor().redact(text, reader)).toBe(text)
   }
+  // Almost code: each could be read in more ways than there is time for.
+  for (const value of [`${'a'.repeat(300_000)}/1`, `a${'(:)'.repeat(60)}9`, `a${'[-1]'.repeat(60)}9`])
+    expect(new Redactor().redact(`bearer ${value} token=${value}`, 'model')).toContain('token=[REDACTED]')
 })
 
 it('leaves code as it is for the model, and hides from it what could be a secret', () => {

@@ -24,14 +24,15 @@ const CODE = new RegExp(
     /^(?:\d\*)?[!&*({[<`=]*/,
     // A word or a member,
     /[A-Za-z_]+(?:(?:\.|::|->)[A-Za-z_]+)*/,
-    // alone or with its type, index or arguments, which hold no digits but a number of its own.
-    /(?:[:.`]*|(?=[()[\]{}<>|])(?:[A-Za-z_.:()[\]{}<>|*&=-]|[([][\d:-]+[)\]])*)$/,
+    // alone or with its type, index or arguments, which hold no digits but a number of its own. If "(:)" were such a
+    // number too, a few dozen of them would take for ever.
+    /(?:[:.`]*|(?=[()[\]{}<>|])(?:[A-Za-z_.:()[\]{}<>|*&=-]|[([][:-]*\d[\d:-]*[)\]])*)$/,
   ]
     .map(({ source }) => source)
     .join(''),
 )
 /** Names of functions may hold digits. */
-const CALLED = /[\w.]+(?=\()/g
+const CALLED = /(?<![\w.])[\w.]+(?=\()/g
 const TEMPLATE = /^(?:[$%]?\{[A-Za-z_][^{}]*\}|%\([a-z_]+\)s|%[srd])?\W*$/
 const COLOUR = /^#(?:[\da-f]{3}){1,2}$/i
 const SHORT_WORD = /^[A-Za-z]{1,5}$/

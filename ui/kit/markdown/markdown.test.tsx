@@ -99,7 +99,8 @@ test('long lines do not hold up the page', () => {
     '- a\n\n'.repeat(2000),
     Array.from({ length: 600 }, (_, depth) => `${' '.repeat(depth * 2)}- a`).join('\n'),
   ]
-  const start = performance.now()
+  // A busy computer takes its time, but not more work.
+  const start = process.cpuUsage()
   for (const line of lines) markup(line)
-  expect(performance.now() - start).toBeLessThan(2_000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2_000)
 })

@@ -143,6 +143,17 @@ test('half a character that the model wrote does not spoil the conversation', as
   expect(JSON.stringify(server.requests[1])).toContain(JSON.stringify({ q: '\uFFFD', 'a\\ud83d': '\\ud83d' }))
 })
 
+test("a tool whose schema the service refuses doesn't end the task", async () => {
+  const { server, model } = await start([{ text: 'One.' }, { text: 'Two.' }])
+  const odd = { name: 'odd', description: 'Odd.', inputSchema: { anyOf: [{ required: ['id'] }] } }
+  const asked = { ...request(model.userMessage('Hi')), tools: [wait, odd] }
+  expect((await model.step(asked, signal)).text).toBe('One.')
+  expect((await model.step(asked, signal)).text).toBe('Two.')
+  expect(server.refusals).toHaveLength(1)
+  const description = 'Odd.\nJSON Schema of its input: {"anyOf":[{"required":["id"]}]}'
+  expect(server.requests[1]?.tools).toMatchObject([{ name: 'wait' }, { name: 'odd', description }])
+})
+
 test('the key is read at every step, and a refused one fails with what the service said', async () => {
   let key: string | undefined
   const { server, model } = await start([{ text: 'Hi.' }], () => key)

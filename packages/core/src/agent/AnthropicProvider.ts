@@ -6,6 +6,7 @@ import type {
 import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
+import { explainBilling, plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
@@ -17,6 +18,7 @@ import type {
   Readiness,
   StopReason,
 } from './contract.ts'
+import { looseTool } from './looseTool.ts'
 import { blockMessages, sentBlocks } from './transcript.ts'
 
 export interface AnthropicOptions {
@@ -38,8 +40,11 @@ export class AnthropicProvider implements ModelProvider {
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote
   readonly toolResultsMessage = blockMessages.toolResultsMessage
+  readonly explainError = explainBilling
   readonly #options: AnthropicOptions
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
+  /** The names of the tools of which the service refused the schema. */
+  readonly #looseTools = new Set<string>()
 
   constructor(options: AnthropicOptions) {
     this.#options = options
@@ -65,11 +70,13 @@ export class AnthropicProvider implements ModelProvider {
       model: this.model,
       max_tokens: request.maxTokens,
       system: [{ type: 'text', text: request.system.toWellFormed() }],
-      tools: request.tools.map(({ name, description, inputSchema }) => ({
-        name,
-        description: description.toWellFormed(),
-        input_schema: { ...inputSchema, type: 'object' },
-      })),
+      tools: request.tools
+        .map(tool => (this.#looseTools.has(tool.name) ? looseTool(tool) : tool))
+        .map(({ name, description, inputSchema }) => ({
+          name,
+          description: description.toWellFormed(),
+          input_schema: { ...inputSchema, type: 'object' },
+        })),
       // The service refuses a choice without tools.
       ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
       messages: toAnthropic(request.messages),
@@ -86,9 +93,7 @@ export class AnthropicProvider implements ModelProvider {
   }
 
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
-    const client = await this.#client()
-    const answer = client.beta.messages.stream(this.buildParams(request), { signal })
-    const message = await answer.finalMessage().catch(rethrowPlainly)
+    const message = await this.#ask(await this.#client(), request, signal)
     const texts: string[] = []
     const progress: string[] = []
     const toolCalls: ModelToolCall[] = []
@@ -107,6 +112,21 @@ export class AnthropicProvider implements ModelProvider {
       stopReason: mapStopReason(message.stop_reason),
       ...(message.stop_reason === 'refusal' && { refusal: refusalOf(message) }),
       usage: this.#usageOf(message),
+    }
+  }
+
+  /** Outside servers describe their tools in ways that the service refuses. One such tool must not end the task. */
+  async #ask(client: Anthropic, request: ModelRequest, signal: AbortSignal): Promise<BetaMessage> {
+    for (;;) {
+      // Another task may learn of the same tool meanwhile.
+      const sentLoose = new Set(this.#looseTools)
+      try {
+        return await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
+      } catch (error) {
+        const refused = request.tools[refusedTool(error) ?? -1]
+        if (!refused || sentLoose.has(refused.name)) throw plainly(error)
+        this.#looseTools.add(refused.name)
+      }
     }
   }
 
@@ -141,13 +161,6 @@ export class AnthropicProvider implements ModelProvider {
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
   }
-}
-
-/** Users read the message: what the service said, without the codes and paths that the client library adds. */
-function rethrowPlainly(error: unknown): never {
-  if (error instanceof Error && 'apiMessage' in error && typeof error.apiMessage === 'string')
-    error.message = error.apiMessage
-  throw error
 }
 
 export function mapStopReason(reason: string | null | undefined): StopReason {

@@ -1,18 +1,13 @@
 import { isRecord } from '@velmora/ground/json'
 import type { ModelToolSpec } from '../types/task.ts'
+import { looseTool } from './looseTool.ts'
 
-/**
- * The tools as a local server takes them. It turns their schemas into a grammar and refuses some; the `loose` tools are
- * sent with any input allowed and their schema in words. The engine checks every input against the whole schema anyway.
- */
+/** The tools as a local server takes them. It turns their schemas into a grammar and refuses some: the `loose` ones. */
 export function toChatTools(tools: readonly ModelToolSpec[], loose: ReadonlySet<string>): readonly object[] {
-  return tools.map(({ name, description, inputSchema }) => {
-    const isLoose = loose.has(name)
-    const words = isLoose
-      ? `${description}\nJSON Schema of its input: ${JSON.stringify(inputSchema)}`
-      : description
-    const parameters = isLoose ? { type: 'object' } : withoutLengths(inputSchema)
-    return { type: 'function', function: { name, description: words.toWellFormed(), parameters } }
+  return tools.map(tool => {
+    const { name, description, inputSchema } = loose.has(tool.name) ? looseTool(tool) : tool
+    const parameters = withoutLengths(inputSchema)
+    return { type: 'function', function: { name, description: description.toWellFormed(), parameters } }
   })
 }
 

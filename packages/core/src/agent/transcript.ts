@@ -2,6 +2,7 @@ import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
 import type { ModelProvider, ModelRequest, TranscriptMessage } from './contract.ts'
+import { imageBlock } from './imageBlock.ts'
 
 /** Marks a text among the messages as Velmora's own, in every shape. */
 export function noteText(text: string): string {
@@ -78,8 +79,7 @@ function textBlock(text: string): Json {
 }
 
 function partBlock(part: ContentPart): Json {
-  if (part.type === 'text') return textBlock(part.text)
-  return { type: 'image', source: { type: 'base64', media_type: part.mediaType, data: part.dataBase64 } }
+  return part.type === 'text' ? textBlock(part.text) : imageBlock(part)
 }
 
 function toolResultsOf(message: TranscriptMessage | undefined): SeenToolResult[] {

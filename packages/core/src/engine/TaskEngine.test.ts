@@ -73,12 +73,14 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
   })
   engine.pauseTask(id)
   expect(() => engine.answerClarification(id, '  ')).toThrow('The answer is empty.')
-  expect(engine.answerClarification(id, ' The red one ').state).toBe('paused')
+  expect(engine.answerClarification(id, ' The red one, password: required ').state).toBe('paused')
   engine.resumeTask(id)
   await engine.idle()
   const task = engine.getTaskDetail(id)?.task
   expect(task?.state).toBe('completed')
-  expect(task?.result?.summary).toMatch(/^call_id: \S+\nstatus: ok\n\nThe user answered: The red one$/)
+  expect(task?.result?.summary).toMatch(
+    /^call_id: \S+\nstatus: ok\n\nThe user answered: The red one, password: required$/,
+  )
 })
 
 it('grants what the user approved to the task, and to later ones when asked to remember', async () => {

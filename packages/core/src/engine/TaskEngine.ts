@@ -54,7 +54,10 @@ export class TaskEngine {
     return this.#engine.options
   }
 
-  /** Settles what the last process left half done, then begins to run tasks. */
+  /**
+   * Settles what the last process left half done. Queued tasks begin a moment later: a task is offered tools only
+   * once, so those that the caller attaches right after this must be there.
+   */
   async start(): Promise<void> {
     const { store, options } = this.#engine
     if (!store.getAgent(DEFAULT_AGENT_ID)) {
@@ -63,7 +66,7 @@ export class TaskEngine {
     this.#engine.atomic(() => recover(this.#engine))
     this.#engine.started = true
     this.#housekeepingTimer = setInterval(() => this.housekeeping(), options.housekeepingIntervalMs).unref()
-    schedule(this.#engine)
+    setImmediate(() => schedule(this.#engine))
   }
 
   /** Pauses running work. What doesn't stop in time is recovered by the next start. */
@@ -194,6 +197,7 @@ export class TaskEngine {
 
   /** One tick of what the engine does by the clock. */
   housekeeping(): void {
+    this.#engine.workClock.tick(this.options.housekeepingIntervalMs)
     try {
       housekeeping(this.#engine)
     } catch {

@@ -27,7 +27,7 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text)}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text, 'model')}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })

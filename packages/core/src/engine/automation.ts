@@ -28,31 +28,29 @@ export function setAutomationEnabled(engine: EngineContext, enabled: boolean, re
  */
 export function stopAll(engine: EngineContext, reason: string): void {
   const message = `Stopped: ${reason}`
-  const failures: unknown[] = []
-  const attempt = (step: () => void) => {
-    try {
-      step()
-    } catch (error) {
-      failures.push(error)
-    }
-  }
   engine.halted = true
   // Before anything is written: a locked database holds up every write for seconds.
   for (const taskId of engine.running.keys()) {
     abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
   }
-  attempt(() => engine.store.setSetting(AUTOMATION_SETTING, false))
-  attempt(() => {
-    for (const task of engine.store.listTasks({ states: ACTIVE_STATES })) {
-      attempt(() => pauseNow(engine, task.id, 'global_stop', message))
-    }
-  })
+  let failure: unknown
+  try {
+    // In one commit, which no power cut undoes: a task left in the queue would start with the next turning on.
+    engine.atomic(() => {
+      engine.store.setSetting(AUTOMATION_SETTING, false)
+      for (const { id } of engine.store.listTasks({ states: ACTIVE_STATES })) {
+        pauseNow(engine, id, 'global_stop', message)
+      }
+    })
+    engine.store.sync()
+  } catch (error) {
+    failure = error
+  }
   engine.emit({ type: 'automation.changed', enabled: false, reason })
-  if (failures.length > 0) {
-    const why = messageOf(failures[0])
+  if (failure !== undefined) {
     throw new Error(
-      `All work has stopped, but this could not be saved (${why}). Automation may be on again after a restart.`,
-      { cause: failures[0] },
+      `All work has stopped, but this could not be saved (${messageOf(failure)}). Automation may be on again after a restart.`,
+      { cause: failure },
     )
   }
 }

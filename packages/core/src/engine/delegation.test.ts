@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
@@ -122,4 +122,28 @@ it('gives the model the report of a task that failed', async () => {
     error: 'The delegated task ended failed.',
     resultText: expect.stringContaining('Report:\nModel request failed: Scripted provider ran out'),
   })
+})
+
+it('cancels a task with all that it delegated, or nothing', async () => {
+  const { engine, store } = await testEngine({
+    agents: [boss, clerk],
+    tools: [read],
+    scripts: {
+      boss: [call('agents_delegate', delegate)],
+      clerk: [call('task_ask_user', { question: 'Which?' })],
+    },
+  })
+  const { id } = engine.createTask({ intent: 'Delegate', agentId: 'boss' })
+  await engine.idle()
+  const states = () => engine.listTasks().map(task => task.state)
+  const write = store.updateTask.bind(store)
+  const full = vi.spyOn(store, 'updateTask').mockImplementation((taskId, patch) => {
+    if (taskId !== id) throw new Error('database or disk is full')
+    return write(taskId, patch)
+  })
+  expect(() => engine.cancelTask(id)).toThrow('full')
+  expect(states()).toEqual(['awaiting_clarification', 'waiting_for_resource'])
+  full.mockRestore()
+  engine.cancelTask(id)
+  expect(states()).toEqual(['cancelled', 'cancelled'])
 })

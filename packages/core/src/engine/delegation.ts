@@ -94,7 +94,7 @@ export function collectDelegation(engine: EngineContext, call: ToolCall): 'done'
     call.tool,
     {
       ok: completed,
-      content: [{ type: 'text', text: engine.redactor.redact(reportOf(child, name, costUsd)) }],
+      content: [{ type: 'text', text: engine.redactor.redact(reportOf(child, name, costUsd), 'model') }],
       sideEffect: 'none',
       untrusted: true,
     },

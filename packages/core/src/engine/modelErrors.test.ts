@@ -10,6 +10,7 @@ it.each([
   [{ status: 503 }, 'overloaded'],
   [{ status: 413, message: 'network' }, 'bad_request'],
   [{ status: 500 }, 'other'],
+  [{ status: 500, type: 'api_error' }, 'overloaded'],
   [new TypeError('fetch failed'), 'network'],
   [Object.assign(new Error('request'), { cause: { code: 'ECONNRESET' } }), 'network'],
   [new Error('Connection error.'), 'network'],

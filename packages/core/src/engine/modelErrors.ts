@@ -11,6 +11,8 @@ const KINDS = new Map<unknown, ModelErrorKind>([
   ['rate_limit_error', 'rate_limit'],
   [529, 'overloaded'],
   ['overloaded_error', 'overloaded'],
+  // Anthropic's own failures pass like an overload, and must not cost a task its work.
+  ['api_error', 'overloaded'],
   [503, 'overloaded'],
   [502, 'overloaded'],
   [504, 'overloaded'],

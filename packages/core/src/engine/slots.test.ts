@@ -1,8 +1,10 @@
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, vi } from 'vitest'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
 import { answer, TestTools, testTool } from '../testing/testTools.ts'
-import { call, finish, specialist } from './testing/openEngine.ts'
+import { call, finish, openEngine, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
 
 /** A tool that answers when the test lets it. */
@@ -147,4 +149,23 @@ it('does not take a task again and again while nothing about it can be stored', 
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(write.mock.calls.length).toBeLessThan(10)
   write.mockRestore()
+})
+
+it('offers a task from the last session what is attached right after the start', async () => {
+  const file = join(temporaryFolder(), 'velmora.db')
+  const last = await openEngine({ file, options: { maxConcurrentTasks: 0 } })
+  const { id } = last.engine.createTask({ intent: 'Mail it' })
+  await last.close()
+
+  const mail = new TestTools([testTool('mail')])
+  const tools = vi.spyOn(mail, 'list').mockReturnValue([])
+  const { engine, store } = await testEngine({
+    file,
+    providers: [Object.assign(mail, { id: 'late' })],
+    script: [],
+  })
+  for (let turn = 0; turn < 50; turn++) await Promise.resolve()
+  tools.mockRestore()
+  await engine.idle()
+  expect(store.getTask(id)?.toolNames).toContain('mail')
 })

@@ -52,3 +52,16 @@ it('stops the work also when nothing can be written, and says so', async () => {
   expect(() => engine.createTask({ intent: 'Go on', agentId: 'a' })).not.toThrow()
   expect(store.listTasks({ states: ['queued'] })).toHaveLength(2)
 })
+
+it('leaves no step of a cancelled task at work whose end could not be saved', async () => {
+  const { engine, store, ids } = await twoAtWork()
+  const [id = ''] = ids
+  const write = vi.spyOn(store, 'updateToolCall').mockImplementation(() => {
+    throw new Error('database or disk is full')
+  })
+  engine.pauseTask(id)
+  await vi.waitFor(() => expect(write).toHaveBeenCalled())
+  write.mockRestore()
+  engine.cancelTask(id)
+  expect(store.listToolCalls(id)[0]?.state).toBe('uncertain')
+})

@@ -1,5 +1,7 @@
 import type { Task, TaskState } from '../types/task.ts'
 import { endingText } from './calls/callEndings.ts'
+import { settleLeftExecuting } from './calls/finishCall.ts'
+import { withdrawApproval } from './calls/withdrawApproval.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
 import { canMove, hasEnded, RESOLVED_CALL_STATES } from './states.ts'
@@ -50,10 +52,17 @@ function dropImages(engine: EngineContext, taskId: string): void {
   }
 }
 
-/** A call that is executing is left to its run, which ends it when it sees the abort. */
 function cancelOpenCalls(engine: EngineContext, { id: taskId, state: ended }: Task): void {
-  for (const { id, state } of engine.store.listToolCalls(taskId)) {
-    if (state === 'executing' || RESOLVED_CALL_STATES.includes(state)) continue
+  // The run of a cancelled task ends what is executing when it sees the abort.
+  const isRunning = ended === 'cancelled' && engine.running.has(taskId)
+  for (const call of engine.store.listToolCalls(taskId)) {
+    const { id, state } = call
+    if (RESOLVED_CALL_STATES.includes(state)) continue
+    if (state === 'executing') {
+      if (!isRunning) settleLeftExecuting(engine, call)
+      continue
+    }
+    withdrawApproval(engine, call)
     const body = `The task ${ended === 'cancelled' ? 'was cancelled' : 'had ended'} before this ran.`
     engine.updateCall(id, {
       state: 'cancelled',

@@ -60,30 +60,27 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
   const task = engine.mustTask(taskId)
   if (hasEnded(task.state)) return task
   const message = 'Cancelled by you.'
-  try {
-    engine.atomic(() => {
-      withdrawApprovals(engine, taskId)
-      // Before the children: the end of a child would queue a parent that still waits for it.
-      transition(engine, task, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
-    })
-  } finally {
-    // The work stops even when the cancel could not be stored.
-    abortRunner(engine, taskId, { kind: 'cancel', message })
-  }
-  releaseLocks(engine, taskId)
-  for (const child of childrenOf(engine, taskId)) cancelTask(engine, child.id)
+  const family = withDelegated(engine, task)
+  // Before anything is written, so that the work stops even when the cancel can't be stored.
+  for (const { id } of family) abortRunner(engine, id, { kind: 'cancel', message })
+  // In one commit: after a crash, no delegated task may go on for one that was cancelled.
+  engine.atomic(() => {
+    // The delegating task first: the end of a child would queue a parent that still waits for it.
+    for (const member of family)
+      transition(engine, member, 'cancelled', { stateReason: message, endedAt: engine.nowIso() })
+  })
+  for (const { id } of family) releaseLocks(engine, id)
   engine.schedule()
   return engine.mustTask(taskId)
+}
+
+/** Without those that have ended, and what these delegated has ended, too. */
+function withDelegated(engine: EngineContext, task: Task): Task[] {
+  if (hasEnded(task.state)) return []
+  return [task, ...childrenOf(engine, task.id).flatMap(child => withDelegated(engine, child))]
 }
 
 function budgetToGoOn(engine: EngineContext, task: Task): Task['budget'] {
   const used = { ...task.usage, costUsd: subtreeCostUsd(engine, task) }
   return furtherBudget(task.budget, used, engine.agentFor(task).budget)
-}
-
-function withdrawApprovals(engine: EngineContext, taskId: string): void {
-  for (const { id } of engine.store.listApprovals({ taskId, states: ['pending'] })) {
-    const approval = engine.store.updateApproval(id, { state: 'superseded' })
-    engine.emit({ type: 'approval.updated', approval })
-  }
 }

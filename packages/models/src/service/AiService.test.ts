@@ -146,6 +146,7 @@ describe('Too little memory', () => {
     for (let crash = 1; crash <= 3; crash++) {
       ai.tryPrompt('Hello')
       await vi.waitFor(() => expect(servers.get('cpu')?.runs()).toHaveLength(crash + 1), WAIT)
+      expect(ai.isStarting() || ai.agentEndpoint() !== undefined).toBe(true)
       await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
     }
     expect(ai.status().server.context).toBe(16_384)

@@ -64,6 +64,7 @@ export class AiService {
   readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
   #publishing: NodeJS.Timeout | undefined
   #started: Promise<void> | undefined
+  #isStartingUp = false
 
   constructor(deps: AiServiceDeps) {
     this.#deps = deps
@@ -95,17 +96,26 @@ export class AiService {
 
   /** Opens the folder, reads the hardware and starts the chosen model, once. Never fails: the status tells. */
   start(): Promise<void> {
-    const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
-    this.#started ??= startUp({
-      context: this.#context,
-      processes: this.#processes,
-      downloads: this.#downloads,
-      main: this.#main,
-      builtIn: this.#builtIn,
-      killStale,
-      detect,
-    })
+    this.#started ??= this.#startUp()
     return this.#started
+  }
+
+  async #startUp(): Promise<void> {
+    const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
+    this.#isStartingUp = true
+    try {
+      await startUp({
+        context: this.#context,
+        processes: this.#processes,
+        downloads: this.#downloads,
+        main: this.#main,
+        builtIn: this.#builtIn,
+        killStale,
+        detect,
+      })
+    } finally {
+      this.#isStartingUp = false
+    }
   }
 
   /** Ends every server. Downloads go on where they stopped the next time. */
@@ -250,6 +260,13 @@ export class AiService {
   /** The main model, for tasks. Ask at every use: port and key change. */
   agentEndpoint(): LocalEndpoint | undefined {
     return this.#main.server?.endpoint()
+  }
+
+  /** Whether the main model will soon answer: it is being loaded, or its server begins anew after a crash. */
+  isStarting(): boolean {
+    const { autoload, selected } = this.#context.settings
+    const willLoad = this.#isStartingUp && autoload && selected !== undefined
+    return willLoad || this.#main.isLoading || this.#main.server?.status().state === 'starting'
   }
 
   /** All models that answer now, the main one first. */

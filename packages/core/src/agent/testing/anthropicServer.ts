@@ -52,12 +52,14 @@ function checkBetas(betas: readonly string[], { thinking, fallbacks }: Body): vo
 
 function checkTools(tools: unknown): void {
   const names = new Set<unknown>()
-  for (const { name, input_schema: schema } of recordsOf(tools ?? [], 'tools')) {
+  for (const [i, { name, input_schema: schema }] of recordsOf(tools ?? [], 'tools').entries()) {
+    const place = `tools.${i}.custom.input_schema`
     refuseUnless(/^[\w-]{1,128}$/.test(String(name)), `tools.${name}: invalid name`)
     refuseUnless(!names.has(name), 'tools: Tool names must be unique.')
+    refuseUnless(isRecord(schema) && schema.type === 'object', `${place}.type: Field required`)
     refuseUnless(
-      isRecord(schema) && schema.type === 'object',
-      `tools.${name}.input_schema.type: Field required`,
+      !('oneOf' in schema || 'allOf' in schema || 'anyOf' in schema),
+      `${place}: input_schema does not support oneOf, allOf, or anyOf at the top level`,
     )
     names.add(name)
   }

@@ -10,6 +10,7 @@ import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
+import { withdrawApproval } from './withdrawApproval.ts'
 
 /**
  * Holds a call until the user has approved exactly this action, when the policy asks or when the same action was
@@ -17,16 +18,19 @@ import { showWhereLinksLead } from './linkedPaths.ts'
  */
 export function askFirst(engine: EngineContext, judged: JudgedCall): 'approved' | 'done' | 'suspended' {
   const { task, call, action, decision } = judged
-  const twin = uncertainTwin(engine, judged)
-  if (decision.effect === 'allow' && !twin) return 'approved'
-
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
-  if (ApprovalService.authorises(approval, call.id, action)) return 'approved'
   const isForThis = approval?.action.digest === action.digest
+  // Also when a rule or a grant that came later would allow it.
   if (isForThis && approval.state === 'rejected') {
     settleCall(engine, call, rejected(approval.note))
     return 'done'
   }
+  const twin = uncertainTwin(engine, judged)
+  if (decision.effect === 'allow' && !twin) {
+    withdrawApproval(engine, call)
+    return 'approved'
+  }
+  if (ApprovalService.authorises(approval, call.id, action)) return 'approved'
   if (!isForThis || approval.state !== 'pending') requestApproval(engine, judged, twin)
   suspend(engine, task.id, 'awaiting_approval', `Waiting for your approval: ${action.summary}`)
   return 'suspended'
@@ -34,6 +38,7 @@ export function askFirst(engine: EngineContext, judged: JudgedCall): 'approved' 
 
 function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCall | undefined): void {
   const { task, call, action, decision } = judged
+  withdrawApproval(engine, call)
   const approval = engine.approvals.request({
     taskId: task.id,
     toolCallId: call.id,

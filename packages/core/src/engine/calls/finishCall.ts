@@ -1,6 +1,7 @@
 import type { ToolCall, ToolCallState } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
-import { type CallEnding, endingText } from './callEndings.ts'
+import { type CallEnding, endingText, leftExecuting } from './callEndings.ts'
+import { withdrawApproval } from './withdrawApproval.ts'
 
 /** Records a call's end: its state, the text that the model reads, and what else is known of it. */
 export function finishCall(
@@ -10,6 +11,7 @@ export function finishCall(
   resultText: string,
   extra: Partial<ToolCall> = {},
 ): ToolCall {
+  withdrawApproval(engine, call)
   const finished = engine.updateCall(call.id, { ...extra, state, resultText, endedAt: engine.nowIso() })
   engine.event(call.taskId, 'tool.finished', {
     toolCallId: call.id,
@@ -25,4 +27,9 @@ export function finishCall(
 /** Ends a call with one of the engine's own results. */
 export function settleCall(engine: EngineContext, call: ToolCall, ending: CallEnding): void {
   finishCall(engine, call, ending.state, endingText(call.id, ending), { error: ending.error })
+}
+
+/** Ends a call whose run is over without having recorded how it went. */
+export function settleLeftExecuting(engine: EngineContext, call: ToolCall): void {
+  settleCall(engine, call, leftExecuting(engine.registry.resolve(call.tool)?.tool.readOnly === true))
 }

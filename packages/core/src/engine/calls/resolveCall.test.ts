@@ -194,3 +194,41 @@ it("takes a connection's tool away as soon as the agent no longer holds the conn
     ['failed', 'failed'],
   ])
 })
+
+it.each([
+  // Who still sees the request must not be able to reject what runs already.
+  { rule: 'allow', answered: false, call: 'succeeded', approval: 'superseded' },
+  { rule: 'deny', answered: false, call: 'denied', approval: 'superseded' },
+  { rule: 'allow', answered: true, call: 'rejected', approval: 'rejected' },
+] as const)('settles a request when a rule to $rule it comes later (rejected: $answered)', async given => {
+  const { engine, store } = await testEngine({
+    script: [call('write'), { text: 'Stop.' }],
+    tools: [testTool('write', { class: 'write_local' })],
+  })
+  const { id } = engine.createTask({ intent: 'Write it' })
+  await engine.idle()
+  engine.pauseTask(id)
+  const approvalId = engine.listPendingApprovals()[0]?.id ?? ''
+  if (given.answered) engine.decideApproval(approvalId, 'reject', { kind: 'local' })
+  store.insertRule({
+    id: 'rule',
+    createdAt: '2026-01-01T00:00:00.000Z',
+    effect: given.rule,
+    tools: ['write'],
+  })
+  engine.resumeTask(id)
+  await engine.idle()
+  const { toolCalls, approvals } = engine.getTaskDetail(id) ?? {}
+  expect([toolCalls?.[0]?.state, approvals?.[0]?.state]).toEqual([given.call, given.approval])
+})
+
+it.each([
+  ['nested without end', JSON.parse(`${'['.repeat(5_000)}${']'.repeat(5_000)}`)],
+  ['of many megabytes', { rows: 'x'.repeat(5_000_000) }],
+])("leaves out a server's data %s, and keeps what the tool said", async (_, data) => {
+  const { recorded } = await resolve(
+    testTool('query', { class: 'input', run: () => answer('Found.', { data }) }),
+  )
+  expect(recorded).toMatchObject({ state: 'succeeded', resultData: null })
+  expect(recorded.resultText).toContain('Found.')
+})

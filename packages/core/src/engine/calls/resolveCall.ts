@@ -9,9 +9,8 @@ import type { EngineContext } from '../EngineContext.ts'
 import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 import { askFirst } from './askFirst.ts'
-import { leftExecuting } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
-import { settleCall } from './finishCall.ts'
+import { settleLeftExecuting } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { recordResult } from './recordResult.ts'
 import { takeResources } from './takeResources.ts'
@@ -36,7 +35,7 @@ export function resolveCall(engine: EngineContext, taskId: string, callId: strin
   }
   switch (call.state) {
     case 'executing':
-      settleCall(engine, call, leftExecuting(engine.registry.resolve(call.tool)?.tool.readOnly === true))
+      settleLeftExecuting(engine, call)
       return 'done'
     case 'awaiting_subtask':
       return collectDelegation(engine, call)

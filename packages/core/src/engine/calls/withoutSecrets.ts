@@ -14,7 +14,7 @@ export function withoutSecrets(redactor: Redactor, result: ToolResult): ToolResu
     content: content.map(part =>
       part.type === 'text' ? { ...part, text: redactor.redact(part.text, 'model') } : part,
     ),
-    ...(data !== undefined && { data: withoutSecretNames(redactor, redactor.redactValue(data)) }),
+    ...(data !== undefined && { data: storableData(redactor, data) }),
     ...(error !== undefined && { error: clean(error) }),
     ...(verification && {
       verification: {
@@ -26,6 +26,19 @@ export function withoutSecrets(redactor: Redactor, result: ToolResult): ToolResu
     ...(interrupt && {
       interrupt: { reason: clean(interrupt.reason), detail: clean(interrupt.detail) },
     }),
+  }
+}
+
+/** Outside servers repeat their whole answer as data, of which nobody but the model, by its text, makes any use. */
+const MAX_DATA_CHARS = 200_000
+
+function storableData(redactor: Redactor, data: Json): Json {
+  try {
+    if (JSON.stringify(data).length > MAX_DATA_CHARS) return null
+    return withoutSecretNames(redactor, redactor.redactValue(data))
+  } catch {
+    // Nested too deeply to be gone through. The call has been made all the same, and its text counts.
+    return null
   }
 }
 
