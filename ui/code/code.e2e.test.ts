@@ -252,7 +252,7 @@ test('the keyboard keeps its place while the project opens, and when a command i
   await page.locator('.rail').getByRole('button', { name: 'Code' }).press('Enter')
   await expect.poll(focused).toBe('ferry-times')
 
-  await page.getByRole('button', { name: 'Where should I start reading this code?' }).press('Enter')
+  await page.getByRole('button', { name: 'Where should I start reading this code?' }).click()
   expect(await focused()).toBe('Message')
   await tellers(app).ai({
     t: 'tool',
