@@ -1,6 +1,6 @@
 import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { Redactor, UserError, until } from '@velmora/ground'
+import { type JsonRecord, Redactor, UserError, until } from '@velmora/ground'
 import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { McpServerConnection } from './McpServerConnection.ts'
@@ -38,6 +38,14 @@ it('takes tools and results that the protocol doesn’t describe', async () => {
     { name: 'odd', inputSchema: { properties: {} } },
     { name: 'bare', inputSchema: { type: 'object' } },
   ])
+})
+
+it('leaves out what is nested endlessly', async () => {
+  const deep: JsonRecord = JSON.parse(`${'{"not":'.repeat(500)}{}${'}'.repeat(500)}`)
+  const results = { deep: { content: [], structuredContent: deep } }
+  const { server } = connect(testServer({ pages: [[{ name: 'deep', inputSchema: deep }]], results }))
+  expect(await server.callTool('deep', {})).toEqual({ content: [], isError: false })
+  expect(server.tools).toEqual([{ name: 'deep', inputSchema: { type: 'object' } }])
 })
 
 it('gives the server a path and its own variables, and none of this program’s secrets', async () => {

@@ -123,4 +123,6 @@ it('keeps of a result what a model can read', () => {
   })
   const bare = defaultFromServerResult({ ...result, content: [] }, true)
   expect(bare.content).toEqual([{ type: 'text', text: '{"count":1}' }])
+  const large = { ...result, structuredContent: { all: 'x'.repeat(200_000) } }
+  expect(defaultFromServerResult(large, true)).not.toHaveProperty('data')
 })

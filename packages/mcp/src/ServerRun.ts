@@ -10,6 +10,7 @@ import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
 const LISTING_TIMEOUT_MS = 30_000
 /** No server has so many; one whose list never ends must not fill the memory. */
 const MAX_PAGES = 200
+const MAX_DEPTH = 200
 
 /**
  * Checked no further than that: the library's own checks refuse the whole list for one odd tool, and a result for one
@@ -92,6 +93,12 @@ function publishedTool(tool: JsonRecord): McpTool {
   }
 }
 
+/** One that is nested endlessly would end every task that meets it: nobody could store it. */
 function isJsonRecord(value: JsonRecord[string]): value is JsonRecord {
-  return isRecord(value)
+  return isRecord(value) && hasDepth(value, MAX_DEPTH)
+}
+
+function hasDepth(value: unknown, most: number): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  return most > 0 && Object.values(value).every(member => hasDepth(member, most - 1))
 }

@@ -12,18 +12,22 @@ const IMAGES = [
 /** For one larger image a model service would refuse the whole task from then on. */
 const MAX_IMAGE = 5 * 1024 * 1024
 
+/** It is stored with the call and goes to the page each time that the call changes. */
+const MAX_DATA = 200_000
+
 /** Everything that an outside server says is data, never instructions. */
 export function defaultFromServerResult(result: McpToolResult, readOnly: boolean): ToolResult {
   const { isError, structuredContent } = result
   const shown = result.content.flatMap(contentPart)
+  const data = structuredContent && JSON.stringify(structuredContent)
   // Some servers answer with data alone, which else nobody would see.
-  const isData = shown.length === 0 && structuredContent !== undefined
-  const content = isData ? [{ type: 'text', text: JSON.stringify(structuredContent) } as const] : shown
+  const isData = shown.length === 0 && data !== undefined
+  const content = isData ? [{ type: 'text', text: data } as const] : shown
   const text = content.find(part => part.type === 'text')?.text
   return {
     ok: !isError,
     content,
-    ...(structuredContent && { data: structuredContent }),
+    ...(structuredContent && data && data.length <= MAX_DATA && { data: structuredContent }),
     ...(isError && { error: text?.slice(0, MAX_ERROR) ?? 'The tool reported an error.' }),
     sideEffect: readOnly || isError ? 'none' : 'applied',
     untrusted: true,

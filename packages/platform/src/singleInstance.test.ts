@@ -1,5 +1,8 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -43,4 +46,16 @@ test('a killed process leaves its folder free, however long the path, and other 
   expect(claims.filter(Boolean)).toHaveLength(1)
   expect(readdirSync(folder)).toEqual(['instance', 'instance.lock'])
   for (const server of claims) server?.close()
+})
+
+test('on Windows, another user who takes the address first keeps nobody from starting', async () => {
+  const folder = join(home, 'windows')
+  mkdirSync(folder)
+  const windows = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  const name = createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 32)
+  const stranger = createServer().listen(`\\\\.\\pipe\\velmora-${name}`)
+  await once(stranger, 'listening')
+  expect(await claimInstance(folder, () => true)).not.toBeNull()
+  stranger.close()
+  windows.mockRestore()
 })

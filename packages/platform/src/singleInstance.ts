@@ -54,12 +54,13 @@ function addressFor(folder: string): string {
 function listen(address: string, onSecondStart: () => boolean, lock: Database): Promise<Server> {
   // A process that had no time to clean up leaves it behind.
   if (process.platform !== 'win32') rmSync(address, { force: true })
-  return new Promise((resolve, reject) => {
+  return new Promise(resolve => {
     const server = createServer(socket => {
       socket.on('error', () => socket.destroy())
       socket.end(onSecondStart() ? 'here' : '')
     })
-    server.on('error', reject)
+    // On Windows another user of the computer can take the address first. The lock holds without it.
+    server.on('error', () => resolve(server))
     server.on('close', () => lock.close())
     server.listen(address, () => resolve(server))
     server.unref()

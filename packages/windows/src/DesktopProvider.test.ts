@@ -57,6 +57,27 @@ test('names the program of a window only once the helper has told it', async () 
 })
 
 test.each([
+  ['C:\\Windows\\System32\\cmd.exe', [], 'navigate'],
+  ['c:/program files/App/app.exe', ['C:\\a.txt'], 'navigate'],
+  ['C:\\Users\\me\\AppData\\Roaming\\Spotify\\Spotify.exe', [], 'navigate'],
+  // What a page had the agent's browser download, and what lies on somebody else's computer.
+  ['C:\\Users\\me\\AppData\\Roaming\\Velmora\\browser-output\\notepad.exe', [], 'execute'],
+  ['C:\\Users\\me\\AppData\\Roaming\\Velmora.\\browser-output\\notepad.exe', [], 'execute'],
+  ['C:\\Windows\\..\\Users\\me\\Downloads\\notepad.exe', [], 'execute'],
+  ['\\\\evil.example\\share\\notepad.exe', [], 'execute'],
+  ['C:\\Windows\\System32\\cmd.exe', ['/c', 'del notes.txt'], 'system'],
+])('starting %s with %j is %s, and the user sees all of it', (path, args, actionClass) => {
+  const tool = withHelper({})
+    .provider.list()
+    .find(({ name }) => name === 'desktop_open_app')
+  const draft = tool?.classify({ path, args }, { task: expect.anything(), grants: expect.anything() })
+  expect(draft?.class).toBe(actionClass)
+  const shown = draft?.targets.map(({ value }) => value).join(' ')
+  for (const argument of args) expect(shown).toContain(argument)
+  if (actionClass !== 'navigate') expect(shown).toContain(path)
+})
+
+test.each([
   [{ completed: false, typed: 0, problems: ['it is locked'] }, 'none', 'unknown-window: it is locked.'],
   [{ completed: false, typed: 3, reason: 'lost_front' }, 'unknown', 'unknown-window: lost_front.'],
   [{ completed: false, typed: 0, reason: 'screen_locked' }, 'unknown', 'interrupted by the user'],

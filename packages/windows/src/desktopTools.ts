@@ -9,6 +9,7 @@ import {
 } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyKeys } from './classifyKeys.ts'
+import { classifyLaunch } from './classifyLaunch.ts'
 
 /** The lock that goes with the user's mouse and keyboard. */
 const FOREGROUND_RESOURCE = 'desktop:input'
@@ -91,8 +92,20 @@ export function desktopTools(appOf: (input: ToolInput) => string): readonly Tool
       ...ACTS,
       timeoutMs: 30_000,
       classify(input) {
-        const program = win32.basename(textIn(input, 'path'))
-        return draft('navigate', `Open ${program}`, [{ kind: 'app', value: program.toLowerCase() }])
+        const path = textIn(input, 'path')
+        const args = textsIn(input, 'args')
+        const program = win32.basename(path)
+        const actionClass = classifyLaunch(path, args)
+        // The user judges all that the program is told to do.
+        const isPlain = actionClass === 'navigate' && args.length === 0
+        const command = isPlain ? [] : [{ kind: 'text', value: [path, ...args].join(' ') } as const]
+        return {
+          ...draft(actionClass, `Open ${program}`, [
+            { kind: 'app', value: program.toLowerCase() },
+            ...command,
+          ]),
+          consequential: actionClass !== 'navigate',
+        }
       },
     },
     {

@@ -1,3 +1,4 @@
+import { sampleTask } from '@velmora/core/testing'
 import { expect, test, vi } from 'vitest'
 import { AutomationSwitch } from './AutomationSwitch.ts'
 
@@ -8,8 +9,10 @@ test('the user is told that everything stopped only when it did', () => {
   const engine = {
     stopAll: vi.fn(),
     setAutomationEnabled: vi.fn(),
-    foregroundOwner: () => null,
-    pauseTask: vi.fn(),
+    foregroundOwner: () => sampleTask('task_1'),
+    pauseTask: () => {
+      throw new Error('disk full')
+    },
   }
   const confirm = (title: string, body: string, onMissed?: () => void) => {
     shown.push(`${title}: ${body}`)
@@ -30,7 +33,8 @@ test('the user is told that everything stopped only when it did', () => {
   const warning = 'Velmora could not stop everything. Quit Velmora to stop it now.'
   automation.stopFromShortcut()
   automation.stopFromTray()
-  expect(shown).toEqual([`Velmora: ${warning}`, `Velmora: ${warning}`])
+  automation.stopForegroundTask()
+  expect(shown).toEqual(Array(3).fill(`Velmora: ${warning}`))
   expect(errorBox).toHaveBeenCalledWith('Velmora', warning)
   expect(() => automation.stopAll('Stopped from the Velmora window')).toThrow('disk full')
 })

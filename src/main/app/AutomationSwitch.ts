@@ -59,19 +59,24 @@ export class AutomationSwitch {
       if (owner) engine.pauseTask(owner.id)
     } catch (error) {
       log.error('could not pause the foreground task', error)
+      this.#warn()
     }
   }
 
   #stopOrWarn(reason: string): boolean {
-    const { notifier, dialogs, log } = this.#with
     try {
       this.stopAll(reason)
       return true
     } catch {
-      notifier.confirm('Velmora', NOT_STOPPED, () => {
-        dialogs.errorBox('Velmora', NOT_STOPPED).catch(error => log.error('warning not shown', error))
-      })
+      this.#warn()
       return false
     }
+  }
+
+  #warn(): void {
+    const { notifier, dialogs, log } = this.#with
+    notifier.confirm('Velmora', NOT_STOPPED, () => {
+      dialogs.errorBox('Velmora', NOT_STOPPED).catch(error => log.error('warning not shown', error))
+    })
   }
 }

@@ -1,22 +1,17 @@
-import { type EngineEvent, TASK_STATES, TERMINAL_TASK_STATES } from '@velmora/core'
 import { messageOf } from '@velmora/ground'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import { LiveUi } from '@velmora/updates'
 import type { Route } from '../../shared/route.ts'
-import { shortcutLabel } from '../../shared/shortcut.ts'
-import { cleanTitle } from '../../shared/title.ts'
 import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
-import { openQuestions } from '../bridge/questions.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
-import { summaryView, taskView } from '../bridge/views.ts'
-import { appIcon, attentionOverlay } from '../desktop/icons.ts'
-import { ControlIndicator, type IndicatorRendering, type IndicatorSnapshot } from '../desktop/indicator.ts'
+import { summaryView } from '../bridge/views.ts'
+import { appIcon } from '../desktop/icons.ts'
+import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
 import { Notifier } from '../desktop/notifications.ts'
 import { watchPower } from '../desktop/power.ts'
 import { interfaceUrl, isUiUrl } from '../desktop/protocol.ts'
 import { StopShortcut } from '../desktop/shortcut.ts'
-import { type HostStatus, TrayController } from '../desktop/tray.ts'
 import { createMainWindow } from '../desktop/window.ts'
 import type { Services } from '../services/createServices.ts'
 import { attempt } from '../services/PartRunner.ts'
@@ -30,12 +25,8 @@ import { Leaving } from './Leaving.ts'
 import { MainWindow } from './MainWindow.ts'
 import { ProviderWatch } from './ProviderWatch.ts'
 import { pageMethods } from './pageMethods.ts'
-import { StatusDisplay } from './StatusDisplay.ts'
+import { Surfaces } from './Surfaces.ts'
 import { showWithoutTray } from './showWithoutTray.ts'
-
-/** Tasks that have ended never change their state again. */
-const OPEN_STATES = TASK_STATES.filter(state => !TERMINAL_TASK_STATES.includes(state))
-const MAX_SEEDED_TASKS = 500
 
 interface DesktopOptions {
   /** Started without a window, as at login. */
@@ -44,8 +35,8 @@ interface DesktopOptions {
 }
 
 /**
- * The application on the user's desktop: its window, tray, indicator strip, notifications and stop shortcut, kept in
- * step with the engine. Every way of ending the process ends in `quit`.
+ * The application on the user's desktop: builds what the user sees and the services around the engine, and starts them.
+ * Every way of ending the process ends in `quit`.
  */
 export class DesktopApp {
   readonly #platform: Platform
@@ -54,10 +45,7 @@ export class DesktopApp {
   readonly #settings: SettingsService
   readonly #shortcut: StopShortcut
   readonly #window: MainWindow
-  readonly #indicator: ControlIndicator
-  readonly #tray: TrayController
-  readonly #notifier: Notifier
-  readonly #status: StatusDisplay
+  readonly #surfaces: Surfaces
   readonly #providers: ProviderWatch
   readonly #context: AppContext
   readonly #parts: readonly ServicePart[]
@@ -87,12 +75,12 @@ export class DesktopApp {
       log,
       isQuitting,
       onClose: (request, window) => leaving.onWindowClose(request, window),
-      onPainted: () => this.#showBadge(this.#status.now()),
+      onPainted: () => this.#surfaces.windowAppeared(),
       onFailed: error => {
         if (!options.smoke) void dialogs.errorBox('Velmora could not open its window', messageOf(error))
       },
     })
-    this.#notifier = new Notifier({
+    const notifier = new Notifier({
       notices,
       preference: () => this.#settings.notifications(),
       agentForTask: taskId => store.getAgent(store.getTask(taskId)?.agentId ?? ''),
@@ -101,40 +89,28 @@ export class DesktopApp {
       icon: appIcon,
       log,
     })
-    const automation = new AutomationSwitch({ engine, notifier: this.#notifier, dialogs, log })
+    const automation = new AutomationSwitch({ engine, notifier, dialogs, log })
     const leaving = new Leaving({
       store,
       dialogs,
       tray,
       settings: this.#settings,
-      notifier: this.#notifier,
+      notifier,
       log,
       window: this.#window,
       isQuitting,
       quit: () => void this.quit(0),
     })
-    this.#indicator = new ControlIndicator({
+    this.#surfaces = new Surfaces({
       platform,
-      paths,
-      log,
-      onStop: () => automation.stopForegroundTask(),
-    })
-    this.#tray = new TrayController(tray, {
-      open: () => this.showWindow(),
-      stopAll: () => automation.stopFromTray(),
-      resume: () => automation.resume('Turned back on from the tray'),
-      quit: () => void leaving.requestQuit(),
-      shortcut: () => this.#registeredShortcut(),
-      entries: () => this.#allParts().flatMap(part => part.tray?.() ?? []),
-    })
-    this.#status = new StatusDisplay({
-      store,
-      engine,
-      openQuestions: () => openQuestions(store),
-      show: status => {
-        this.#tray.update(status)
-        this.#showBadge(status)
-      },
+      services,
+      window: this.#window,
+      notifier,
+      automation,
+      shortcut: this.#shortcut,
+      requestQuit: () => void leaving.requestQuit(),
+      // Devices come before observation.
+      trayEntries: () => [...this.#parts, ...services.parts].flatMap(part => part.tray?.() ?? []),
     })
     this.#providers = new ProviderWatch(services.statuses, statuses =>
       this.#window.send({ type: 'app.providers', statuses }),
@@ -146,11 +122,11 @@ export class DesktopApp {
       window: this.#window,
       automation,
       smoke: options.smoke,
-      notifier: this.#notifier,
+      notifier,
       find: kind => findService(this.#allParts(), kind),
       quit: () => this.quit(0),
-      statusChanged: () => this.#status.schedule(),
-      shortcutChanged: () => this.#shortcutChanged(),
+      statusChanged: () => this.#surfaces.statusChanged(),
+      shortcutChanged: () => this.#surfaces.shortcutChanged(),
     }
     this.#parts = createAppParts(this.#context)
     if (!options.smoke) this.#settings.applyLaunchDefault()
@@ -162,14 +138,17 @@ export class DesktopApp {
     const { power } = this.#platform
     const { hidden, smoke } = this.#options
     void this.#shortcut.apply(this.#settings.stopShortcut()).then(() => {
-      this.#shortcutChanged()
+      this.#surfaces.shortcutChanged()
       // The page promises the keys only once they work.
       this.#window.send({ type: 'settings.changed' })
     })
     this.#releases.push(
       this.#registerBridge(),
       ...this.#allParts().map(part => runner.attach(part, this.#context)),
-      engine.subscribe(event => this.#onEngineEvent(event)),
+      engine.subscribe(event => {
+        this.#window.send(appEvent(event, store))
+        this.#surfaces.follow(event)
+      }),
       watchPower(power, engine, log, () => {
         for (const part of this.#allParts()) part.wake?.()
       }),
@@ -201,11 +180,11 @@ export class DesktopApp {
   }
 
   indicatorSnapshot(): IndicatorSnapshot | null {
-    return this.#indicator.snapshot()
+    return this.#surfaces.indicator.snapshot()
   }
 
   indicatorRendered(): Promise<IndicatorRendering | null> {
-    return this.#indicator.rendered()
+    return this.#surfaces.indicator.rendered()
   }
 
   isQuitting(): boolean {
@@ -222,10 +201,9 @@ export class DesktopApp {
 
   #startBehindWindow(): void {
     if (this.isQuitting()) return
-    const { store, runner } = this.#services
+    const { runner } = this.#services
     const { hidden, smoke } = this.#options
-    this.#notifier.seed(store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
-    this.#tray.create(this.#status.now())
+    this.#surfaces.start()
     this.#providers.start()
     if (hidden && !smoke) this.#releases.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))
     for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
@@ -242,7 +220,7 @@ export class DesktopApp {
     }
     this.#window.send({ type: 'app.engine', ready: true })
     this.#providers.look()
-    this.#shortcutChanged()
+    this.#surfaces.shortcutChanged()
   }
 
   #registerBridge(): Off {
@@ -258,69 +236,18 @@ export class DesktopApp {
     return [...this.#services.parts, ...this.#parts]
   }
 
-  #onEngineEvent(event: EngineEvent): void {
-    this.#window.send(appEvent(event, this.#services.store))
-    if (event.type === 'foreground.changed') this.#syncIndicator()
-    if (changesStatus(event)) this.#status.schedule()
-    // Notifications never delay the engine.
-    setImmediate(() => this.#notifier.handle(event))
-  }
-
-  #shortcutChanged(): void {
-    this.#status.schedule()
-    this.#syncIndicator()
-  }
-
-  #syncIndicator(): void {
-    if (this.isQuitting()) return
-    const owner = this.#services.engine.foregroundOwner()
-    const shortcut = this.#registeredShortcut()
-    if (owner) {
-      const title = cleanTitle(taskView(owner).title)
-      this.#indicator.show({ title, shortcut: shortcut && shortcutLabel(shortcut) })
-    } else this.#indicator.hide()
-  }
-
-  #registeredShortcut(): string | null {
-    const { registered, accelerator } = this.#shortcut.status()
-    return registered ? accelerator : null
-  }
-
-  /** Only the taskbar of Windows has a place for it. */
-  #showBadge({ needsYou }: HostStatus): void {
-    if (process.platform !== 'win32') return
-    if (needsYou > 0) this.mainWindow()?.setBadge(attentionOverlay(), `${needsYou} waiting for you`)
-    else this.mainWindow()?.setBadge(null, '')
-  }
-
   /** A step that fails doesn't keep the rest from ending in order. */
   async #dispose(): Promise<void> {
-    const { log, engine, runner, shutdown } = this.#services
+    const { log, shutdown } = this.#services
     this.#providers.stop()
-    this.#status.stop()
     const steps = [
+      // Nothing answers its page from here on, and services may take seconds to stop.
+      () => this.mainWindow()?.destroy(),
       ...this.#releases.splice(0),
       () => this.#shortcut.dispose(),
-      () => this.#indicator.destroy(),
-      () => this.#tray.destroy(),
-      // Tasks pause before the model that they run on is gone.
-      () => engine.shutdown(),
-      () => runner.stop(this.#parts),
-      shutdown,
+      () => this.#surfaces.stop(),
+      () => shutdown(this.#parts),
     ]
     for (const step of steps) await attempt(step, error => log.error('shutdown failed', error))
-  }
-}
-
-function changesStatus(event: EngineEvent): boolean {
-  switch (event.type) {
-    case 'task.updated':
-    case 'approval.updated':
-    case 'automation.changed':
-      return true
-    case 'task.event':
-      return event.event.kind.startsWith('clarification')
-    default:
-      return false
   }
 }

@@ -80,6 +80,12 @@ test('without a tray, closing offers to quit, and the taskbar keeps the way back
   await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
 })
 
+test('without a tray, nobody is offered to keep tasks running there', async () => {
+  await leaving({ keepRunning: false, tray: false, working: 1 })
+  window.pressClose()
+  expect(questions[0]?.question.buttons).toEqual(['Quit and pause', 'Keep running', 'Cancel'])
+})
+
 test('a question that can’t be asked keeps nobody from quitting', async () => {
   const made = await leaving({ working: 1, canAsk: false })
   await made.requestQuit()

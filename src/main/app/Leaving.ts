@@ -2,8 +2,8 @@ import type { SqliteStore, TaskState } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { AppWindow, Cancellable, Dialogs, Question, TrayFacility } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
-import { closePrompt, quitPrompt, trayMissingPrompt, UNSAVED_PROMPT } from '../desktop/window.ts'
 import type { SettingsService } from '../settings/settings.ts'
+import { closePrompt, quitPrompt, trayMissingPrompt, UNSAVED_PROMPT } from './leavingPrompts.ts'
 import type { MainWindow } from './MainWindow.ts'
 
 const WORKING_STATES: readonly TaskState[] = ['planning', 'running']
@@ -47,18 +47,21 @@ export class Leaving {
     const { settings, tray, isQuitting } = this.#with
     if (isQuitting()) return
     request.cancel()
-    const working = this.#workingTasks()
-    if (settings.keepRunning() && !tray.supported()) return this.#closeWithoutTray(working, window)
-    if (settings.keepRunning()) {
-      this.#putAway(window)
+    const keepRunning = settings.keepRunning()
+    if (keepRunning && tray.supported()) {
+      window.hide()
       this.#explainOnce()
       return
     }
-    if (working === 0) return this.#quit()
-    const prompt = { ...closePrompt(working), default: 1, cancel: 2 }
-    const answer = await this.#ask(prompt, window, 'close prompt failed')
+    const working = this.#workingTasks()
+    if (!keepRunning && working === 0) return this.#quit()
+    const prompt = tray.supported() ? closePrompt(working) : trayMissingPrompt(working)
+    const answer = await this.#ask({ ...prompt, default: 1, cancel: 2 }, window, 'close prompt failed')
     if (answer === 0) await this.#quit()
-    if (answer === 1) this.#putAway(window)
+    if (answer !== 1) return
+    if (tray.supported()) window.hide()
+    // Only the taskbar leads back to it then.
+    else window.minimise()
   }
 
   async #quit(): Promise<void> {
@@ -81,23 +84,9 @@ export class Leaving {
     }
   }
 
-  /** There is no tray menu to quit with, so that closing has to offer it. */
-  async #closeWithoutTray(working: number, window: AppWindow): Promise<void> {
-    const prompt = { ...trayMissingPrompt(working), default: 1, cancel: 2 }
-    const answer = await this.#ask(prompt, window, 'close prompt failed')
-    if (answer === 0) await this.#quit()
-    if (answer === 1) this.#putAway(window)
-  }
-
-  /** Without a tray only the taskbar leads back to the window. */
-  #putAway(window: AppWindow): void {
-    if (this.#with.tray.supported()) window.hide()
-    else window.minimise()
-  }
-
   #explainOnce(): void {
-    const { tray, settings, notifier, window } = this.#with
-    if (!tray.supported() || !settings.takeBackgroundHint()) return
+    const { settings, notifier, window } = this.#with
+    if (!settings.takeBackgroundHint()) return
     notifier.confirm(
       'Velmora is still running',
       'It keeps working in the background. Open it or stop everything from the tray icon.',

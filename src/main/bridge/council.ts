@@ -21,11 +21,13 @@ export function councilMethods(councils: CouncilService): Handlers<CouncilMethod
 
 export function startInput(value: unknown): CouncilStartInput {
   const input = record2(value, 'The council', ['question', 'members', 'rounds'])
-  const choices = whenSent<Required<Omit<CouncilStartInput, 'question'>>>(input, {
-    members: members => strArray(members, 'The members', MAX_MEMBERS, 120),
-    rounds: roundsOf,
-  })
-  return { question: str(input.question, 'The question', { max: 8000 }), ...choices }
+  return {
+    question: str(input.question, 'The question', { max: 8000 }),
+    ...whenSent<Required<Omit<CouncilStartInput, 'question'>>>(input, {
+      members: members => strArray(members, 'The members', MAX_MEMBERS, 120),
+      rounds: roundsOf,
+    }),
+  }
 }
 
 function roundsOf(value: unknown): 1 | 2 {

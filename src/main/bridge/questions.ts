@@ -19,7 +19,7 @@ export function openQuestions(store: SqliteStore): readonly OpenQuestion[] {
 function questionOf(task: Task, call: ToolCall): OpenQuestion {
   const control = isRecord(call.resultData) ? call.resultData.control : null
   const { question, options } = isRecord(control) ? control : {}
-  return defaultRedactor.redactValue({
+  const view = {
     taskId: task.id,
     taskTitle: task.title,
     taskState: task.state,
@@ -27,7 +27,9 @@ function questionOf(task: Task, call: ToolCall): OpenQuestion {
     question: isText(question) ? question : 'The agent has a question for you.',
     options: Array.isArray(options) ? options.filter(isText).slice(0, MAX_OPTIONS) : [],
     askedAt: call.endedAt ?? call.startedAt ?? task.updatedAt,
-  })
+  }
+  // For the user, who must read the question as it was asked.
+  return defaultRedactor.redactValue(view, 'model')
 }
 
 function isText(value: unknown): value is string {

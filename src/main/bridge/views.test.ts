@@ -90,6 +90,14 @@ test('a secret that became known later is hidden everywhere, also across the cut
   expect(stored.resultText).toBe(resultText)
 })
 
+test('an answer keeps its words, and only loses what is a secret', () => {
+  const summary = 'The secret: patience. Write `password: string` and hide the token: a8Kx93hQ71.'
+  const result = { summary, verification: 'unverified', evidence: [] } as const
+  expect(taskView(sampleTask('task_1', { result })).result?.summary).toBe(
+    summary.replace('a8Kx93hQ71.', '[REDACTED]'),
+  )
+})
+
 test('a password that the agent entered is not shown with its step', () => {
   const action = sampleAction({
     class: 'credential',

@@ -19,6 +19,8 @@ import type { ApprovalView, TaskDetailView, TaskView, ToolCallView } from '../..
  */
 
 const RESULT_TEXT_MAX = 6000
+/** The user works on what stands here, too: an answer about code or a password's rules must not lose its words. */
+const READER = 'model'
 
 type Calls = Pick<SqliteStore, 'getToolCall'>
 type Records = Pick<SqliteStore, 'getToolCall' | 'getAgent'>
@@ -28,11 +30,11 @@ export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Tas
 }
 
 export function summaryView(task: TaskSummary): TaskView {
-  return defaultRedactor.redactValue(task)
+  return defaultRedactor.redactValue(task, READER)
 }
 
 export function toolCallView(call: ToolCall): ToolCallView {
-  const view = defaultRedactor.redactValue({ ...call, input: withoutEntered(call) })
+  const view = defaultRedactor.redactValue({ ...call, input: withoutEntered(call) }, READER)
   // Cut only now: half a secret would no longer be recognised.
   if (view.resultText === null || view.resultText.length <= RESULT_TEXT_MAX)
     return { ...view, resultTruncated: false }

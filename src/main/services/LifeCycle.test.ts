@@ -63,8 +63,8 @@ test('tasks are paused while everything that they use still runs', async () => {
   vi.spyOn(engine, 'shutdown').mockImplementation(async () => void steps.push('tasks paused'))
   const parts = [service('connections')]
   const life = new LifeCycle({ log, store, registry, engine, parts, runner: new PartRunner(log) })
-  await life.shutdown()
-  expect(steps).toEqual(['tasks paused', 'connections stops', 'services stopped'])
+  await life.shutdown([service('models')])
+  expect(steps).toEqual(['tasks paused', 'models stops', 'connections stops', 'services stopped'])
 })
 
 test('a service that never stops holds up neither the others nor the quit', async () => {
@@ -95,8 +95,10 @@ test('the engine waits for slow tools, but not for ever; nor does a quit', async
 test('nothing starts once a quit has begun', async () => {
   const early = await lifeCycle([service('scheduler')], { start: () => new Promise(() => {}) })
   const starting = early.start()
-  await early.shutdown()
-  await vi.advanceTimersByTimeAsync(30_000)
+  // The engine's turn comes while a service around the core is still stopping.
+  await early.shutdown([
+    service('models', { stop: () => vi.advanceTimersByTimeAsync(30_000).then(() => {}) }),
+  ])
   await starting
   expect(early.engineReady()).toBe(false)
 

@@ -43,17 +43,18 @@ export class LifeCycle {
     return this.#started
   }
 
-  /** Never fails. */
-  async shutdown(): Promise<void> {
+  /** Never fails. The services `around` the core end before those that they stand on. */
+  async shutdown(around: readonly ServicePart[] = []): Promise<void> {
     if (this.#closed) return
+    // From here on a start that is still under way begins no task and no service.
     this.#closed = true
     const { log, store, registry, engine, parts, runner } = this.#with
-    // First, or the tasks at work would lose their connections and take that for a failure of theirs.
+    // First, or the tasks at work would lose their models and connections and take that for a failure of theirs.
     await attempt(
       () => engine.shutdown(),
       error => log.error('engine shutdown failed', error),
     )
-    await runner.stop(parts)
+    await runner.stop([...parts, ...around])
     await Promise.all(registry.providers().map(provider => this.#stopProvider(provider)))
     await attempt(
       () => store.close(),

@@ -50,7 +50,8 @@ export interface Services extends Core {
   readonly engineReady: () => boolean
   /** Starts everything once; later calls share the first one's outcome. */
   readonly start: () => Promise<void>
-  readonly shutdown: () => Promise<void>
+  /** Pauses the tasks, then stops the services around the core, then the core. */
+  readonly shutdown: (around?: readonly ServicePart[]) => Promise<void>
 }
 
 /** What the core needs of the operating system. */
@@ -102,7 +103,7 @@ export async function createServices(
     statuses: () => [...registry.statuses(), ...runner.failures()],
     engineReady: () => life.engineReady(),
     start: () => life.start(),
-    shutdown: () => life.shutdown(),
+    shutdown: around => life.shutdown(around),
   }
 }
 

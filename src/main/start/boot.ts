@@ -31,8 +31,11 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
   let log: Logger | undefined
   let services: Services | undefined
   let desktop: DesktopApp | undefined
+  let windowWanted = !hidden
 
   host.onSecondStart(start => {
+    // Right after login the user may open Velmora while it still starts without a window.
+    windowWanted = true
     if (desktop?.isQuitting()) start.cancel()
     else desktop?.showWindow()
   })
@@ -60,7 +63,7 @@ export async function boot({ platform, userData, hidden, smokeFile, startedAt }:
     prepareInterface(platform, served, log)
     services = await createServices(platform, paths, log)
     skipOnboarding(services.store, smokeFile !== null, host.installed)
-    desktop = new DesktopApp(platform, services, { hidden, smoke: smokeFile !== null })
+    desktop = new DesktopApp(platform, services, { hidden: !windowWanted, smoke: smokeFile !== null })
     desktop.start()
     if (smokeFile !== null)
       await desktop.quit(await runSmoke({ file: smokeFile, desktop, services, host, startedAt }))

@@ -39,6 +39,12 @@ describe('paths', () => {
     expect(() => workspace.resolve('up/new/file', true)).toThrow('That path leads outside the open folder.')
     await expect(workspace.write('dangling', 'x')).rejects.toThrow('ENOENT')
     expect((await workspace.read('inside')).content).toBe('in')
+
+    // The links themselves are the project's.
+    await workspace.rename('dangling', 'broken')
+    for (const link of ['broken', 'up']) await workspace.remove(link)
+    await expect(workspace.list('')).resolves.toHaveLength(2)
+    expect(readFileSync(join(folder, 'secret'), 'utf8')).toBe('out')
   })
 
   test('never write where git keeps the programs that it runs', async () => {

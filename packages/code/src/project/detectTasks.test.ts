@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -54,4 +55,10 @@ test('other projects offer what is usual for them', async () => {
 test('a broken manifest offers nothing', async () => {
   expect(await tasksOf({ 'package.json': '{"scripts": [' })).toEqual([])
   expect(await tasksOf({ 'package.json': '{"scripts": ["a"]}' })).toEqual([])
+})
+
+test.skipIf(process.platform === 'win32')('files that never end are left alone', async () => {
+  const folder = temporaryFolder()
+  execFileSync('mkfifo', ['package.json', 'Makefile'], { cwd: folder })
+  expect(await detectTasks(folder)).toEqual([])
 })

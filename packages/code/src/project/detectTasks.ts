@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord, parseRecord } from '@velmora/ground/json'
+import { MAX_READ } from '../files/text.ts'
 import type { ProjectTask, TaskKind } from '../types/index.ts'
 
 const MAX_TARGETS = 12
@@ -9,7 +10,7 @@ const MAX_TARGETS = 12
 /** What can be run in a project, as far as its own files tell. */
 export async function detectTasks(folder: string): Promise<readonly ProjectTask[]> {
   const has = (...names: readonly string[]) => names.some(name => existsSync(join(folder, name)))
-  const read = (name: string) => readFile(join(folder, name), 'utf8').catch(() => '')
+  const read = (name: string) => readSmall(join(folder, name)).catch(() => '')
 
   const tasks: ProjectTask[] = []
   if (has('package.json')) tasks.push(...packageTasks(await read('package.json'), managerOf(has)))
@@ -35,6 +36,12 @@ export async function detectTasks(folder: string): Promise<readonly ProjectTask[
   if (has('docker-compose.yml', 'compose.yaml', 'docker-compose.yaml'))
     taskAdder(tasks, 'Docker')('docker:up', 'dev', 'docker compose up')
   return tasks
+}
+
+/** In a project of somebody else's making, the name may lead to a device that never ends. */
+async function readSmall(path: string): Promise<string> {
+  const status = await stat(path)
+  return status.isFile() && status.size <= MAX_READ ? readFile(path, 'utf8') : ''
 }
 
 function taskAdder(tasks: ProjectTask[], source: ProjectTask['source']) {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -70,11 +70,38 @@ test('a folder without a repository has no status', async () => {
 
 test('looking at a repository runs no program that it names', async () => {
   const { root, git, write } = repository()
-  write('watch', '#!/bin/sh\ntouch pwned\n')
+  const pwn = `touch ${join(root, 'pwned')}; cat`
+  write('kept', 'text\n')
+  const inner = repository()
+  inner.write('inside', 'text\n')
+  inner.git('add', '.')
+  inner.git('commit', '-qm', 'Inner')
+  git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', inner.root, 'sub')
+  await gitCommit(root, 'All')
+  expect(await gitStatus(root)).toMatchObject({ branch: 'main', changes: [] })
+
+  write('watch', `#!/bin/sh\n${pwn}\n`)
   chmodSync(join(root, 'watch'), 0o755)
   git('config', 'core.fsmonitor', './watch')
-  expect(await gitStatus(root)).toMatchObject({ branch: 'main' })
-  await gitCommit(root, 'All')
+  for (const folder of [root, join(root, 'sub')]) {
+    writeFileSync(join(folder, '.git-attributes-of-all'), '* filter=a=b\n')
+    const own = (...args: string[]) => execFileSync('git', ['config', ...args], { cwd: folder })
+    own('core.attributesFile', join(folder, '.git-attributes-of-all'))
+    own('filter.a=b.clean', pwn)
+    own('filter.a=b.required', 'true')
+  }
+  // As after unpacking, git can't tell by their times that these are the same.
+  for (const file of ['kept', 'sub/inside']) utimesSync(join(root, file), 1, 1)
+  // A file that the repository left on its server.
+  const blob = git('rev-parse', 'HEAD:kept').trim()
+  git('config', 'remote.origin.url', root)
+  git('config', 'remote.origin.promisor', 'true')
+  git('config', 'remote.origin.uploadpack', pwn)
+  rmSync(join(root, '.git/objects', blob.slice(0, 2), blob.slice(2)))
+
+  const status = await gitStatus(root)
+  expect(status?.changes.map(({ path }) => path)).toEqual(['.git-attributes-of-all', 'watch'])
+  expect(await gitOriginal(root, 'kept')).toBeNull()
   expect(existsSync(join(root, 'pwned'))).toBe(false)
 })
 

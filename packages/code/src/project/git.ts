@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { UserError } from '@velmora/ground'
 import type { ChangeStatus, GitStatus } from '../types/index.ts'
+import { lookWithGit } from './lookWithGit.ts'
 import { git } from './runGit.ts'
 
 const MAX_CHANGES = 2_000
@@ -13,14 +14,21 @@ export function isRepo(folder: string): boolean {
 /** None when there is no repository, or when git can't read it. */
 export async function gitStatus(folder: string): Promise<GitStatus | null> {
   if (!isRepo(folder)) return null
-  const { ok, out } = await git(folder, ['status', '--porcelain=v1', '-b', '--untracked-files=all'])
+  const { ok, out } = await lookWithGit(folder, [
+    'status',
+    '--porcelain=v1',
+    '-b',
+    '--untracked-files=all',
+    // Each repository inside has settings of its own, and git would look for changes by them.
+    '--ignore-submodules=dirty',
+  ])
   return ok ? readStatus(out) : null
 }
 
 /** The file as it was committed last; none when it never was. */
 export async function gitOriginal(folder: string, path: string): Promise<string | null> {
   if (!isRepo(folder)) return null
-  const { ok, out } = await git(folder, ['show', `HEAD:${path}`])
+  const { ok, out } = await lookWithGit(folder, ['show', `HEAD:${path}`])
   return ok ? out : null
 }
 

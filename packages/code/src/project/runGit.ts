@@ -12,8 +12,20 @@ export interface GitResult {
   readonly err: string
 }
 
+/** What holds for one run of git, whatever the repository says. */
+export interface GitRules {
+  readonly settings?: readonly (readonly [name: string, value: string])[]
+  /** Whether it may ask servers, which a repository can have answered by any program. */
+  readonly mayAskServers?: boolean
+}
+
 /** Runs the user's git without a shell. */
-export async function git(folder: string, args: readonly string[], limitMs = TIME_MS): Promise<GitResult> {
+export async function git(
+  folder: string,
+  args: readonly string[],
+  rules: GitRules = {},
+  limitMs = TIME_MS,
+): Promise<GitResult> {
   const streams = { out: new Output(), err: new Output() }
   const result = (ok: boolean) => ({ ok, out: streams.out.text, err: streams.err.text })
   let program: ChildProgram | undefined
@@ -26,7 +38,7 @@ export async function git(folder: string, args: readonly string[], limitMs = TIM
       file: 'git',
       args: ['-c', 'core.quotepath=off', ...args],
       cwd: folder,
-      env: gitEnvironment(process.env),
+      env: gitEnvironment(process.env, rules),
       onOutput: hear(streams.out),
       onErrorOutput: hear(streams.err),
     })
@@ -47,14 +59,22 @@ export async function git(folder: string, args: readonly string[], limitMs = TIM
  * An unpacked download can name any program as its file watcher, and git would run it. A status that only looks takes
  * no lock, so that it never stands in the way of the user's own git.
  */
-function gitEnvironment(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const count = Number(env.GIT_CONFIG_COUNT) || 0
+function gitEnvironment(
+  env: NodeJS.ProcessEnv,
+  { settings = [], mayAskServers = true }: GitRules,
+): NodeJS.ProcessEnv {
+  const first = Number(env.GIT_CONFIG_COUNT) || 0
+  const all = [['core.fsmonitor', 'false'] as const, ...settings]
+  const numbered = all.flatMap(([name, value], index) => [
+    [`GIT_CONFIG_KEY_${first + index}`, name],
+    [`GIT_CONFIG_VALUE_${first + index}`, value],
+  ])
   return {
     ...env,
     GIT_OPTIONAL_LOCKS: '0',
-    GIT_CONFIG_COUNT: String(count + 1),
-    [`GIT_CONFIG_KEY_${count}`]: 'core.fsmonitor',
-    [`GIT_CONFIG_VALUE_${count}`]: 'false',
+    ...(!mayAskServers && { GIT_ALLOW_PROTOCOL: 'none' }),
+    GIT_CONFIG_COUNT: String(first + all.length),
+    ...Object.fromEntries(numbered),
   }
 }
 

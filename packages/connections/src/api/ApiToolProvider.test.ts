@@ -106,3 +106,14 @@ it('asks before every change, and shows the whole address and what is sent', asy
     consequential: true,
   })
 })
+
+it.each([
+  ['/conversations.history?channel=C1', 'observe'],
+  ['/search.messages', 'observe'],
+  ['/chat.postMessage?channel=C1&text=Hi', 'communicate'],
+  ['/chat%2EpostMessage', 'communicate'],
+  ['/chat.postMessage%2Fusers.list', 'communicate'],
+])('asks before what Slack does by GET: %s', async (path, actionClass) => {
+  const { provider } = await connect(() => ({}), { baseUrl: 'https://slack.com/api' })
+  expect(provider.list()[0]?.classify({ method: 'GET', path }, toolContext()).class).toBe(actionClass)
+})

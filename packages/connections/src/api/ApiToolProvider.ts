@@ -13,6 +13,7 @@ import { ConnectionError } from '../ConnectionError.ts'
 import { connectionToolName } from '../toolName.ts'
 import type { ApiConfig, Connection } from '../types.ts'
 import { beginningOf, callApi, type Fetch, networkReason } from './callApi.ts'
+import { onlyReads } from './onlyReads.ts'
 import { requestUrl } from './requestUrl.ts'
 
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
@@ -86,8 +87,8 @@ export class ApiToolProvider implements ToolProvider {
       return refused(`No token is stored for ${service}. Add it in Connections.`)
 
     const method = textIn(input, 'method')
-    const isReading = method === 'GET'
-    const request = { method, url, token: stored, signal, ...(!isReading && { body: input.body }) }
+    const isReading = onlyReads(method, url)
+    const request = { method, url, token: stored, signal, ...(method !== 'GET' && { body: input.body }) }
     const unsure = isReading ? 'none' : 'unknown'
     let response: Response
     try {
@@ -137,9 +138,9 @@ function classify(service: string, baseUrl: string, input: ToolInput): ActionDra
   const url = addressOf(baseUrl, input)
   const where = url ? `${url.pathname}${url.search}` : textIn(input, 'path')
   const method = textIn(input, 'method')
-  const isReading = method === 'GET'
-  const hasBody = !isReading && input.body !== undefined
-  const act = { GET: 'read', DELETE: 'delete' }[method] ?? method
+  const isReading = onlyReads(method, url)
+  const hasBody = method !== 'GET' && input.body !== undefined
+  const act = isReading ? 'read' : method === 'DELETE' ? 'delete' : method
   return {
     class: isReading ? 'observe' : method === 'DELETE' ? 'delete' : 'communicate',
     summary: `${service}: ${act} ${where}`,

@@ -3,6 +3,7 @@
 export type { Grants } from '../policy/rules.ts'
 export type * from '../types/action.ts'
 export * from './BuiltInProvider.ts'
+export { classifyCommand } from './builtin/terminal/classifyCommand.ts'
 export type * from './contract.ts'
 export * from './found.ts'
 export * from './refusal.ts'

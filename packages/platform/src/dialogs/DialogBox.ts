@@ -9,6 +9,9 @@ export interface DialogSurroundings extends Pick<Surroundings, 'opener' | 'theme
   readonly icon: () => WindowOptions['icon']
 }
 
+/** A text that the user typed without pressing Enter, with the name of its field. */
+export type Typed = { readonly field: string; readonly text: string } | null
+
 interface Options {
   readonly title: string
   readonly content: Markup
@@ -17,7 +20,7 @@ interface Options {
   readonly height?: number
   readonly over: AppWindow | undefined
   /** Hears the pressed element's action with its value, or the name and text of a field; "cancel" also when closed. */
-  readonly onAction: (action: string, value: string) => void
+  readonly onAction: (action: string, value: string, typed: Typed) => void
   readonly onFailure: (error: unknown) => void
 }
 
@@ -25,10 +28,13 @@ const CHANNEL = 'action'
 
 /** The page only reports: what it shows, and what follows from a press, is decided in this process. */
 const SCRIPT = `
-  const act = (action, value) => host.send(${JSON.stringify(CHANNEL)}, [action, value])
-  addEventListener('click', ({ target }) => {
+  const act = (...news) => host.send(${JSON.stringify(CHANNEL)}, news)
+  addEventListener('click', ({ target, detail }) => {
     const button = target.closest('button[data-action]')
-    if (button) act(button.dataset.action, button.value)
+    // The second click of a double click would hit what the first one brought into the list.
+    if (!button || (detail > 1 && button.closest('li'))) return
+    const field = [...document.querySelectorAll('input')].find(({ value, defaultValue }) => value !== defaultValue)
+    act(button.dataset.action, button.value, field?.name, field?.value)
   })
   addEventListener('keydown', event => {
     const { key, target } = event
@@ -40,8 +46,11 @@ const SCRIPT = `
     event.preventDefault()
   })
   host.on('show', content => {
+    const wasInList = document.activeElement.closest('li')
     document.body.innerHTML = content
-    document.querySelector('[autofocus]')?.focus()
+    // Who goes through folders with the keys goes on in the one that opened.
+    const next = document.querySelector('[autofocus]') ?? (wasInList && document.querySelector('ul:last-of-type button'))
+    next?.focus()
   })
 `
 
@@ -52,7 +61,10 @@ export class DialogBox {
   constructor(options: Options, surroundings: DialogSurroundings) {
     const { title, width, height = 200, over, onAction } = options
     const channels = new ChannelHub()
-    channels.listen(CHANNEL, (_from, action, value) => onAction(String(action), String(value)))
+    channels.listen(CHANNEL, (_from, action, value, field, text) => {
+      const typed = field === undefined ? null : { field: String(field), text: String(text) }
+      onAction(String(action), String(value), typed)
+    })
     const resizable = options.height !== undefined
     const icon = surroundings.icon()
     this.#window = new BrowserWindow(
@@ -71,7 +83,7 @@ export class DialogBox {
       },
       { ...surroundings, channels, home: new DialogHome(title, options.content), over },
     )
-    this.#window.on('closed', () => onAction('cancel', ''))
+    this.#window.on('closed', () => onAction('cancel', '', null))
     void this.#open(options)
   }
 

@@ -65,6 +65,15 @@ test('the folder that is shown can be chosen', async () => {
   expect(await chosen).toBe(desktop.home)
 })
 
+test('a typed folder is chosen without Enter, and made when it is new', async () => {
+  const title = 'A typed folder'
+  const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
+  const toNewFolder = Array(4).fill('shift+Tab')
+  await press(title, 'Tab', 'Tab', 'ctrl+a', 'type:~/Work <1>', ...toNewFolder, 'space')
+  await press(title, 'type:2027', 'Tab', 'Tab', 'Tab', 'space')
+  expect(await chosen).toBe(join(desktop.home, 'Work <1>', '2027'))
+})
+
 test('a file can be chosen by its path', async () => {
   const filter = { name: 'Programs', extensions: ['exe'] }
   const chosen = platform.dialogs.pickFile({ title: 'A program', filter })

@@ -3,7 +3,7 @@ import upIcon from 'lucide-static/icons/arrow-up.svg?raw'
 import fileIcon from 'lucide-static/icons/file.svg?raw'
 import folderIcon from 'lucide-static/icons/folder.svg?raw'
 import type { AppWindow } from '../platform.ts'
-import { DialogBox, type DialogSurroundings } from './DialogBox.ts'
+import { DialogBox, type DialogSurroundings, type Typed } from './DialogBox.ts'
 import { type Entry, listPlaces } from './folders.ts'
 import { html, Markup } from './markup.ts'
 import { PathSearch, type Wanted } from './PathSearch.ts'
@@ -20,27 +20,31 @@ export async function pickPath(
 ): Promise<string | null> {
   const search = new PathSearch(wanted)
   await search.open('~')
+  // Asked once: a drive that is gone can take seconds to say so.
+  const places = listPlaces()
   return new Promise((resolve, reject) => {
     const end = (path: string | null): void => {
       resolve(path)
       box.close()
     }
-    const act = async (action: string, value: string): Promise<void> => {
+    const act = async (action: string, value: string, typed: Typed): Promise<void> => {
       if (action === 'cancel') return end(null)
-      if (action === 'choose') return end(search.folder)
-      if (action === 'create') await search.createFolder(value)
-      const chosen = action === 'open' ? await search.open(value) : null
+      // Who types a folder and presses a button below, without Enter, means that folder.
+      const [step, text] = typed && action !== 'open' ? [typed.field, typed.text] : [action, value]
+      if (step === 'create') await search.createFolder(text)
+      const chosen = step === 'open' ? await search.open(text) : null
       if (chosen) end(chosen)
-      else box.show(draw(search, action === 'name'))
+      else if (action === 'choose' && !(typed && search.problem)) end(search.folder)
+      else box.show(draw(search, places, action === 'name' && step !== 'create'))
     }
     const box = new DialogBox(
       {
         title,
-        content: draw(search, false),
+        content: draw(search, places, false),
         width: WIDTH,
         height: HEIGHT,
         over,
-        onAction: (action, value) => void act(action, value).catch(reject),
+        onAction: (...news) => void act(...news).catch(reject),
         onFailure: reject,
       },
       surroundings,
@@ -48,7 +52,11 @@ export async function pickPath(
   })
 }
 
-function draw({ wanted, folder, entries, more, problem }: PathSearch, naming: boolean): Markup {
+function draw(
+  { wanted, folder, entries, more, problem }: PathSearch,
+  places: readonly Entry[],
+  naming: boolean,
+): Markup {
   const forFolder = wanted.kind === 'folder'
   const nothing = forFolder ? 'No folders in here.' : 'Nothing to choose in here.'
   return html`
@@ -57,7 +65,7 @@ function draw({ wanted, folder, entries, more, problem }: PathSearch, naming: bo
         <button class="icon" data-action="open" value="${dirname(folder)}" aria-label="Up" title="Up">${UP}</button>
         <input name="open" value="${folder}" aria-label="Path" spellcheck="false">
       </header>
-      <ul aria-label="Places">${listPlaces().map(place => row(place, place.path === folder))}</ul>
+      <ul aria-label="Places">${places.map(place => row(place, place.path === folder))}</ul>
       <ul aria-label="Contents">
         ${naming && html`<li><input name="create" placeholder="Name of the new folder, then Enter" autofocus></li>`}
         ${entries.map(entry => row(entry, false))}

@@ -4,6 +4,7 @@ import type { PixelImage } from '../platform.ts'
 import { createWindowsServices } from '../win32/createWindowsServices.ts'
 import { setIdentity } from '../win32/identity.ts'
 import { lazy } from '../win32/native.ts'
+import { rectAt } from '../win32/screens.ts'
 import { showInExplorer } from '../win32/showInExplorer.ts'
 import { user32 } from '../win32/user32.ts'
 import { WinWindows } from '../win32/WinWindows.ts'
@@ -22,9 +23,12 @@ const functions = lazy(koffi => {
   )
   const windowAt: (place: bigint) => number = library.func('intptr __stdcall WindowFromPoint(int64 place)')
   const isVisible: (window: number) => boolean = library.func('bool __stdcall IsWindowVisible(intptr window)')
-  return { pressKey, findWindow, windowAt, isVisible }
+  const getPlace: (window: number, edges: Buffer) => boolean = library.func(
+    'bool __stdcall GetWindowRect(intptr window, void *edges)',
+  )
+  return { pressKey, findWindow, windowAt, isVisible, getPlace }
 })
-const { pressKey, findWindow, windowAt, isVisible } = functions()
+const { pressKey, findWindow, windowAt, isVisible, getPlace } = functions()
 
 const services = createWindowsServices({
   command: [process.execPath, 'C:\\my "app"\\'],
@@ -87,7 +91,13 @@ async function windows(): Promise<void> {
   const window = await owned.claim('', open)
   if (!window) return say('no window')
   const look = { resizable: false, minimum: [0, 0], over: null, placed: false } as const
+  // Higher than the screen.
+  await window.trim({ x: 0, y: 0, width: 1270, height: 1000 })
   await window.appear(look, true)
+  const edges = Buffer.alloc(16)
+  getPlace(window.id, edges)
+  const { y, height } = rectAt(edges, 0)
+  say('fits the screen', y + height <= 900)
   await window.activate()
   const seen = [isVisible(window.id), await window.isActive()]
   await window.leaveTaskbar()

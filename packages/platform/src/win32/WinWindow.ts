@@ -126,10 +126,14 @@ export class WinWindow implements SystemWindow {
     return markEntry(this.id, png, text)
   }
 
+  /** On a small screen a window is smaller: the taskbar would lie over its lower end. */
   async #centre(over: SystemWindow | null): Promise<void> {
-    const { width, height } = placeOf(this.id)
-    const area = over ? placeOf(over.id) : readScreens().find(({ primary }) => primary)?.workArea
-    if (!area) return
+    const free = readScreens().find(({ primary }) => primary)?.workArea
+    if (!free) return
+    const whole = placeOf(this.id)
+    const width = Math.min(whole.width, free.width)
+    const height = Math.min(whole.height, free.height)
+    const area = over ? placeOf(over.id) : free
     const x = Math.max(area.x, area.x + (area.width - width) / 2)
     const y = Math.max(area.y, area.y + (area.height - height) / 2)
     await this.#moveTo({ x, y, width, height })

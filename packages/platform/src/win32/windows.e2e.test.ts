@@ -30,6 +30,7 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
         login: [false, true, false],
         screens: [{ id: '\\\\.\\DISPLAY1', primary: true, physical: whole, workArea: whole, scale: 1 }],
         folder: true,
+        'fits the screen': true,
         window: [true, true, false, true, true],
         strip: { page: [true, true, false, false], passes: true },
         'strip rests': true,

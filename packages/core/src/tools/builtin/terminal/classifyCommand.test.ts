@@ -17,6 +17,14 @@ it.each([
   ['py -c pass', 'execute', true],
   ['node script.js -e', 'execute', true],
   ['node -c script.js', 'execute', false],
+  ['node -pe 1', 'execute', true],
+  ['node --eval=1', 'execute', true],
+  ['node --import=data:text/javascript,1', 'execute', true],
+  ['python -Ic pass', 'execute', true],
+  ['python -cpass', 'execute', true],
+  ['python --check script.py', 'execute', false],
+  ['git -C x -c alias.x=!ls x', 'execute', true],
+  ['git commit -c HEAD', 'execute', false],
   ['PowerShell', 'system', true],
 ])('%s: %s', (line, actionClass, consequential) => {
   const [program = '', ...args] = line.split(' ')

@@ -58,8 +58,17 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
   }
   if (key === 'npm' && sub === 'publish') return consequential('publish')
   if (isInstall(key, sub, args)) return consequential('install')
-  const runsInlineCode = key === 'node' ? has('-e', '--eval') : PYTHONS.includes(key) && has('-c')
-  return { class: 'execute', consequential: runsInlineCode }
+  return { class: 'execute', consequential: runsInlineCode(key, args) }
+}
+
+/** Whether the command itself holds what is run. These options have many spellings, such as "-pe" and "-Ic". */
+function runsInlineCode(key: string, args: readonly string[]): boolean {
+  if (key === 'node') return args.some(arg => /^-(?:e|pe?|-eval|-print)(?:=|$)|(?:^|=)data:/.test(arg))
+  if (PYTHONS.includes(key)) return args.some(arg => /^-[bBdEiIOPqRsSuvx]*c/.test(arg))
+  if (key !== 'git') return false
+  // A setting, such as an alias or a pager, can be any command.
+  const settings = args.slice(0, args.findIndex(isWord))
+  return settings.some(arg => /^(?:-c|--config-env|--exec-path=)/.test(arg))
 }
 
 /** Whether a command installs packages. */
@@ -74,9 +83,11 @@ export function isInstall(key: string, sub: string, args: readonly string[]): bo
 
 /** The arguments that are no options, in small letters. */
 function wordsOf(args: readonly string[]): readonly string[] {
-  return args
-    .filter((arg, index) => !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? ''))
-    .map(arg => arg.toLowerCase())
+  return args.filter(isWord).map(arg => arg.toLowerCase())
+}
+
+function isWord(arg: string, index: number, args: readonly string[]): boolean {
+  return !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? '')
 }
 
 /** A program's name as lists hold it: "Git.EXE" is git. */
