@@ -167,6 +167,20 @@ describe('Too little memory', () => {
   })
 })
 
+test.for([
+  { installed: ['tiny'], state: 'ready' },
+  { installed: [], state: 'stopped' },
+])('The chosen model counts as starting until it had its turn: $state', async ({ installed, state }) => {
+  const { ai } = await openAiWorld({
+    models: { tiny: {} },
+    installed: { models: installed, runtimes: ['cpu'] },
+    settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } },
+  })
+  expect([ai.status().server, ai.isStarting()]).toMatchObject([{ state: 'starting', modelId: 'tiny' }, true])
+  await ai.start()
+  expect([ai.status().server, ai.isStarting()]).toMatchObject([{ state }, false])
+})
+
 test('A build that can’t run a model gives way to the next installed one', async () => {
   const { ai } = await openAiWorld({
     models: { tiny: { failureOnCard: 'CUDA error: no kernel image' } },

@@ -9,6 +9,7 @@ import type {
   Catalog,
   DownloadPlan,
   HardwareInfo,
+  ModelChoice,
   ModelsFolderPreview,
   ModelsFolderView,
   TryChatEvent,
@@ -64,7 +65,7 @@ export class AiService {
   readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
   #publishing: NodeJS.Timeout | undefined
   #started: Promise<void> | undefined
-  #isStartingUp = false
+  #hasStarted = false
 
   constructor(deps: AiServiceDeps) {
     this.#deps = deps
@@ -102,7 +103,6 @@ export class AiService {
 
   async #startUp(): Promise<void> {
     const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
-    this.#isStartingUp = true
     try {
       await startUp({
         context: this.#context,
@@ -114,7 +114,8 @@ export class AiService {
         detect,
       })
     } finally {
-      this.#isStartingUp = false
+      this.#hasStarted = true
+      this.#changed()
     }
   }
 
@@ -137,7 +138,14 @@ export class AiService {
       main: this.#main,
       companions: this.#companions,
       installed: this.#installed,
+      awaited: this.#awaited(),
     })
+  }
+
+  /** The model that starts with Velmora, until it has had its turn. */
+  #awaited(): ModelChoice | undefined {
+    const { autoload, selected } = this.#context.settings
+    return this.#hasStarted || !autoload ? undefined : selected
   }
 
   /** What this computer has, once it was read. */
@@ -264,9 +272,8 @@ export class AiService {
 
   /** Whether the main model will soon answer: it is being loaded, or its server begins anew after a crash. */
   isStarting(): boolean {
-    const { autoload, selected } = this.#context.settings
-    const willLoad = this.#isStartingUp && autoload && selected !== undefined
-    return willLoad || this.#main.isLoading || this.#main.server?.status().state === 'starting'
+    const { server, isLoading } = this.#main
+    return this.#awaited() !== undefined || isLoading || server?.status().state === 'starting'
   }
 
   /** All models that answer now, the main one first. */
