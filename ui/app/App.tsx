@@ -154,16 +154,14 @@ function Splash({ error }: { readonly error: string | null }) {
 
 function SkipLink() {
   return (
-    <a
+    // biome-ignore lint/a11y/useSemanticElements: the browser shows the address of an <a> that has the focus
+    <button
+      type="button"
+      role="link"
       className="skip-link"
-      href={`#${MAIN_ID}`}
-      onClick={event => {
-        // The address stays as it is: the page moves by its own routes.
-        event.preventDefault()
-        document.getElementById(MAIN_ID)?.focus()
-      }}
+      onClick={() => document.getElementById(MAIN_ID)?.focus()}
     >
       Skip to content
-    </a>
+    </button>
   )
 }
