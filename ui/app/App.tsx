@@ -154,14 +154,16 @@ function Splash({ error }: { readonly error: string | null }) {
 
 function SkipLink() {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: the browser shows the address of an <a> that has the focus
-    <button
-      type="button"
-      role="link"
+    <a
       className="skip-link"
-      onClick={() => document.getElementById(MAIN_ID)?.focus()}
+      href={`#${MAIN_ID}`}
+      onClick={event => {
+        // The address stays as it is: the page moves by its own routes.
+        event.preventDefault()
+        document.getElementById(MAIN_ID)?.focus()
+      }}
     >
       Skip to content
-    </button>
+    </a>
   )
 }
