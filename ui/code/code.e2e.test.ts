@@ -217,6 +217,20 @@ test('a file opens at its start, and a review at its first change', async ({ ope
   await shows('the middle')
 })
 
+test('the caret stands still while nobody types', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const blinks = () =>
+    page.locator('.cm-cursorLayer').evaluate(caret => caret.getAnimations().map(({ playState }) => playState))
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  expect(await blinks()).toEqual(['running'])
+  await page.clock.runFor(11_000)
+  expect(await blinks()).toEqual([])
+  await page.keyboard.press('a')
+  expect(await blinks()).toEqual(['running'])
+})
+
 test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
   open,
 }) => {
@@ -266,8 +280,8 @@ test('in a small window the side panel makes way for the editor, and comes back 
   open,
 }) => {
   const project = new CodeProject(
-    { 'a.ts': 'one\ntwo\n' },
-    { search: () => ({ matches: [{ path: 'a.ts', line: 2, col: 1, text: 'two' }], truncated: false }) },
+    { 'a.ts': 'one\n  a two\n' },
+    { search: () => ({ matches: [{ path: 'a.ts', line: 2, col: 4, text: '  a two' }], truncated: false }) },
   )
   const { page } = await open({ route: CODE, answers: project.answers, width: 880, height: 600 })
   const panel = page.getByRole('complementary', { name: 'Search' })
@@ -277,9 +291,11 @@ test('in a small window the side panel makes way for the editor, and comes back 
     await panel.getByText('1 results in 1 files').waitFor()
   }
   await choice.click()
-  await page.keyboard.type('two')
+  await page.keyboard.type(' two')
   await page.clock.runFor(300)
-  await panel.getByRole('button', { name: '2 two' }).click()
+  const match = panel.locator('.matched-line')
+  expect(await match.textContent()).toBe('a two')
+  await match.click()
   await panel.waitFor({ state: 'hidden' })
   await comesBack()
   await panel.getByRole('textbox').focus()

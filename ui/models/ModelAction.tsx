@@ -21,15 +21,12 @@ export function ModelAction({ model, variant, task, controls, primary }: ModelAc
   if (variant.installed) return <RunButtons {...{ model, variant, controls, primary }} />
   if (task && task.phase !== 'done') return <Pill {...downloadState(task)} />
   if (variant.fit === 'no') return null
-  const { busy, noDownloads } = controls
   const size = primary ? `Get it · ${formatGb(variant.sizeBytes)}` : 'Get'
-  const large = noDownloads ? 'button' : 'button primary'
   return (
     <button
       type="button"
-      className={primary ? large : 'button small'}
-      title={noDownloads ?? undefined}
-      disabled={busy !== null || noDownloads !== null}
+      className={primary ? 'button primary' : 'button small'}
+      disabled={controls.busy !== null}
       onClick={() => controls.planDownload(model.id, variant.id)}
     >
       {variant.partialBytes > 0 ? 'Resume' : size}

@@ -5,8 +5,6 @@ import type { ModelAction } from './useModelAction.ts'
 export interface ModelControls extends Pick<ModelAction, 'act' | 'busy'> {
   readonly mainState: AiStatus['server']['state']
   readonly companionStarting: boolean
-  /** Why no model can be downloaded on this computer; null where it can. */
-  readonly noDownloads: string | null
   /** Asks what a download takes, which the user then confirms. */
   readonly planDownload: (modelId: string, variantId: string) => void
   readonly planEngine: () => void

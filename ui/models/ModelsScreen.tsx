@@ -16,7 +16,6 @@ import { PerformanceSection } from './PerformanceSection.tsx'
 import { RunningModels } from './RunningModels.tsx'
 import { useModelAction } from './useModelAction.ts'
 import { useSteadyModels } from './useSteadyModels.ts'
-import { whyNoDownloads } from './whyNoDownloads.ts'
 
 /** The models that run on this computer: which suit it, what they take, and how they do. */
 export function ModelsScreen() {
@@ -44,7 +43,6 @@ function Models({ ai }: { readonly ai: AiStatus }) {
 
   const mainState = ai.server.state
   const companionStarting = ai.companionLoading !== null
-  const noDownloads = whyNoDownloads(ai)
   const controls = useMemo<ModelControls>(() => {
     const ask = (request: () => Promise<DownloadPlan>) => {
       holdPlace()
@@ -55,7 +53,6 @@ function Models({ ai }: { readonly ai: AiStatus }) {
       busy,
       mainState,
       companionStarting,
-      noDownloads,
       planDownload: (modelId, variantId) => ask(() => velmora.planModelDownload(modelId, variantId)),
       planEngine: () => ask(() => velmora.planRuntimeInstall()),
       openDetails(modelId) {
@@ -63,7 +60,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
         setOpenModelId(modelId)
       },
     }
-  }, [act, busy, mainState, companionStarting, noDownloads, setPlan, setError, holdPlace])
+  }, [act, busy, mainState, companionStarting, setPlan, setError, holdPlace])
 
   const confirm = async ({ token }: DownloadPlan, acceptsLicense: boolean) => {
     if (await act('download', () => velmora.startAiDownload(token, acceptsLicense))) setPlan(null)
@@ -71,7 +68,27 @@ function Models({ ai }: { readonly ai: AiStatus }) {
   return (
     <>
       <div className="models">
-        <Notices error={error} problem={ai.problem} onDismiss={() => setError(null)} />
+        {(error || ai.problem) && (
+          <div className="notices">
+            {error && (
+              <Notice
+                tone="danger"
+                actions={
+                  <button type="button" className="button small quiet" onClick={() => setError(null)}>
+                    Dismiss
+                  </button>
+                }
+              >
+                {error}
+              </Notice>
+            )}
+            {ai.problem && (
+              <div role="status">
+                <Notice tone="attention">{ai.problem}</Notice>
+              </div>
+            )}
+          </div>
+        )}
         <FeaturedModel ai={ai} perf={perf} controls={controls} />
         {ai.tasks.length > 0 && <DownloadsSection ai={ai} act={act} />}
         <RunningModels ai={ai} perf={perf} controls={controls} />
@@ -111,46 +128,6 @@ function Models({ ai }: { readonly ai: AiStatus }) {
         />
       )}
     </>
-  )
-}
-
-interface NoticesProps {
-  /** Why the last request failed. */
-  readonly error: string | null
-  /** What is wrong with the models themselves. */
-  readonly problem: string | null
-  readonly onDismiss: () => void
-}
-
-/** A model that didn't start is both a failed request and a problem, and is told once. */
-function Notices({ error, problem, onDismiss }: NoticesProps) {
-  const [dismissed, setDismissed] = useState<string | null>(null)
-  const showsProblem = problem && problem !== error && problem !== dismissed
-  if (!error && !showsProblem) return null
-  const dismiss = () => {
-    setDismissed(error)
-    onDismiss()
-  }
-  return (
-    <div className="notices">
-      {error && (
-        <Notice
-          tone="danger"
-          actions={
-            <button type="button" className="button small quiet" onClick={dismiss}>
-              Dismiss
-            </button>
-          }
-        >
-          {error}
-        </Notice>
-      )}
-      {showsProblem && (
-        <div role="status">
-          <Notice tone="attention">{problem}</Notice>
-        </div>
-      )}
-    </div>
   )
 }
 

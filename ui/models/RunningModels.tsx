@@ -53,7 +53,7 @@ function NothingRuns({ ai, controls }: Pick<RunningModelsProps, 'ai' | 'controls
       </div>
       <div className="card none-runs">
         <Icon name="cpu" />
-        <p>No model is running. {whatToDo(ai, controls.noDownloads)}</p>
+        <p>No model is running. {whatToDo(ai)}</p>
         {ai.installed.length > 0 && (
           <div className="actions">
             {ai.installed.slice(0, QUICK_STARTS).map(({ modelId, variantId, name }) => (
@@ -75,7 +75,10 @@ function NothingRuns({ ai, controls }: Pick<RunningModelsProps, 'ai' | 'controls
   )
 }
 
-function whatToDo(ai: AiStatus, noDownloads: string | null): string {
-  if (ai.installed.length > 0) return 'Run one of yours below, or pick one from the store.'
-  return noDownloads ?? 'Get one from the store below — Velmora’s own model downloads by itself.'
+function whatToDo({ installed, runtime, hardware, hardwareProblem }: AiStatus): string {
+  if (installed.length > 0) return 'Run one of yours below, or pick one from the store.'
+  // Before a download is refused for it.
+  if (runtime && !runtime.active && !runtime.choice.supported)
+    return (!hardware && hardwareProblem) || runtime.choice.reason
+  return 'Get one from the store below — Velmora’s own model downloads by itself.'
 }

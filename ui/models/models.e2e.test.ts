@@ -146,14 +146,10 @@ test('a load keeps every other start waiting, and says why it failed', async ({ 
   await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   await send({ type: 'ai.status', status: { ...ai, server: sampleServer(), companions: [] } })
   expect(await featured.getByRole('button', { name: 'Starting…' }).isDisabled()).toBe(true)
-  const problem = 'This computer does not have enough free memory to start Velmora Orvessa 4B right now.'
-  await send({ type: 'ai.status', status: { ...ai, server: sampleServer(), companions: [], problem } })
-  fail(new Error(problem))
-  const dismiss = page.getByRole('alert').getByRole('button', { name: 'Dismiss' })
-  await dismiss.waitFor()
-  expect(await page.getByText(problem).count()).toBe(1)
-  await dismiss.click()
-  await page.getByText(problem).waitFor({ state: 'detached' })
+  fail(new Error('A model is already loading. Wait for it to finish.'))
+  const alert = page.getByRole('alert').filter({ hasText: 'A model is already loading.' })
+  await alert.getByRole('button', { name: 'Dismiss' }).click()
+  await alert.waitFor({ state: 'detached' })
 
   await send({ type: 'ai.status', status: idle })
   await page.getByText('No model is running. Get one from the store below').waitFor()
@@ -224,7 +220,7 @@ test('offers for each download what can be done with it', async ({ openModels })
   ])
 })
 
-test('says why nothing can be downloaded in place of refusing each download', async ({ openModels }) => {
+test('says from the start why no model can run here', async ({ openModels }) => {
   const { page, send } = await openModels()
   const idle = await catalogStatus()
   if (!idle.runtime) throw new Error('The sample has an engine.')
@@ -232,8 +228,6 @@ test('says why nothing can be downloaded in place of refusing each download', as
   const choice = { ...idle.runtime.choice, supported: false, buildId: null, reason }
   await send({ type: 'ai.status', status: { ...idle, runtime: { ...idle.runtime, choice } } })
   await page.getByText(`No model is running. ${reason}`).waitFor()
-  for (const get of await page.getByRole('button', { name: /^Get/ }).all())
-    expect([await get.isDisabled(), await get.getAttribute('title')]).toEqual([true, reason])
   await savePicture(page, 'models-unsupported')
 })
 

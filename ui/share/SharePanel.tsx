@@ -13,7 +13,6 @@ export function SharePanel() {
   const node = useAppValue('node')
   const account = useAppValue('account')
   const { busy, error, act } = useAction()
-  const serving = node && servingLabel(node)
   const model = ai?.models.find(({ id }) => id === ai.server.modelId)
   const accept = (on: boolean) => act(async () => appStore.setNode(await velmora.setAcceptRemote(on)))
   return (
@@ -35,12 +34,11 @@ export function SharePanel() {
           />
         }
       />
-      {node && serving && (
+      {node && (
         <div className="serving">
-          <StatusLabel info={serving} />
+          <StatusLabel info={servingLabel(node)} />
           <p>
-            {/* Read alone, the reason repeats the state. */}
-            {node.reason.replace(`${serving.label}. `, '')}{' '}
+            {node.reason}{' '}
             {node.state === 'waiting' && account?.state !== 'signed_in' && (
               <button
                 type="button"

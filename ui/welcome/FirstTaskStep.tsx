@@ -20,9 +20,8 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const { apiKey, ai, account, replayingWelcome } = useAppStore()
   const { busy, finishWelcome } = finish
   const examples = useExampleTasks()
-  const hasOwnModel = ai?.server.state === 'ready'
   // A model on this computer needs no key.
-  const canRun = apiKey?.set === true || (hasOwnModel && !runsOnOwnKey(account))
+  const canRun = apiKey?.set === true || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
   const ready = canRun && text.trim() !== ''
   const run = () => {
     if (ready && !busy) finishWelcome(true)
@@ -55,25 +54,23 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         </>
       }
     >
-      {!hasOwnModel && (
-        <div className="card choose-model">
-          <div>
-            <strong>First, choose a model for this computer</strong>
-            <p className="hint">
-              See what fits this computer and download one. Nothing downloads until you confirm its size and
-              license.
-            </p>
-          </div>
-          <button
-            type="button"
-            className="button small"
-            disabled={busy}
-            onClick={() => finishWelcome(false, 'models')}
-          >
-            Choose a model for this computer
-          </button>
+      <div className="card choose-model">
+        <div>
+          <strong>First, choose a model for this computer</strong>
+          <p className="hint">
+            See what fits this computer and download one. Nothing downloads until you confirm its size and
+            license.
+          </p>
         </div>
-      )}
+        <button
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={() => finishWelcome(false, 'models')}
+        >
+          Choose a model for this computer
+        </button>
+      </div>
       <p className="lede">
         Pick one or write your own. Nothing runs until you press Run, and anything consequential still asks
         you first.

@@ -56,11 +56,11 @@ function ConnectedKey({ ownKey }: { readonly ownKey: OwnKey }) {
 }
 
 function KeyForm({ ownKey }: { readonly ownKey: OwnKey }) {
-  const { text, phase, field, type, connect } = ownKey
+  const { text, phase, field, type, connectOwnKey } = ownKey
   const checking = phase.state === 'checking'
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    connect()
+    connectOwnKey()
   }
   return (
     <form className="field" onSubmit={submit}>

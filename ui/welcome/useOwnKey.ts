@@ -17,7 +17,7 @@ export interface OwnKey {
   setOpen(open: boolean): void
   type(text: string): void
   enterAnother(): void
-  connect(): Promise<void>
+  connectOwnKey(): Promise<void>
 }
 
 /** The user's own Anthropic key, checked before it is stored. It outlives the step that shows it. */
@@ -37,7 +37,7 @@ export function useOwnKey(): OwnKey {
     if (replacing) field.current?.focus()
   }, [replacing])
 
-  const connect = async () => {
+  const connectOwnKey = async () => {
     const key = text.trim()
     if (!key || phase.state === 'checking') return
     setPhase({ state: 'checking' })
@@ -77,6 +77,6 @@ export function useOwnKey(): OwnKey {
       setReplacing(true)
       setPhase({ state: 'idle' })
     },
-    connect,
+    connectOwnKey,
   }
 }

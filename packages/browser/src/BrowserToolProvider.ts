@@ -43,7 +43,7 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings
   readonly #session: BrowserSession
-  readonly #mappings: ReadonlyMap<string, BrowserMapping>
+  readonly #mappingsByName: ReadonlyMap<string, BrowserMapping>
   readonly #stagingDir: string
   readonly #registryDir: string
   /** After how long without a call the browser closes by itself; 0 for never. */
@@ -62,7 +62,7 @@ export class BrowserToolProvider extends McpToolProvider {
     super(connection, mappings)
     this.#settings = settings
     this.#session = session
-    this.#mappings = new Map(mappings.map(mapping => [mapping.name, mapping]))
+    this.#mappingsByName = new Map(mappings.map(mapping => [mapping.name, mapping]))
     this.#stagingDir = join(settings.outputDir, 'uploads')
     this.#registryDir = browserRegistryDir(settings.profileDir)
     this.#idleCloseMs = settings.idleTimeoutMs ?? (settings.headless ? HOUR_MS : 0)
@@ -108,7 +108,7 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    const mapping = this.#mappings.get(name)
+    const mapping = this.#mappingsByName.get(name)
     if (!mapping) return super.execute(name, input, ctx)
     const needsPage = !ADDRESS_TOOLS.includes(name)
     if (needsPage && this.#session.untouched) {

@@ -13,7 +13,7 @@ import { ConnectionError } from './ConnectionError.ts'
 import { ConnectionTools } from './ConnectionTools.ts'
 import { capabilitiesOf, NO_CAPABILITIES } from './capabilitiesOf.ts'
 import { type ConnectionEnvironment, planConnection, serviceKey } from './catalogue/planConnection.ts'
-import { checkConfig, checkService } from './checkConfig.ts'
+import { checkConfig, validService } from './checkConfig.ts'
 import { freeKey } from './freeKey.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
 import type { Connection, ConnectionInput, ConnectionPatch, ConnectionPlan, ToolChoice } from './types.ts'
@@ -73,7 +73,7 @@ export class ConnectionService {
   }
 
   async create({ service: name, config: given, secret }: ConnectionInput): Promise<Connection> {
-    const service = checkService(name)
+    const service = validService(name)
     const config = checkConfig(given)
     const id = newId('conn')
     if (secret) await this.#keepSecret(id, secret)
@@ -98,7 +98,7 @@ export class ConnectionService {
   update(id: string, { service, config, secret }: ConnectionPatch): Promise<Connection> {
     return this.#change(id, async present => {
       const checked = {
-        ...(service !== undefined && { service: checkService(service) }),
+        ...(service !== undefined && { service: validService(service) }),
         ...(config && { config: checkConfig(config, present.config) }),
       }
       if (secret) await this.#keepSecret(id, secret)

@@ -11,7 +11,7 @@ import { messageOf, type Redactor } from '@velmora/ground'
 import { McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
-import { serverSpec, toolMappings } from './server/toolMappings.ts'
+import { mcpMappings, mcpSpec } from './server/mcpMappings.ts'
 import type { Connection } from './types.ts'
 
 interface Collaborators {
@@ -36,7 +36,7 @@ export class ConnectionTools {
     if (config.method !== 'mcp') return undefined
     const token = this.#with.secret(id)
     if (token) this.#with.redactor.register(token)
-    return new McpServerConnection(serverSpec({ id, ...named }, config, token), this.#with.redactor)
+    return new McpServerConnection(mcpSpec({ id, ...named }, config, token), this.#with.redactor)
   }
 
   /**
@@ -95,7 +95,7 @@ export class ConnectionTools {
     const { id, config } = connection
     const { secret, fetch, redactor } = this.#with
     if (config.method === 'api') return new ApiToolProvider(connection, () => secret(id), fetch, redactor)
-    const mappings = config.method === 'mcp' ? toolMappings(connection, config) : []
+    const mappings = config.method === 'mcp' ? mcpMappings(connection, config) : []
     return server && mappings.length > 0 ? new McpToolProvider(server, mappings) : undefined
   }
 }

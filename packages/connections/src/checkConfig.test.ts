@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
-import { checkConfig, checkService } from './checkConfig.ts'
+import { checkConfig, validService } from './checkConfig.ts'
 import type { ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
 
 const api = (more: Partial<ApiConfig>): ApiConfig => ({
@@ -67,7 +67,7 @@ it('keeps settings in one form', () => {
   expect(checkConfig(api({ baseUrl: 'http://localhost:8080/' }))).toMatchObject({
     baseUrl: 'http://localhost:8080',
   })
-  expect(checkService('  Studio \n wiki ')).toBe('Studio wiki')
+  expect(validService('  Studio \n wiki ')).toBe('Studio wiki')
 })
 
 it('keeps the tools that a server published, and takes none from elsewhere', () => {

@@ -6,7 +6,7 @@ import { ConnectionError } from './ConnectionError.ts'
 import type { ApiAuth, ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
 
 /** The name as it is stored. */
-export function checkService(name: string): string {
+export function validService(name: string): string {
   const service = name.replace(/\s+/g, ' ').trim()
   if (!service) throw new ConnectionError('Name the app or service.')
   if (service.length > 60) throw new ConnectionError('The name is too long (60 characters at most).')

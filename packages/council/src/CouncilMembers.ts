@@ -18,7 +18,7 @@ export interface ModelSources {
   anthropicKey(): string | undefined
 }
 
-const CLAUDE = [
+const ANTHROPIC_MODELS = [
   ['claude-sonnet-5-5', 'Claude Sonnet 5.5'],
   ['claude-haiku-5-5', 'Claude Haiku 5.5'],
   ['claude-opus-5-5', 'Claude Opus 5.5'],
@@ -40,7 +40,9 @@ export class CouncilMembers {
     const local = running.map(model => option(localKey(model), model.name, 'local', null))
     const hasKey = this.#sources.anthropicKey() !== undefined
     const reason = hasKey ? null : 'Add your Anthropic key in Settings → Account and AI.'
-    const claude = CLAUDE.map(([id, label]) => option(CLAUDE_PREFIX + id, label, 'anthropic', reason))
+    const claude = ANTHROPIC_MODELS.map(([id, label]) =>
+      option(CLAUDE_PREFIX + id, label, 'anthropic', reason),
+    )
     return [...local, ...(PLACEHOLDERS[running.length] ?? []), ...claude]
   }
 

@@ -7,6 +7,9 @@ export interface Voice {
   readonly text: string
 }
 
+/** The most tokens that one reply may take. */
+const BUDGET = { answer: 900, review: 700, verdict: 900 }
+
 const MEMBER =
   "You are a member of an AI council convened by Velmora. Answer the user's question well and honestly, in markdown, concisely."
 
@@ -17,7 +20,7 @@ const CHAIR =
   'You chair an AI council. Write its final verdict for the user, in Markdown. Begin with the answer itself in a few clear sentences, without a heading or a preamble. Then, only if it is useful, add a short "**Why**" list of the key reasons, and one line "**Where they differed**" if the members disagreed. Be brief.'
 
 export function answerPrompt(seat: CouncilSeat, question: string): Prompt {
-  return { system: memberPrompt(seat), user: question, maxTokens: 900 }
+  return { system: memberPrompt(seat), user: question, maxTokens: BUDGET.answer }
 }
 
 /** The voices are the first answers, the seat's own among them. */
@@ -30,12 +33,12 @@ export function reviewPrompt(seat: CouncilSeat, question: string, voices: readon
     `Other council members answered:\n${transcript(others)}`,
     REVIEW,
   ].join('\n\n')
-  return { system: memberPrompt(seat), user, maxTokens: 700 }
+  return { system: memberPrompt(seat), user, maxTokens: BUDGET.review }
 }
 
 export function chairPrompt(question: string, voices: readonly Voice[]): Prompt {
   const user = `Question:\n${question}\n\nThe council's answers:\n${transcript(voices)}`
-  return { system: CHAIR, user, maxTokens: 900 }
+  return { system: CHAIR, user, maxTokens: BUDGET.verdict }
 }
 
 /** An improved answer without the line that tells what changed. */

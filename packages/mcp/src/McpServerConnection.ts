@@ -1,7 +1,7 @@
 import { defaultRedactor, messageOf, type Redactor, UserError } from '@velmora/ground'
-import { ErrorTail } from './ErrorTail.ts'
 import { RestartBudget } from './RestartBudget.ts'
 import type { ServerRun } from './ServerRun.ts'
+import { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
 
 export type McpServerState = 'stopped' | 'starting' | 'ready' | 'restarting' | 'failed'
@@ -20,11 +20,11 @@ export class McpServerConnection {
   readonly spec: McpServerSpec
   readonly #redactor: Redactor
   readonly #onStateChange: (state: McpServerState, detail: string) => void
-  readonly #errors: ErrorTail
+  readonly #stderrTail: StderrTail
   readonly #restarts: RestartBudget
-  #state: McpServerState = 'stopped'
+  #stateValue: McpServerState = 'stopped'
   #error: string | undefined
-  #tools: readonly McpTool[]
+  #discovered: readonly McpTool[]
   #server: { readonly name: string; readonly version: string } | undefined
   /** The server that answers calls. */
   #run: ServerRun | undefined
@@ -37,20 +37,20 @@ export class McpServerConnection {
     onStateChange: (state: McpServerState, detail: string) => void = () => {},
   ) {
     this.spec = spec
-    this.#tools = spec.knownTools ?? []
+    this.#discovered = spec.knownTools ?? []
     this.#redactor = redactor
     this.#onStateChange = onStateChange
-    this.#errors = new ErrorTail(redactor)
+    this.#stderrTail = new StderrTail(redactor)
     this.#restarts = new RestartBudget(spec.restart)
   }
 
   get state(): McpServerState {
-    return this.#state
+    return this.#stateValue
   }
 
   /** What the server published at its latest successful start; it stays when the server ends. */
   get tools(): readonly McpTool[] {
-    return this.#tools
+    return this.#discovered
   }
 
   get error(): string | undefined {
@@ -64,12 +64,12 @@ export class McpServerConnection {
 
   /** The last lines of its error output, across restarts. */
   stderr(): readonly string[] {
-    return this.#errors.lines()
+    return this.#stderrTail.lines()
   }
 
   /** Does nothing when the server is ready, and joins a start that is under way. */
   start(): Promise<void> {
-    if (this.#state === 'ready') return Promise.resolve()
+    if (this.#stateValue === 'ready') return Promise.resolve()
     this.#starting ??= this.#begin()
     return this.#starting.done
   }
@@ -111,27 +111,27 @@ export class McpServerConnection {
 
   async #connect(start: Start): Promise<void> {
     const { title, startupTimeoutMs = STARTUP_TIMEOUT_MS } = this.spec
-    this.#setState(this.#state === 'restarting' ? 'restarting' : 'starting')
+    this.#setState(this.#stateValue === 'restarting' ? 'restarting' : 'starting')
     try {
       // The protocol's library is large, and most starts of the application need no server.
       const { ServerRun } = await import('./ServerRun.ts')
       if (start.stopped) throw new Error('stopped')
-      const run = new ServerRun(this.spec, { errors: this.#errors, onExit: () => this.#onExit(run) })
+      const run = new ServerRun(this.spec, { errors: this.#stderrTail, onExit: () => this.#onExit(run) })
       start.run = run
       const { tools, server } = await run.open(startupTimeoutMs)
       if (start.stopped) throw new Error('stopped')
       this.#run = run
-      this.#tools = tools
+      this.#discovered = tools
       this.#server = server
       this.#error = undefined
       this.#setState('ready', `${tools.length} tools`)
     } catch (error) {
       await start.run?.close()
       if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
-      if (!this.#server) this.#tools = []
+      if (!this.#server) this.#discovered = []
       this.#error = this.#redactor.redact(messageOf(error))
       this.#setState('failed', this.#error)
-      const lastWords = this.#errors.lines().slice(-LINES_WITH_A_FAILURE)
+      const lastWords = this.#stderrTail.lines().slice(-LINES_WITH_A_FAILURE)
       throw new UserError([`Could not start ${title}: ${this.#error}`, ...lastWords].join('\n'))
     }
   }
@@ -151,7 +151,7 @@ export class McpServerConnection {
   }
 
   #setState(state: McpServerState, detail = ''): void {
-    this.#state = state
+    this.#stateValue = state
     this.#onStateChange(state, detail)
   }
 }

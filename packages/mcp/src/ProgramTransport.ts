@@ -4,7 +4,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { ChildProgram, isWindows, type ProgramExit, systemPath, within } from '@velmora/ground'
 import parse from 'cross-spawn/lib/parse.js'
-import type { ErrorTail } from './ErrorTail.ts'
+import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec } from './spec.ts'
 
 /** How long a server may take to end by itself, and then to obey. */
@@ -21,12 +21,12 @@ export class ProgramTransport implements Transport {
   /** Why the program is of no more use, in a sentence; empty while it runs. */
   ending = ''
   readonly #spec: McpServerSpec
-  readonly #errors: ErrorTail
+  readonly #errors: StderrTail
   readonly #received = new ReadBuffer()
   #program: ChildProgram | undefined
   #closing: Promise<void> | undefined
 
-  constructor(spec: McpServerSpec, errors: ErrorTail) {
+  constructor(spec: McpServerSpec, errors: StderrTail) {
     this.#spec = spec
     this.#errors = errors
   }

@@ -3,8 +3,8 @@ import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.j
 import { ErrorCode } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, type JsonRecord, recordsIn, textIn } from '@velmora/ground'
 import * as z from 'zod/v4'
-import type { ErrorTail } from './ErrorTail.ts'
 import { ProgramTransport } from './ProgramTransport.ts'
+import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
 
 const LISTING_TIMEOUT_MS = 30_000
@@ -19,7 +19,7 @@ const MAX_DEPTH = 200
 const AnyResult = z.custom<JsonRecord>(isRecord)
 
 interface RunEvents {
-  readonly errors: ErrorTail
+  readonly errors: StderrTail
   readonly onExit: () => void
 }
 

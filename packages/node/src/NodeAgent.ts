@@ -6,10 +6,10 @@ import {
   type KeyPair,
   signAgreementKey,
 } from '@velmora/protocol'
-import { answerJob, type JobHost, refuseBusy } from './answerJob.ts'
 import { Gateway, type GatewayOptions } from './Gateway.ts'
 import { GatewayError } from './GatewayError.ts'
 import { type Engine, type JobOutcome, jobIn, type NodeJob } from './NodeJob.ts'
+import { type JobHost, refuseOnly, runJob } from './runJob.ts'
 
 export interface NodeAgentOptions extends GatewayOptions {
   /** Other devices seal their questions for it. */
@@ -58,6 +58,7 @@ const REQUEST_TIMEOUT_MS = 20_000
 const MAX_POLL_PAUSE_MS = 60_000
 const MAX_EXPONENT = 16
 const STOP_GRACE_MS = 5000
+const BUSY = { code: 'busy', message: 'This computer is busy with another request.' }
 
 /** Fetches questions of the user's other devices and has the local model answer them. */
 export class NodeAgent {
@@ -75,7 +76,7 @@ export class NodeAgent {
   #code = ''
   #statement: Promise<AgreementKeyStatement> | undefined
   #loop: Promise<void> | undefined
-  #requests = new AbortController()
+  #loopAbort = new AbortController()
   #wake = new Deferred<void>()
   #stopped = true
   #over = false
@@ -137,7 +138,7 @@ export class NodeAgent {
     if (!this.#stopped) return
     this.#stopped = false
     this.#over = false
-    this.#requests = new AbortController()
+    this.#loopAbort = new AbortController()
     this.#needHello = true
     this.#become('connecting')
     this.#loop = this.#run().catch(error => this.#log('error', `node loop ended: ${messageOf(error)}`))
@@ -172,7 +173,7 @@ export class NodeAgent {
     while (!this.#stopped) {
       try {
         if (this.#needHello || Date.now() - this.#lastHello >= helloIntervalMs) await this.#sendHello()
-        const { signal } = this.#requests
+        const { signal } = this.#loopAbort
         const active = [...this.#jobs.keys()]
         const answer = await this.#gateway.post('/api/node/poll', { active }, { timeoutMs, signal })
         failures = 0
@@ -210,7 +211,7 @@ export class NodeAgent {
         maxConcurrent,
         agreementKey: await this.#statement,
       }
-      const patience = { timeoutMs: REQUEST_TIMEOUT_MS, signal: this.#requests.signal }
+      const patience = { timeoutMs: REQUEST_TIMEOUT_MS, signal: this.#loopAbort.signal }
       const answer = await this.#gateway.post('/api/node/hello', introduction, patience)
       this.#lastHello = Date.now()
       // Without a job the first poll stays open for long, and this computer serves all the while.
@@ -259,7 +260,7 @@ export class NodeAgent {
     if (this.#taken.has(job.id)) return
     this.#taken.add(job.id)
     if (this.#jobs.size >= maxConcurrent) {
-      const refused = refuseBusy(job, this.#jobHost)
+      const refused = refuseOnly(job, BUSY, this.#jobHost)
       refused.then(outcome => outcome && this.#outcomes.notify(outcome)).catch(() => {})
       return
     }
@@ -270,7 +271,7 @@ export class NodeAgent {
   async #handle(job: NodeJob, end: AbortController): Promise<void> {
     let outcome: JobOutcome | undefined
     try {
-      outcome = await answerJob(job, this.#jobHost, end)
+      outcome = await runJob(job, this.#jobHost, end)
       const { id, status, code, ms } = outcome
       this.#log('info', `job ${id} ${status}${code ? ` (${code})` : ''} in ${ms} ms`)
     } catch (error) {
@@ -283,7 +284,7 @@ export class NodeAgent {
 
   #end(): void {
     this.#stopped = true
-    this.#requests.abort()
+    this.#loopAbort.abort()
     this.#wake.resolve()
     for (const { end } of this.#jobs.values()) end.abort('cancelled')
   }

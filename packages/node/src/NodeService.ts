@@ -46,7 +46,7 @@ const FAREWELL_MS = 800
 /** Lets the user's other devices use the model that runs here, while the user allows it. */
 export class NodeService {
   readonly #with: Collaborators
-  readonly #evaluations = new Queue()
+  readonly #evaluating = new Queue()
   readonly #unsubscribe: () => void
   /** One job is answered once, whichever agent it reached. */
   readonly #takenJobs = new Set<string>()
@@ -91,7 +91,7 @@ export class NodeService {
 
   /** Starts or stops serving as things stand now. Never fails: the log tells. */
   evaluate(): Promise<void> {
-    return this.#evaluations.run(async () => {
+    return this.#evaluating.run(async () => {
       try {
         await this.#reconcile()
       } catch (error) {
@@ -114,7 +114,7 @@ export class NodeService {
   async stop(): Promise<void> {
     this.#closed = true
     this.#unsubscribe()
-    await this.#evaluations.run(() => this.#stopAgent())
+    await this.#evaluating.run(() => this.#stopAgent())
   }
 
   async #reconcile(): Promise<void> {

@@ -18,6 +18,13 @@ export interface CallOptions {
   readonly timeoutMs?: number
 }
 
+/** One line of what the helper reads. */
+interface HelperRequest {
+  readonly id: string
+  readonly method: string
+  readonly params: JsonRecord
+}
+
 interface Waiting {
   readonly helper: ChildProcessWithoutNullStreams
   readonly resolve: (result: Json) => void
@@ -71,7 +78,7 @@ export class HelperClient {
       this.cancel(id)
     }, timeoutMs)
     signal?.addEventListener('abort', cancel, { once: true })
-    write(helper, id, method, params)
+    write(helper, { id, method, params })
     try {
       return await answer
     } finally {
@@ -82,7 +89,7 @@ export class HelperClient {
 
   /** Asks the helper to abandon an earlier request. */
   cancel(target: string): void {
-    if (this.#helper) write(this.#helper, this.#nextId(), 'cancel', { target })
+    if (this.#helper) write(this.#helper, { id: this.#nextId(), method: 'cancel', params: { target } })
   }
 
   async stop(): Promise<void> {
@@ -143,6 +150,6 @@ export class HelperClient {
   }
 }
 
-function write(helper: ChildProcessWithoutNullStreams, id: string, method: string, params: JsonRecord): void {
-  helper.stdin.write(`${JSON.stringify({ id, method, params })}\n`)
+function write(helper: ChildProcessWithoutNullStreams, request: HelperRequest): void {
+  helper.stdin.write(`${JSON.stringify(request)}\n`)
 }

@@ -20,9 +20,9 @@ export class AccountProblem extends Error {
 }
 
 export interface AccountApiOptions {
-  readonly origin: string
+  readonly apiOrigin: string
   /** Sent along in development, to a service that isn't public. */
-  readonly headers: Readonly<Record<string, string>>
+  readonly apiHeaders: Readonly<Record<string, string>>
   readonly version: string
   /** The session's token, as it is stored at the moment of each request. */
   readonly token: () => string | undefined
@@ -38,7 +38,7 @@ export class AccountApi {
   }
 
   get origin(): string {
-    return this.#options.origin
+    return this.#options.apiOrigin
   }
 
   get hasSession(): boolean {
@@ -47,12 +47,12 @@ export class AccountApi {
 
   /** Without a body it asks, with one it changes something. */
   async call(path: string, body?: object): Promise<Answer> {
-    const { headers, version, token } = this.#options
+    const { apiHeaders, version, token } = this.#options
     const session = token()
     const answer = await this.#send(path, REQUEST_TIMEOUT_MS, {
       method: body ? 'POST' : 'GET',
       headers: {
-        ...headers,
+        ...apiHeaders,
         ...(session && { authorization: `Bearer ${session}` }),
         ...(body && { 'content-type': 'application/json' }),
         'user-agent': `Velmora-desktop/${version} (${process.platform})`,
@@ -68,8 +68,8 @@ export class AccountApi {
   }
 
   /** Why nobody can sign in at the moment; nothing when everything is ready. */
-  async readinessProblem(): Promise<string | undefined> {
-    const headers = { ...this.#options.headers, accept: 'application/json' }
+  async serviceProblem(): Promise<string | undefined> {
+    const headers = { ...this.#options.apiHeaders, accept: 'application/json' }
     try {
       const { ok, status, code } = await this.#send('/api/config', READINESS_TIMEOUT_MS, { headers })
       if (ok) return undefined
@@ -82,11 +82,11 @@ export class AccountApi {
   }
 
   async #send(path: string, timeoutMs: number, init: RequestInit) {
-    const { origin, fetch = globalThis.fetch } = this.#options
+    const { apiOrigin, fetch = globalThis.fetch } = this.#options
     const { signal, release } = limitTime(undefined, timeoutMs)
     try {
       // The token is for this service alone, so it follows no redirect.
-      const answer = await fetch(`${origin}${path}`, { ...init, signal, redirect: 'manual' })
+      const answer = await fetch(`${apiOrigin}${path}`, { ...init, signal, redirect: 'manual' })
       const content = await readJson(answer)
       const error = isRecord(content.error) ? content.error : {}
       const { ok, status } = answer

@@ -25,8 +25,8 @@ interface AccountCollaborators {
   readonly store: SqliteStore
   readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete' | 'status'>
   readonly log: Logger
-  readonly origin: string
-  readonly headers: Readonly<Record<string, string>>
+  readonly apiOrigin: string
+  readonly apiHeaders: Readonly<Record<string, string>>
   readonly version: string
   /** Made at its first use. */
   readonly hostIdentity: () => Promise<HostIdentity>
@@ -66,9 +66,9 @@ export class AccountManager {
 
   constructor(collaborators: AccountCollaborators) {
     this.#with = collaborators
-    const { origin, headers, version, fetch } = collaborators
+    const { apiOrigin, apiHeaders, version, fetch } = collaborators
     const token = () => this.#token()
-    const api = new AccountApi({ origin, headers, version, token, ...(fetch && { fetch }) })
+    const api = new AccountApi({ apiOrigin, apiHeaders, version, token, ...(fetch && { fetch }) })
     this.#api = api
     this.apiKeys = new ApiKeys(api)
     this.#device = new AccountDevice({ ...collaborators, api })

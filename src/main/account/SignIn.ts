@@ -29,7 +29,7 @@ export class SignIn {
   async run(): Promise<void> {
     const { api, failed, changed } = this.#with
     if (!this.#running) {
-      const unready = await api.readinessProblem()
+      const unready = await api.serviceProblem()
       if (unready) {
         failed(unready)
         changed()

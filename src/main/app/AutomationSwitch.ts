@@ -42,7 +42,7 @@ export class AutomationSwitch {
     this.#stopOrWarn('Stopped from the tray')
   }
 
-  resume(reason: string): void {
+  resumeAutomation(reason: string): void {
     const { engine, log } = this.#with
     try {
       engine.setAutomationEnabled(true, reason)

@@ -49,7 +49,7 @@ export class DesktopApp {
   readonly #providers: ProviderWatch
   readonly #context: AppContext
   readonly #parts: readonly ServicePart[]
-  readonly #releases: Off[] = []
+  readonly #disposers: Off[] = []
   #exiting: Promise<void> | undefined
 
   constructor(platform: Platform, services: Services, options: DesktopOptions) {
@@ -142,12 +142,12 @@ export class DesktopApp {
       // The page promises the keys only once they work.
       this.#window.send({ type: 'settings.changed' })
     })
-    this.#releases.push(
+    this.#disposers.push(
       this.#registerBridge(),
       ...this.#allParts().map(part => runner.attach(part, this.#context)),
       engine.subscribe(event => {
         this.#window.send(appEvent(event, store))
-        this.#surfaces.follow(event)
+        this.#surfaces.onEngineEvent(event)
       }),
       watchPower(power, engine, log, () => {
         for (const part of this.#allParts()) part.wake?.()
@@ -155,7 +155,7 @@ export class DesktopApp {
       power.on('session-end', () => void this.quit(0)),
     )
     if (!hidden || smoke) {
-      this.#window.ensure(!smoke)
+      this.#window.ensureWindow(!smoke)
       // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
       store.listTaskSummaries({ parentId: null, limit: 300 }).map(summaryView)
     }
@@ -205,7 +205,7 @@ export class DesktopApp {
     const { hidden, smoke } = this.#options
     this.#surfaces.start()
     this.#providers.start()
-    if (hidden && !smoke) this.#releases.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))
+    if (hidden && !smoke) this.#disposers.push(showWithoutTray(this.#platform.tray, () => this.showWindow()))
     for (const part of this.#parts) void runner.start(part, () => this.isQuitting())
     void this.#startServices()
   }
@@ -219,7 +219,7 @@ export class DesktopApp {
       return
     }
     this.#window.send({ type: 'app.engine', ready: true })
-    this.#providers.look()
+    this.#providers.pushProviders()
     this.#surfaces.shortcutChanged()
   }
 
@@ -243,7 +243,7 @@ export class DesktopApp {
     const steps = [
       // Nothing answers its page from here on, and services may take seconds to stop.
       () => this.mainWindow()?.destroy(),
-      ...this.#releases.splice(0),
+      ...this.#disposers.splice(0),
       () => this.#shortcut.dispose(),
       () => this.#surfaces.stop(),
       () => shutdown(this.#parts),

@@ -29,7 +29,8 @@ interface Collaborators {
  */
 export class Leaving {
   readonly #with: Collaborators
-  #asking = false
+  /** Any question about closing or quitting is on screen. */
+  #closePromptOpen = false
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -114,15 +115,15 @@ export class Leaving {
     failure: string,
   ): Promise<number | undefined> {
     const { dialogs, log } = this.#with
-    if (this.#asking) return undefined
-    this.#asking = true
+    if (this.#closePromptOpen) return undefined
+    this.#closePromptOpen = true
     try {
       return await dialogs.ask({ ...prompt, type: 'question', title: 'Velmora' }, over)
     } catch (error) {
       log.error(failure, error)
       return 0
     } finally {
-      this.#asking = false
+      this.#closePromptOpen = false
     }
   }
 }

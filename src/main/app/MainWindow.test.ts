@@ -81,7 +81,7 @@ test('who follows a page can load another one after a crash, which has all of it
   main.subscribe((event, reason) => {
     if (event === 'gone' && reason === 'crashed') main.reload()
   })
-  main.ensure(true)
+  main.ensureWindow(true)
   const [window] = made
   for (const loads of [2, 3]) {
     vi.advanceTimersByTime(10_000)
@@ -96,7 +96,7 @@ test('who follows a page can load another one after a crash, which has all of it
 
 test('the user is told when there can be no window, at every try', async () => {
   const main = mainWindow()
-  const window = main.ensure(true)
+  const window = main.ensureWindow(true)
   vi.spyOn(window, 'load').mockRejectedValue(new Error('The browser ends as soon as it starts.'))
   main.reload()
   await vi.waitFor(() => expect(onFailed).toHaveBeenCalledOnce())
@@ -106,7 +106,7 @@ test('the user is told when there can be no window, at every try', async () => {
 
 test('a page that loads but draws nothing is reported, and loaded again when the window is wanted', () => {
   const main = mainWindow()
-  main.ensure(true)
+  main.ensureWindow(true)
   vi.advanceTimersByTime(15_000)
   expect(onFailed).toHaveBeenCalledOnce()
   main.show()
@@ -118,12 +118,12 @@ test('a page that loads but draws nothing is reported, and loaded again when the
 
 test('a window that is gone is made anew; it shows with its first picture', () => {
   const main = mainWindow()
-  main.ensure(true)
+  main.ensureWindow(true)
   expect(made[0]?.state).toBe('hidden')
   made[0]?.emit('first-paint')
   expect(made[0]?.state).toBe('shown')
   made[0]?.destroy()
-  main.ensure(false)
+  main.ensureWindow(false)
   made[1]?.emit('first-paint')
   expect(made[1]?.state).toBe('hidden')
 })

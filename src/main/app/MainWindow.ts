@@ -36,7 +36,7 @@ export class MainWindow {
   #pageGone = false
   #lastReload = 0
   /** From the page's first question about the application's state until it loads again. */
-  #listening = false
+  #rendererListening = false
   #waitingTarget: Route | null = null
   readonly #followers = new Listeners<[event: PageEvent, reason?: string]>()
 
@@ -55,22 +55,22 @@ export class MainWindow {
   }
 
   /** Makes the window unless there is one; it appears with its first picture when `show` is set. */
-  ensure(show: boolean): AppWindow {
+  ensureWindow(show: boolean): AppWindow {
     const existing = this.get()
     if (existing) return existing
     const window = this.#with.create()
     this.#window = window
-    this.#listening = false
+    this.#rendererListening = false
     this.#follow(window, show)
-    void this.#load(window)
+    void this.#loadInterface(window)
     return window
   }
 
   /** Brings the window in front of the user. */
   show(): void {
     if (this.#with.isQuitting()) return
-    const window = this.ensure(true)
-    if (this.#pageGone) void this.#load(window)
+    const window = this.ensureWindow(true)
+    if (this.#pageGone) void this.#loadInterface(window)
     window.show(true)
   }
 
@@ -81,12 +81,12 @@ export class MainWindow {
 
   reload(): void {
     const window = this.get()
-    if (window) void this.#load(window)
+    if (window) void this.#loadInterface(window)
   }
 
   /** Moves the page to a place now, or as soon as it listens. */
   navigate(target: Route): void {
-    if (this.#listening && this.get()) this.send({ type: 'app.navigate', target })
+    if (this.#rendererListening && this.get()) this.send({ type: 'app.navigate', target })
     else this.#waitingTarget = target
   }
 
@@ -98,7 +98,7 @@ export class MainWindow {
   /** The page listens from now on. Gives the place that it was asked to show meanwhile, once. */
   subscribed(): Route | null {
     const target = this.#waitingTarget
-    this.#listening = true
+    this.#rendererListening = true
     // The user can also reload a crashed page.
     this.#pageGone = false
     this.#waitingTarget = null
@@ -108,7 +108,7 @@ export class MainWindow {
 
   /** Resolves when the page listens; at once while there is no window. */
   async listening(): Promise<void> {
-    if (this.#listening || !this.get()) return
+    if (this.#rendererListening || !this.get()) return
     await new Promise<void>(resolve => {
       const off = this.subscribe(event => {
         if (event !== 'listening') return
@@ -131,7 +131,7 @@ export class MainWindow {
     const { onClose, onPainted } = this.#with
     const { page } = window
     page.on('load-start', () => {
-      this.#listening = false
+      this.#rendererListening = false
       this.#pageGone = false
       this.#followers.notify('loading')
     })
@@ -161,7 +161,7 @@ export class MainWindow {
     const { log, isQuitting } = this.#with
     log.error(`renderer exited: ${reason}`)
     this.#pageGone = true
-    this.#listening = false
+    this.#rendererListening = false
     if (isQuitting() || reason === 'clean-exit') return
     this.#followers.notify('gone', reason)
     // A follower may have loaded another page already.
@@ -171,7 +171,7 @@ export class MainWindow {
     if (!isBack) this.reload()
   }
 
-  async #load(window: AppWindow): Promise<void> {
+  async #loadInterface(window: AppWindow): Promise<void> {
     this.#pageGone = false
     try {
       await window.load(this.#with.address())

@@ -1,13 +1,13 @@
 import type { ProviderStatus } from '@velmora/core'
 
-const POLL_MS = 2000
+const PROVIDER_POLL_MS = 2000
 
 /** Notices when the state of tools or services changes; providers don't tell by themselves. */
 export class ProviderWatch {
   readonly #statuses: () => readonly ProviderStatus[]
   readonly #changed: (statuses: readonly ProviderStatus[]) => void
-  #last = ''
-  #timer: NodeJS.Timeout | undefined
+  #lastProviders = ''
+  #providerTimer: NodeJS.Timeout | undefined
 
   constructor(
     statuses: () => readonly ProviderStatus[],
@@ -18,21 +18,21 @@ export class ProviderWatch {
   }
 
   start(): void {
-    this.#last = JSON.stringify(this.#statuses())
-    this.#timer = setInterval(() => this.look(), POLL_MS)
+    this.#lastProviders = JSON.stringify(this.#statuses())
+    this.#providerTimer = setInterval(() => this.pushProviders(), PROVIDER_POLL_MS)
   }
 
-  look(): void {
-    if (!this.#timer) return
+  pushProviders(): void {
+    if (!this.#providerTimer) return
     const statuses = this.#statuses()
     const now = JSON.stringify(statuses)
-    if (now === this.#last) return
-    this.#last = now
+    if (now === this.#lastProviders) return
+    this.#lastProviders = now
     this.#changed(statuses)
   }
 
   stop(): void {
-    clearInterval(this.#timer)
-    this.#timer = undefined
+    clearInterval(this.#providerTimer)
+    this.#providerTimer = undefined
   }
 }

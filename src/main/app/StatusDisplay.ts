@@ -3,7 +3,7 @@ import type { OpenQuestion } from '../../shared/bridge/index.ts'
 import type { HostStatus } from '../desktop/tray.ts'
 
 const RUNNING_STATES: readonly TaskState[] = ['queued', 'planning', 'running', 'waiting_for_resource']
-const THROTTLE_MS = 300
+const STATUS_THROTTLE_MS = 300
 
 interface Collaborators {
   readonly store: SqliteStore
@@ -15,14 +15,14 @@ interface Collaborators {
 /** Keeps tray and taskbar in step with the engine, however fast its events come. */
 export class StatusDisplay {
   readonly #with: Collaborators
-  #timer: NodeJS.Timeout | undefined
+  #statusTimer: NodeJS.Timeout | undefined
   #stopped = false
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
   }
 
-  now(): HostStatus {
+  hostStatus(): HostStatus {
     const { store, engine, openQuestions } = this.#with
     try {
       return {
@@ -36,16 +36,16 @@ export class StatusDisplay {
   }
 
   /** Shows the status as it is a moment later, so that the last of many changes is always seen. */
-  schedule(): void {
-    if (this.#timer || this.#stopped) return
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined
-      this.#with.show(this.now())
-    }, THROTTLE_MS)
+  scheduleStatus(): void {
+    if (this.#statusTimer || this.#stopped) return
+    this.#statusTimer = setTimeout(() => {
+      this.#statusTimer = undefined
+      this.#with.show(this.hostStatus())
+    }, STATUS_THROTTLE_MS)
   }
 
   stop(): void {
     this.#stopped = true
-    clearTimeout(this.#timer)
+    clearTimeout(this.#statusTimer)
   }
 }

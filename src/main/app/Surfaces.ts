@@ -51,7 +51,7 @@ export class Surfaces {
     this.#tray = new TrayController(platform.tray, {
       open: () => window.show(),
       stopAll: () => automation.stopFromTray(),
-      resume: () => automation.resume('Turned back on from the tray'),
+      resume: () => automation.resumeAutomation('Turned back on from the tray'),
       quit: requestQuit,
       shortcut: () => this.#registeredShortcut(),
       entries: trayEntries,
@@ -62,7 +62,7 @@ export class Surfaces {
       openQuestions: () => openQuestions(store),
       show: status => {
         this.#tray.update(status)
-        this.#showBadge(status)
+        this.#updateOverlay(status)
       },
     })
   }
@@ -70,30 +70,30 @@ export class Surfaces {
   start(): void {
     const { notifier, services } = this.#with
     notifier.seed(services.store.listTasks({ states: OPEN_STATES, limit: MAX_SEEDED_TASKS }))
-    this.#tray.create(this.#status.now())
+    this.#tray.create(this.#status.hostStatus())
   }
 
-  follow(event: EngineEvent): void {
+  onEngineEvent(event: EngineEvent): void {
     if (event.type === 'foreground.changed') this.#syncIndicator()
-    if (changesStatus(event)) this.#status.schedule()
+    if (changesStatus(event)) this.#status.scheduleStatus()
     // Notifications never delay the engine.
     setImmediate(() => this.#with.notifier.handle(event))
   }
 
   /** Brings tray and taskbar up to date. */
   statusChanged(): void {
-    this.#status.schedule()
+    this.#status.scheduleStatus()
   }
 
   /** Tray and indicator show the stop shortcut. */
   shortcutChanged(): void {
-    this.#status.schedule()
+    this.#status.scheduleStatus()
     this.#syncIndicator()
   }
 
   /** A window has its entry in the taskbar only once it is there. */
   windowAppeared(): void {
-    this.#showBadge(this.#status.now())
+    this.#updateOverlay(this.#status.hostStatus())
   }
 
   stop(): void {
@@ -119,7 +119,7 @@ export class Surfaces {
   }
 
   /** Only the taskbar of Windows has a place for it. */
-  #showBadge({ needsYou }: HostStatus): void {
+  #updateOverlay({ needsYou }: HostStatus): void {
     if (process.platform !== 'win32') return
     const window = this.#with.window.get()
     if (needsYou > 0) window?.setBadge(attentionOverlay(), `${needsYou} waiting for you`)

@@ -4,14 +4,14 @@ import type { MainWindow } from '../app/MainWindow.ts'
 import type { Handlers } from './registerIpc.ts'
 
 export function liveInterfaceMethods(
-  live: LiveUi,
+  liveUi: LiveUi,
   window: Pick<MainWindow, 'reload'>,
 ): Handlers<LiveInterfaceMethods> {
   return {
-    getUiStatus: () => live.status(),
-    uiReady: () => live.ready(),
+    getUiStatus: () => liveUi.status(),
+    uiReady: () => liveUi.ready(),
     reloadUi() {
-      live.activatePending()
+      liveUi.activatePending()
       window.reload()
     },
   }

@@ -46,15 +46,15 @@ export function deviceParts(context: AppContext, ai: AiService) {
     changed: () => window.send({ type: 'devices.changed' }),
   })
 
-  const origin = resolveApiOrigin(installed)
-  const headers = protectedPreviewHeaders(installed)
-  let settling: NodeJS.Timeout | undefined
+  const apiOrigin = resolveApiOrigin(installed)
+  const apiHeaders = protectedPreviewHeaders(installed)
+  let accountRestart: NodeJS.Timeout | undefined
   const account = new AccountManager({
     store,
     secrets,
     log,
-    origin,
-    headers,
+    apiOrigin,
+    apiHeaders,
     version,
     hostIdentity: () => remote.hostIdentity(),
     applyRevocation: statement => remote.applyRevocation(statement),
@@ -65,8 +65,8 @@ export function deviceParts(context: AppContext, ai: AiService) {
   })
 
   const node = new NodeService({
-    apiOrigin: origin,
-    headers,
+    apiOrigin,
+    headers: apiHeaders,
     appVersion: version,
     settings: store,
     log,
@@ -105,7 +105,7 @@ export function deviceParts(context: AppContext, ai: AiService) {
         if (!isClosed()) await account.start()
       },
       stop() {
-        clearTimeout(settling)
+        clearTimeout(accountRestart)
         account.stop()
       },
     },
@@ -124,8 +124,8 @@ export function deviceParts(context: AppContext, ai: AiService) {
     window.send({ type: 'account.changed' })
     statusChanged()
     void node.evaluate()
-    clearTimeout(settling)
-    settling = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
+    clearTimeout(accountRestart)
+    accountRestart = setTimeout(() => void remote.accountChanged(), SETTLED_MS).unref()
   }
 
   function pairDevice(): void {

@@ -34,7 +34,7 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     changed: status => window.send({ type: 'updates.status', status }),
   })
 
-  const live = new LiveUi({
+  const liveUi = new LiveUi({
     bundledDir: paths.rendererDir,
     storeDir: join(paths.userData, 'ui'),
     channelBase: `${DOWNLOAD_ORIGIN}/ui/channels`,
@@ -49,8 +49,8 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     devOrigin: getDevUiOrigin(),
     bridge: BRIDGE_VERSION,
   })
-  live.init()
-  live.attach({
+  liveUi.init()
+  liveUi.attach({
     changed: status => window.send({ type: 'ui.status', status }),
     reloadWindow: () => window.reload(),
     windowVisible: () => window.get()?.visible() ?? false,
@@ -67,15 +67,15 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     },
     {
       name: 'live interface',
-      service: live,
-      bridge: () => liveInterfaceMethods(live, window),
+      service: liveUi,
+      bridge: () => liveInterfaceMethods(liveUi, window),
       attach: () =>
         window.subscribe((event, reason) => {
-          if (event === 'loading') live.loading()
-          if (event === 'gone' && live.failed(`the renderer exited (${reason})`)) window.reload()
+          if (event === 'loading') liveUi.loading()
+          if (event === 'gone' && liveUi.failed(`the renderer exited (${reason})`)) window.reload()
         }),
-      start: () => live.start(),
-      stop: () => live.stop(),
+      start: () => liveUi.start(),
+      stop: () => liveUi.stop(),
     },
   ]
 }

@@ -77,7 +77,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   }
 
   const active = conversation.find(message => !message.done)
-  const send = async (given?: string, inMode = mode) => {
+  const sendMessage = async (given?: string, inMode = mode) => {
     const typed = (given ?? draft.text).trim()
     if (!typed || active) return
     if (!chosen) return setError('Choose a model first (top of this panel).')
@@ -122,7 +122,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
   useImperativeHandle(ref, () => ({
     ask(text, wanted) {
       switchMode(wanted)
-      void send(text, wanted)
+      void sendMessage(text, wanted)
     },
     attach(path, text) {
       setDraft(now => ({
@@ -174,7 +174,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
             onIdea={idea => {
               // The idea itself goes away with the press.
               field.current?.focus()
-              void send(idea)
+              void sendMessage(idea)
             }}
           />
         )}
@@ -190,7 +190,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
         autoRun={autoRun}
         onAutoRun={setAutoRun}
         canSend={draft.text.trim() !== '' && !active}
-        onSend={() => void send()}
+        onSend={() => void sendMessage()}
         onStop={active?.chatId ? () => answer.current?.cancel() : null}
         error={error}
         field={field}

@@ -61,15 +61,6 @@ describe('an answer', () => {
     ])
   })
 
-  test('tells of a step that failed what it was at', () => {
-    const step = { id: 't1', name: 'edit_file', output: null }
-    const { tools } = after(
-      { chatId, t: 'tool', tool: { ...step, title: 'Edit a.ts', path: 'a.ts', state: 'running' } },
-      { chatId, t: 'tool', tool: { ...step, title: 'edit file', state: 'failed', output: 'Not found.' } },
-    )
-    expect(tools).toEqual([{ ...step, title: 'Edit a.ts', state: 'failed', output: 'Not found.' }])
-  })
-
   test('ends with what it took', () => {
     expect(after({ chatId, t: 'done', ms: 5000, tokens: 100, steps: 3 }).meta).toBe(
       '5.0 s · 100 tokens · 20 tok/s · 3 steps',

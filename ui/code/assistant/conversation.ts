@@ -33,12 +33,16 @@ export const MAX_MESSAGE = 60_000
 
 let messages = 0
 
+function nextMessageId(): string {
+  messages += 1
+  return `m${messages}`
+}
+
 export function newMessage(
   fields: Pick<CodeAiMessage, 'role' | 'mode'> & Partial<CodeAiMessage>,
 ): CodeAiMessage {
-  messages += 1
   return {
-    id: `m${messages}`,
+    id: nextMessageId(),
     text: '',
     reasoning: '',
     tools: [],
@@ -88,11 +92,9 @@ export function historyWith(
 }
 
 function putTool(tools: readonly CodeToolStep[], tool: CodeToolStep): readonly CodeToolStep[] {
-  const earlier = tools.find(({ id }) => id === tool.id)
-  if (!earlier) return [...tools, tool]
-  // A failure names only the tool, not what it was at.
-  const now = tool.state === 'failed' ? { ...tool, title: earlier.title } : tool
-  return tools.map(each => (each === earlier ? now : each))
+  return tools.some(({ id }) => id === tool.id)
+    ? tools.map(each => (each.id === tool.id ? tool : each))
+    : [...tools, tool]
 }
 
 function summaryOf({ ms, tokens, steps }: CodeAiEvent & { t: 'done' }, mode: ChatMode): string {

@@ -74,6 +74,8 @@ export const EDITOR_THEME = EditorView.theme({
   '.cm-content': { padding: '6px 0 40vh', caretColor: v('ed-caret') },
   '.cm-line': { padding: '0 12px 0 6px' },
   '.cm-cursor, .cm-dropCursor': { borderLeft: `2px solid ${v('ed-caret')}`, marginLeft: '-1px' },
+  // The editor sets its own time on the element.
+  '.cm-cursorLayer': { animationDuration: 'var(--caret-blink, 1.2s) !important' },
   '&.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground, .cm-selectionBackground': {
     background: v('ed-selection'),
   },

@@ -101,6 +101,7 @@ function MatchedLine({ match: { text, col } }: { readonly match: SearchMatch }) 
   // Of a very long line only a part came.
   const at = col <= text.length ? col - 1 : 0
   const before = text.slice(0, at).trimStart()
+  const rest = text.slice(at).trimEnd()
   return (
     <span className="grow matched-line">
       {before && (
@@ -108,7 +109,7 @@ function MatchedLine({ match: { text, col } }: { readonly match: SearchMatch }) 
           <span>{before}</span>
         </span>
       )}
-      <span className="grow">{text.slice(at).trim()}</span>
+      <span className="grow">{before ? rest : rest.trimStart()}</span>
     </span>
   )
 }

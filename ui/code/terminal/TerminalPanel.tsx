@@ -14,8 +14,8 @@ import { useAttempt } from '../../store/useAttempt.ts'
 import type { StatusInfo } from '../../text/index.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { AnsiOutput } from './AnsiOutput.tsx'
 import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
-import { CommandOutput } from './CommandOutput.tsx'
 import { appendOutput, textOf } from './output.ts'
 import { changeRun, followRun, isRunning, type TerminalRun } from './runs.ts'
 import { useCommandHistory } from './useCommandHistory.ts'
@@ -170,7 +170,7 @@ function RunOutput({ run }: { readonly run: TerminalRun | undefined }) {
       {run ? (
         <>
           <pre>❯ {run.command}</pre>
-          <CommandOutput output={run.output} onlyEnd={follows} />
+          <AnsiOutput output={run.output} onlyEnd={follows} />
           {run.code !== undefined && <pre data-fg={run.code === 0 ? 2 : 1}>{ending(run)}</pre>}
         </>
       ) : (

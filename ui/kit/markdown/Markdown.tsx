@@ -69,7 +69,7 @@ function renderBlock(block: Block, key: string, codeBlock?: CodeBlockRenderer): 
     case 'list': {
       const List = block.ordered ? 'ol' : 'ul'
       return (
-        <List key={key} {...(block.start && { start: block.start })}>
+        <List key={key}>
           {block.items.map((item, index) => (
             <li key={index} className={item.done === undefined ? undefined : 'markdown-task'}>
               {renderTick(item)}

@@ -18,8 +18,6 @@ type Cells = readonly string[]
 export interface ListBlock {
   readonly kind: 'list'
   readonly ordered: boolean
-  /** The number of the first item, unless that is 1. */
-  readonly start?: number
   readonly items: readonly ListItem[]
 }
 
@@ -34,26 +32,18 @@ export interface ListItem {
 export function parseBlocks(source: string): readonly Block[] {
   const lines = new Lines(source)
   const blocks: Block[] = []
-  let nextNumber = 1
   while (!lines.done) {
-    if (isBlank(lines.current)) {
-      lines.take()
-      continue
+    if (isBlank(lines.current)) lines.take()
+    else {
+      blocks.push(
+        readCode(lines) ??
+          readHeading(lines) ??
+          readTable(lines) ??
+          readList(lines) ??
+          readQuote(lines) ??
+          readParagraph(lines),
+      )
     }
-    const number = itemIn(lines.current)?.number
-    const block =
-      readCode(lines) ??
-      readHeading(lines) ??
-      readTable(lines) ??
-      readList(lines) ??
-      readQuote(lines) ??
-      readParagraph(lines)
-    if (block.kind === 'list' && block.ordered) {
-      // Steps with code between them are counted on; any other list begins at 1.
-      const start = number === nextNumber ? number : 1
-      nextNumber = start + block.items.length
-      blocks.push({ ...block, ...(start > 1 && { start }) })
-    } else blocks.push(block)
   }
   return blocks
 }

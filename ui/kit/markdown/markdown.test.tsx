@@ -29,11 +29,6 @@ describe('blocks', () => {
       '1. a\n\n   - b\n     more\n     1. c\n   - d\n\n2. e\n\n1. f',
       '<ol><li>a<ul><li>b more<ol><li>c</li></ol></li><li>d</li></ul></li><li>e</li></ol><ol><li>f</li></ol>',
     ],
-    [
-      '1. a\n```\nb\n```\n2. c\n3. d\n\ne\n\n4. f\n\ng\n\n6. h',
-      `<ol><li>a</li></ol>${code('b')}<ol start="2"><li>c</li><li>d</li></ol><p>e</p>` +
-        '<ol start="4"><li>f</li></ol><p>g</p><ol><li>h</li></ol>',
-    ],
     ['- a\n\n- b', '<ul><li>a</li></ul><ul><li>b</li></ul>'],
     [
       '- [x] a\n- [ ] b\n- [c] d',

@@ -12,7 +12,7 @@ import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
 import { AgentCard } from './AgentCard.tsx'
 import { AgentForm } from './AgentForm.tsx'
-import { agentInput, blankAgent } from './agentInput.ts'
+import { agentInput, BLANK_AGENT } from './agentInput.ts'
 import { DescribeCard } from './DescribeCard.tsx'
 import { MemoryList } from './MemoryList.tsx'
 import { OperatorHandoffForm } from './OperatorHandoffForm.tsx'
@@ -86,7 +86,10 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             onDescribe={setDescription}
             drafting={drafting}
             onDraft={draft}
-            onFillIn={() => open({ kind: 'new', initial: blankAgent(description.trim().slice(0, 300)) })}
+            onFillIn={() => {
+              const purpose = description.trim().slice(0, 300)
+              open({ kind: 'new', initial: { ...BLANK_AGENT, purpose } })
+            }}
             onCancel={() => closing.act(close)}
           />
         )}

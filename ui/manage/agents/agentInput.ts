@@ -1,16 +1,14 @@
 import type { AgentInput, AgentView } from '@velmora/core/types'
 
 /** Where a specialist begins that the user fills in by hand. */
-export function blankAgent(purpose: string): AgentInput {
-  return {
-    name: '',
-    purpose,
-    instructions: '',
-    grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: 'strict' },
-    autonomy: 'guided',
-    memoryScope: 'private',
-    budget: { perRunUsd: 0.5, perDayUsd: 2 },
-  }
+export const BLANK_AGENT: AgentInput = {
+  name: '',
+  purpose: '',
+  instructions: '',
+  grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: 'strict' },
+  autonomy: 'guided',
+  memoryScope: 'private',
+  budget: { perRunUsd: 0.5, perDayUsd: 2 },
 }
 
 /** What the form changes of an agent. */

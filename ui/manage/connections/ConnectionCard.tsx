@@ -4,7 +4,7 @@ import { ConfirmButton, ErrorNote, StatusLabel, takeFocus } from '../../kit/inde
 import { useAction } from '../../store/useAction.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
-import { formatWhen, plural, providerStateLabel } from '../../text/index.ts'
+import { formatWhen, plural } from '../../text/index.ts'
 import { CONNECTION_METHOD_LABELS, CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { ToolChoices } from './ToolChoices.tsx'
 
@@ -32,7 +32,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
     <article className="card item" data-connection={id} aria-label={service}>
       <div className="item-head">
         <h3>{service}</h3>
-        <StatusLabel info={failed ? providerStateLabel(failed.state) : CONNECTION_STATUS_LABELS[status]} />
+        <StatusLabel info={CONNECTION_STATUS_LABELS[failed ? 'unavailable' : status]} />
       </div>
       <Facts connection={connection} />
       <p className="item-text">{failed?.detail ?? detail}</p>

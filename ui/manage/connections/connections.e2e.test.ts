@@ -171,7 +171,7 @@ test('A card tells when its server no longer starts', async ({ open }) => {
   const detail = 'The program exited with code 1.'
   const status = { id: `conn-${GITHUB.id}`, title: 'GitHub', state: 'failed', detail, toolCount: 0 } as const
   await send({ type: 'app.providers', statuses: [status] })
-  await card.getByText('Not available').waitFor()
+  await card.getByText('Temporarily unavailable').waitFor()
   await card.getByText(detail).waitFor()
   expect(await card.getByText('Connected').count()).toBe(0)
 })

@@ -24,7 +24,7 @@ export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionCompone
   autonomy: AutonomySettings,
   background: BackgroundSettings,
   connections: lazyScreen(async () => (await import('../connections/ConnectionsPage.tsx')).ConnectionsPage),
-  devices: lazyScreen(async () => (await import('../devices/DevicesPage.tsx')).DevicesPage),
+  devices: lazyScreen(async () => (await import('../devices/DevicesSection.tsx')).DevicesSection),
   general: GeneralSettings,
   model: AccountSettings,
   permissions: PermissionsSettings,

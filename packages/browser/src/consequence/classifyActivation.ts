@@ -63,7 +63,7 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const label = normalizeLabel(labelOf(element))
   if (isRealLink(element)) {
-    return mostSevere([...consequenceOfUrl(element.url ?? ''), ...firstIn(LINK_ACTIONS, label)])
+    return mostSevere([...consequenceOfUrl(element.url ?? ''), ...consequenceOfLinkText(label)])
   }
   if (!label) return { cls: 'communicate', reason: REASONS.unlabelled }
   const [announced] = firstIn(VOCABULARY, label)
@@ -84,6 +84,10 @@ function consequenceOfUrl(url: string): readonly ConsequenceVerdict[] {
     const cls = URL_ACTIONS.get(word)
     return cls ? [verdictOf(cls)] : []
   })
+}
+
+function consequenceOfLinkText(label: string): readonly ConsequenceVerdict[] {
+  return firstIn(LINK_ACTIONS, label)
 }
 
 function firstIn(

@@ -2,7 +2,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation, consequenceOfLabel, isEditable, labelOf } from './classifyActivation.ts'
 import { normalizeLabel } from './phrases.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS, UNKNOWN, unknownOr } from './verdict.ts'
 import { CREDENTIAL, SEARCH } from './vocabulary.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
@@ -54,7 +54,7 @@ export function classifyChoice(
   element: SnapshotElement | undefined,
   values: readonly string[],
 ): ConsequenceVerdict {
-  return element ? mostSevere(values.flatMap(consequenceOfLabel)) : UNKNOWN
+  return unknownOr(element, mostSevere(values.flatMap(consequenceOfLabel)))
 }
 
 export function isCredentialField(element: SnapshotElement): boolean {

@@ -1,8 +1,8 @@
 import { type ConsequenceVerdict, HARMLESS } from './verdict.ts'
 
 const SUBMITTING = ['enter', 'numpadenter', 'return', 'space', 'spacebar', '\n', '\r', ' ']
-const MODIFIERS = ['shift', 'control', 'alt', 'meta', 'controlormeta']
-const NAVIGATION = [
+const MODIFIER = ['shift', 'control', 'alt', 'meta', 'controlormeta']
+const NAVIGATION_KEY = [
   'arrowup',
   'arrowdown',
   'arrowleft',
@@ -16,10 +16,10 @@ const NAVIGATION = [
   'pagedown',
   'backspace',
   'insert',
-  ...MODIFIERS,
+  ...MODIFIER,
 ]
 /** To select all, copy, cut, paste, undo and redo. */
-const EDITING = ['a', 'c', 'x', 'v', 'z', 'y']
+const EDITING_SHORTCUT = ['a', 'c', 'x', 'v', 'z', 'y']
 
 /** What a key, or a combination such as "Control+a", is likely to cause. */
 export function classifyKey(combination: string): ConsequenceVerdict {
@@ -33,9 +33,9 @@ export function classifyKey(combination: string): ConsequenceVerdict {
     }
   }
   if (key === 'delete') return { cls: 'delete', reason: 'it can delete the selected item' }
-  if (NAVIGATION.includes(key) && parts.every(part => MODIFIERS.includes(part))) return HARMLESS
+  if (NAVIGATION_KEY.includes(key) && parts.every(part => MODIFIER.includes(part))) return HARMLESS
   const [only = '', ...more] = parts
-  const isEditing = EDITING.includes(key) && more.length === 0
+  const isEditing = EDITING_SHORTCUT.includes(key) && more.length === 0
   if (isEditing && ['control', 'meta', 'controlormeta'].includes(only)) return HARMLESS
   return {
     cls: 'communicate',

@@ -1,4 +1,5 @@
 import type { ActionClass } from '@velmora/core/tools'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 
 /** What a step in the browser is likely to cause. */
 export interface ConsequenceVerdict {
@@ -23,6 +24,14 @@ export const REASONS = {
 
 export const HARMLESS: ConsequenceVerdict = { cls: 'input', reason: '' }
 export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unknown }
+
+/** The verdict on an element, which counts only for one that the latest snapshot shows. */
+export function unknownOr(
+  element: SnapshotElement | undefined,
+  verdict: ConsequenceVerdict,
+): ConsequenceVerdict {
+  return element ? verdict : UNKNOWN
+}
 
 /** From the mildest to the gravest. */
 const SEVERITY: readonly ActionClass[] = [

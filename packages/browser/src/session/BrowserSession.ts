@@ -120,15 +120,15 @@ export class BrowserSession {
     // The page writes these itself, and can imitate any section.
     if (tool === 'browser_console_messages') return nothing
 
-    const page = this.#readPage(pages)
-    if (tool === 'browser_tabs') this.#readTabs(linesOf(reported, 'Result') ?? [], input)
+    const page = this.#applyPage(pages)
+    if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    const snapshotTaken = tool === 'browser_snapshot' && this.#readSnapshot(reported, textIn(input, 'ref'))
+    const snapshotTaken = tool === 'browser_snapshot' && this.#applySnapshot(reported, textIn(input, 'ref'))
     return { ...nothing, page, snapshotTaken }
   }
 
   /** Without a report, nothing has changed. */
-  #readPage(pages: readonly AnswerSection[]): PageReport | null {
+  #applyPage(pages: readonly AnswerSection[]): PageReport | null {
     const [only, ...more] = pages
     if (!only) return null
     const report = more.length > 0 ? null : parsePageSection(only.lines)
@@ -145,7 +145,7 @@ export class BrowserSession {
   }
 
   /** With a reference, the snapshot shows only that element and what it holds. */
-  #readSnapshot(reported: readonly AnswerSection[], ref: string): boolean {
+  #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
     this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : undefined)
@@ -164,7 +164,7 @@ export class BrowserSession {
     this.#seen.clear()
   }
 
-  #readTabs(lines: readonly string[], input: ToolInput): void {
+  #applyTabs(lines: readonly string[], input: ToolInput): void {
     const isListing = textIn(input, 'action') === 'list'
     this.#tabs = parseTabLines(lines)
     if (!isListing) this.#dropElements()

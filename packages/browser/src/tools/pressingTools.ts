@@ -2,7 +2,7 @@ import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyKey } from '../consequence/classifyKey.ts'
-import { HARMLESS, mostSevere, UNKNOWN } from '../consequence/verdict.ts'
+import { HARMLESS, mostSevere, unknownOr } from '../consequence/verdict.ts'
 import { actionsInMiddle } from '../session/ariaSnapshot.ts'
 import {
   type BrowserToolSpec,
@@ -80,7 +80,7 @@ export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const page = session.page()
       const ref = textIn(input, 'ref')
       const element = session.element(ref)
-      const verdict = element ? HARMLESS : UNKNOWN
+      const verdict = unknownOr(element, HARMLESS)
       return browserDraft(
         verdict.cls,
         withReason(`Hover over ${describeElement(element, ref)} ${where(page)}`, verdict),
@@ -106,7 +106,7 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const page = session.page()
       const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
       const [start, end] = [session.element(from), session.element(to)]
-      const verdict = mostSevere([start ? HARMLESS : UNKNOWN, classifyActivation(end, page)])
+      const verdict = mostSevere([unknownOr(start, HARMLESS), classifyActivation(end, page)])
       const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
       return browserDraft(verdict.cls, withReason(summary, verdict), [
         ...pageTargets(page),

@@ -14,6 +14,8 @@ import {
 import { writtenFile } from './results.ts'
 import { withoutSecrets } from './withoutSecrets.ts'
 
+const ONE_LINE = '^[^\\r\\n]+$'
+
 export function readPage({ session }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_snapshot',
@@ -108,7 +110,7 @@ export function readConsole(): BrowserToolSpec {
 }
 
 export function waitForPage({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
-  const line = { type: 'string', minLength: 1, maxLength: 200, pattern: '^[^\\r\\n]+$' }
+  const line = { type: 'string', minLength: 1, maxLength: 200, pattern: ONE_LINE }
   return {
     name: 'browser_wait_for',
     title: 'Wait for the page',

@@ -141,6 +141,8 @@ export function wholeSeconds(ms: number): number {
   return Math.max(1, Math.round(ms / 1_000))
 }
 
+const ANSI = /\u001b\[[\d;]*[A-Za-z]/g
+
 function withoutColours(text: string): string {
-  return text.replace(/\u001b\[[\d;]*[A-Za-z]/g, '')
+  return text.replace(ANSI, '')
 }

@@ -17,7 +17,7 @@ import { onlyReads } from './onlyReads.ts'
 import { requestUrl } from './requestUrl.ts'
 
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
-const MAX_RESPONSE = 60_000
+const MAX_RESPONSE_CHARS = 60_000
 /** More is never read; what hiding secrets shortens comes out of the difference. */
 const MAX_READ = 2_000_000
 const TIMEOUT_MS = 30_000
@@ -123,7 +123,7 @@ export class ApiToolProvider implements ToolProvider {
   /** Some services repeat the token, and one may be too short for the redactor. */
   #shown(text: string, token: string | undefined): string {
     const withoutToken = token ? text.replaceAll(token, '[REDACTED]') : text
-    return this.#redactor.beginningOf(withoutToken, MAX_RESPONSE, '\n… (truncated)')
+    return this.#redactor.beginningOf(withoutToken, MAX_RESPONSE_CHARS, '\n… (truncated)')
   }
 }
 

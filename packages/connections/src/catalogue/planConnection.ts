@@ -43,7 +43,7 @@ export function planConnection(
     ),
     options: ways
       .toSorted((a, b) => ORDER.indexOf(a.method) - ORDER.indexOf(b.method))
-      .map(way => ({ ...way, status: wayStatus(way.method, environment) })),
+      .map(way => ({ ...way, status: rungStatus(way.method, environment) })),
     notes: NOTES,
   }
 }
@@ -67,7 +67,7 @@ function slug(text: string): string {
   return words.slice(0, 24) || 'service'
 }
 
-function wayStatus(method: ConnectionMethod, environment: ConnectionEnvironment): ConnectionStatus {
+function rungStatus(method: ConnectionMethod, environment: ConnectionEnvironment): ConnectionStatus {
   switch (method) {
     case 'browser':
       return environment.browserReady ? 'available_browser' : 'unavailable'

@@ -19,7 +19,8 @@ import { newAgentId } from './newAgentId.ts'
 import type { AgentDraft, AgentFields, AgentInput, AgentView } from './records.ts'
 import { type Surroundings, validateAgent } from './validateAgent.ts'
 
-const UNFINISHED_STATES = TASK_STATES.filter(state => !hasEnded(state))
+/** The states of a task that has not ended. */
+const ACTIVE = TASK_STATES.filter(state => !hasEnded(state))
 /** More than an agent can save. */
 const ALL_MEMORIES = 10_000
 
@@ -88,7 +89,7 @@ export class AgentService {
   remove(id: string): void {
     const { name, builtIn } = this.#mustAgent(id)
     refuse(builtIn, 'The built-in operator cannot be deleted.')
-    const unfinished = this.#store.listTasks({ agentId: id, states: UNFINISHED_STATES, limit: 1 })
+    const unfinished = this.#store.listTasks({ agentId: id, states: ACTIVE, limit: 1 })
     refuse(unfinished.length > 0, `${name} has unfinished tasks. Cancel or finish them first.`)
     const isScheduled = this.#store.listSchedules<Schedule>().some(({ agentId }) => agentId === id)
     refuse(isScheduled, `${name} has schedules. Delete them first.`)
@@ -123,7 +124,7 @@ export class AgentService {
   }
 
   setEnabled(id: string, enabled: boolean): AgentView {
-    const agent = this.#withTestResult(this.#mustAgent(id))
+    const agent = this.#refreshTest(this.#mustAgent(id))
     refuse(
       agent.builtIn && !enabled,
       'The built-in operator cannot be turned off. Use Stop all to stop automation.',
@@ -165,13 +166,13 @@ export class AgentService {
   }
 
   #view(stored: Agent): AgentView {
-    const agent = this.#withTestResult(stored)
+    const agent = this.#refreshTest(stored)
     const untested = agent.builtIn ? 'Built in.' : 'Not tested yet.'
     return { ...agent, test: testState(agent, this.#testTask(agent), untested) }
   }
 
   /** A pass is noted the first time anyone looks after the test run has ended. */
-  #withTestResult(agent: Agent): Agent {
+  #refreshTest(agent: Agent): Agent {
     const testPassedAt = passTime(agent, this.#testTask(agent), this.#clock.now())
     if (testPassedAt === (agent.testPassedAt ?? null)) return agent
     const tested = { ...agent, testPassedAt }

@@ -6,7 +6,7 @@ import { ACTION_CLASSES } from '../types/action.ts'
 import { type Agent, AUTONOMIES, DEFAULT_MODEL, EFFORTS, MEMORY_SCOPES } from '../types/agent.ts'
 import { amount, list, oneOf, refuse, text } from './checks.ts'
 import type { AgentFields, AgentInput } from './records.ts'
-import { isToolPattern, matchesNoTool } from './toolPatterns.ts'
+import { matchesNoTool, TOOL_GLOB } from './toolPatterns.ts'
 
 const WEBSITE = /^(?:\*|(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*)$/i
 const MODEL = /^claude-[a-z0-9-]{1,60}$/
@@ -114,7 +114,7 @@ function validTools(
   { toolNames }: Surroundings,
 ): readonly string[] {
   const tools = list(given, 'Tools', 50, 64)
-  const malformed = tools.find(pattern => !isToolPattern(pattern))
+  const malformed = tools.find(pattern => !TOOL_GLOB.test(pattern))
   refuse(malformed !== undefined, `"${malformed}" is not a valid tool name or pattern.`)
   const unmatched = tools.find(pattern => !current.includes(pattern) && matchesNoTool(pattern, toolNames))
   refuse(unmatched !== undefined, `No tool matches "${unmatched}".`)

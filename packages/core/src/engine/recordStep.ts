@@ -22,8 +22,7 @@ export function recordStep(engine: EngineContext, taskId: string, step: ModelSte
     const { costUsd, model, inputTokens, outputTokens } = step.usage
     engine.event(taskId, 'usage', { costUsd, model, inputTokens, outputTokens })
     engine.emitTask(taskId)
-    const truncated = step.stopReason === 'max_tokens' || step.stopReason === 'refusal'
-    return step.toolCalls.map(call => insertCall(engine, taskId, messageSeq, call, truncated))
+    return insertCalls(engine, taskId, messageSeq, step)
   })
 }
 
@@ -52,6 +51,16 @@ function withStep(usage: TaskUsage, step: ModelUsage): TaskUsage {
     cacheWriteTokens: usage.cacheWriteTokens + step.cacheWriteTokens,
     modelCalls: usage.modelCalls + 1,
   }
+}
+
+function insertCalls(
+  engine: EngineContext,
+  taskId: string,
+  messageSeq: number,
+  { toolCalls, stopReason }: ModelStep,
+): string[] {
+  const truncated = stopReason === 'max_tokens' || stopReason === 'refusal'
+  return toolCalls.map(call => insertCall(engine, taskId, messageSeq, call, truncated))
 }
 
 function insertCall(

@@ -24,7 +24,7 @@ export class GraphicsLoad {
     this.#run = run
   }
 
-  async read(): Promise<void> {
+  async readGpu(): Promise<void> {
     if (this.#state !== 'free') return
     this.#state = 'reading'
     const args = [QUERY, '--format=csv,noheader,nounits']

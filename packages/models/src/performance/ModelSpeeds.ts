@@ -21,7 +21,7 @@ export class ModelSpeeds {
   }
 
   /** Gives the tokens per second of all together; null when none runs. */
-  async read(endpoints: readonly LocalModelEndpoint[]): Promise<number | null> {
+  async readModels(endpoints: readonly LocalModelEndpoint[]): Promise<number | null> {
     const rates = await Promise.all(endpoints.map(model => this.#readModel(model)))
     const running = new Set(endpoints.map(keyOf))
     for (const key of this.#readings.keys()) if (!running.has(key)) this.#readings.delete(key)

@@ -9,7 +9,7 @@ import { ModelSpeeds } from './ModelSpeeds.ts'
 import { rounded } from './rounded.ts'
 import { speedTest } from './speedTest.ts'
 
-interface Options {
+interface PerfServiceDeps {
   /** The models that answer now, the main one first. */
   readonly endpoints: () => readonly LocalModelEndpoint[]
   /** Where the results of speed tests are kept. */
@@ -32,7 +32,7 @@ const IDLE_STOP_MS = 20_000
 
 /** Measures this computer and its models while somebody looks, and tests their speed. */
 export class PerfService {
-  readonly #options: Options
+  readonly #options: PerfServiceDeps
   readonly #file: JsonFile<{ readonly benchmarks: readonly BenchmarkResult[] }>
   readonly #graphics: GraphicsLoad
   readonly #speeds = new ModelSpeeds()
@@ -44,7 +44,7 @@ export class PerfService {
   #timer: NodeJS.Timeout | undefined
   #viewedAt = 0
 
-  constructor(options: Options) {
+  constructor(options: PerfServiceDeps) {
     this.#options = options
     this.#file = new JsonFile(options.benchFile, parseBenchmarks)
     this.#graphics = new GraphicsLoad(options.run)
@@ -108,8 +108,8 @@ export class PerfService {
     this.#before = now
     const ramBytes = totalmem() - freemem()
     // It may take longer than the time between two samples.
-    if (hasNvidia()) void this.#graphics.read()
-    const tps = await this.#speeds.read(endpoints())
+    if (hasNvidia()) void this.#graphics.readGpu()
+    const tps = await this.#speeds.readModels(endpoints())
     const { reading } = this.#graphics
     const sample: PerfSample = {
       t: Date.now(),

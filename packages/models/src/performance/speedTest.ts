@@ -3,7 +3,7 @@ import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import type { BenchmarkResult } from '../types/index.ts'
 import { rounded } from './rounded.ts'
 
-const PROMPT =
+const BENCH_PROMPT =
   'Write a short, friendly paragraph of about 120 words that explains to someone who is not technical what a graphics card does.'
 const TIMEOUT_MS = 180_000
 
@@ -18,7 +18,7 @@ export async function speedTest(
     headers: { 'content-type': 'application/json', authorization: `Bearer ${endpoint.apiKey}` },
     body: JSON.stringify({
       model: endpoint.model,
-      messages: [{ role: 'user', content: PROMPT }],
+      messages: [{ role: 'user', content: BENCH_PROMPT }],
       max_tokens: 256,
       temperature: 0.7,
       stream: false,

@@ -5,7 +5,7 @@ import { type BackendChoice, chooseBackend } from './chooseBackend.ts'
 import { formatGB } from './formatGB.ts'
 import { usableRam, usableVram } from './memoryNeeded.ts'
 
-const MAX_ALTERNATIVES = 4
+const ALTERNATIVES = 4
 const FITS = ['gpu', 'split', 'cpu', 'no']
 const SPEEDS = ['fast', 'moderate', 'slow', null]
 
@@ -31,7 +31,7 @@ export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendat
   return {
     ...rest,
     primary: primary ? stripAssessment(primary) : null,
-    alternatives: alternatives.slice(0, MAX_ALTERNATIVES).map(stripAssessment),
+    alternatives: alternatives.slice(0, ALTERNATIVES).map(stripAssessment),
     summary: primary
       ? praise(primary, choice, catalog)
       : whyNone({ all, candidates, hardware, choice, catalog }),

@@ -199,13 +199,18 @@ export class RuntimeManager {
     return folderOf(this.#options.root)
   }
 
-  #choice({ os, arch }: HardwareInfo, backend: Backend, reason: string): RuntimeChoice {
-    const build = this.#release.builds.find(
+  #choice(hardware: HardwareInfo, backend: Backend, reason: string): RuntimeChoice {
+    const build = this.#buildFor(hardware, backend)
+    if (build) return { build, reason }
+    const { os, arch } = hardware
+    return { build, reason: `No ${backend} build of llama.cpp ${this.#release.build} for ${os} ${arch}.` }
+  }
+
+  #buildFor({ os, arch }: HardwareInfo, backend: Backend): RuntimeBuild | undefined {
+    return this.#release.builds.find(
       other =>
         other.os === os && other.arch === arch && other.backend === backend && other.supportedByVelmora,
     )
-    if (build) return { build, reason }
-    return { build, reason: `No ${backend} build of llama.cpp ${this.#release.build} for ${os} ${arch}.` }
   }
 
   async #save(changes: Partial<RuntimeState>): Promise<void> {

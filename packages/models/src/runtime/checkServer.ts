@@ -20,7 +20,7 @@ interface Program {
 
 const TIMEOUT_MS = 30_000
 /** What a build must see to be of use; the processor is always there. */
-const DEVICES: Readonly<Partial<Record<Backend, { readonly name: string; readonly line: RegExp }>>> = {
+const BACKEND_DEVICE: Readonly<Partial<Record<Backend, { readonly name: string; readonly line: RegExp }>>> = {
   cuda: { name: 'CUDA', line: /^CUDA\d/ },
   vulkan: { name: 'Vulkan', line: /^Vulkan\d/ },
   metal: { name: 'Metal', line: /^(?:Metal|MTL)\d/ },
@@ -40,7 +40,7 @@ export async function checkServer({ serverPath, backend, build, run }: Program):
 
   const listing = await run(serverPath, ['--list-devices'], TIMEOUT_MS)
   const devices = parseDevices(`${listing.stdout}\n${listing.stderr}`)
-  const needed = DEVICES[backend]
+  const needed = BACKEND_DEVICE[backend]
   if (needed && !devices.some(device => needed.line.test(device))) {
     const seen = devices.length > 0 ? ` (it saw: ${devices.join('; ')})` : ''
     return failed(`the ${backend} build found no ${needed.name} device${seen}`, devices)

@@ -9,7 +9,7 @@ import { EngineError, ServerStopped } from './EngineError.ts'
 import { freePort } from './freePort.ts'
 import { type LaunchSpec, serverArgs } from './serverArgs.ts'
 
-interface Options {
+interface LlamaServerOptions {
   readonly serverPath: string
   /** A program began or ended to use the model's file. */
   readonly onLoaded?: (spec: LaunchSpec, loaded: boolean) => void
@@ -52,7 +52,7 @@ const HEALTH_EVERY_MS = 250
 
 /** One llama-server that serves one model to this computer alone, with a new key at each launch. */
 export class LlamaServer {
-  readonly #options: Options
+  readonly #options: LlamaServerOptions
   readonly #news = new Listeners<[ServerNews]>()
   #state: ServerState = 'stopped'
   #spec: LaunchSpec | undefined
@@ -62,7 +62,7 @@ export class LlamaServer {
   #restarts = 0
   #log: string[] = []
 
-  constructor(options: Options) {
+  constructor(options: LlamaServerOptions) {
     this.#options = options
   }
 

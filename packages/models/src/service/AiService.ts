@@ -24,7 +24,7 @@ import { type LocalModelEndpoint, localEndpoints } from './localEndpoints.ts'
 import { MainModel } from './MainModel.ts'
 import { ModelsFolder } from './ModelsFolder.ts'
 import { type NodeHello, nodeHello } from './nodeHello.ts'
-import { type KillStale, killStaleServer, ProcessFiles } from './ProcessFiles.ts'
+import { type KillStale, killStaleDefault, ProcessFiles } from './ProcessFiles.ts'
 import { startUp } from './startUp.ts'
 import { statusView } from './statusView.ts'
 import { TryOut } from './TryOut.ts'
@@ -81,8 +81,8 @@ export class AiService {
     const companions = new Companions({ context, main, processes, serversChanged })
     this.#companions = companions
     const downloads = new Downloads(context, {
-      ownInstalled: () => this.#builtIn.installed(),
-      ownFailed: () => this.#builtIn.failed(),
+      builtInInstalled: () => this.#builtIn.installed(),
+      builtInFailed: () => this.#builtIn.failed(),
     })
     this.#downloads = downloads
     const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
@@ -102,7 +102,7 @@ export class AiService {
   }
 
   async #startUp(): Promise<void> {
-    const { killStale = killStaleServer, detect = folder => detectHardware({ folder }) } = this.#deps
+    const { killStale = killStaleDefault, detect = folder => detectHardware({ folder }) } = this.#deps
     try {
       await startUp({
         context: this.#context,

@@ -25,7 +25,7 @@ export class BuiltInModel {
   }
 
   /** Sees to it that the model is here or on its way. Never fails. */
-  async ensure(): Promise<void> {
+  async ensureBuiltIn(): Promise<void> {
     const { context, downloads, automatic, retrySeconds } = this.#with
     const { catalog, store, log } = context
     const own = findBuiltIn(catalog)
@@ -74,6 +74,6 @@ export class BuiltInModel {
   #retryIn(seconds: number): void {
     if (this.#with.context.closed) return
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => void this.ensure(), seconds * 1000).unref()
+    this.#timer = setTimeout(() => void this.ensureBuiltIn(), seconds * 1000).unref()
   }
 }

@@ -7,7 +7,7 @@ import type { DownloadPlan, RuntimeBuild } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { licenseView } from './modelView.ts'
 
-const VALID_MS = 10 * 60_000
+const PLAN_TTL_MS = 10 * 60_000
 
 type Subject = Pick<DownloadPlan, 'kind' | 'model' | 'license' | 'fit' | 'modelBytes' | 'runtime'>
 
@@ -94,7 +94,7 @@ export class DownloadPlans {
       ...subject,
       totalBytes,
       token: randomBytes(18).toString('base64url'),
-      expiresAt: new Date(Date.now() + VALID_MS).toISOString(),
+      expiresAt: new Date(Date.now() + PLAN_TTL_MS).toISOString(),
       freeDiskBytes: free,
       diskNeededBytes,
       freeAfterBytes: free === null ? null : free - totalBytes,

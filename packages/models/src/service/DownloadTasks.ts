@@ -14,7 +14,7 @@ export interface TaskControl {
 type Work = (control: TaskControl) => Promise<void>
 type NewTask = Pick<DownloadTaskView, 'key' | 'kind' | 'modelId' | 'variantId' | 'label' | 'total'>
 
-interface Task {
+interface DownloadTask {
   view: DownloadTaskView
   readonly work: Work
   /** Present while it runs. */
@@ -33,7 +33,7 @@ const DONE_STAYS_MS = 6_000
 /** The downloads that the user sees, each under a key of its own. */
 export class DownloadTasks {
   readonly #options: Options
-  readonly #tasks = new Map<string, Task>()
+  readonly #tasks = new Map<string, DownloadTask>()
 
   constructor(options: Options) {
     this.#options = options
@@ -54,7 +54,7 @@ export class DownloadTasks {
   /** Lists it and starts it. */
   add(task: NewTask, work: Work): void {
     if (this.isRunning(task.key)) throw new InvalidInput(`${task.label} is already downloading.`)
-    const listed: Task = {
+    const listed: DownloadTask = {
       view: { ...task, stage: task.kind, phase: 'downloading', bytes: 0, speed: 0, error: null },
       work,
       stop: undefined,
@@ -88,7 +88,7 @@ export class DownloadTasks {
     for (const { stop } of this.#tasks.values()) stop?.abort()
   }
 
-  async #run(task: Task): Promise<void> {
+  async #run(task: DownloadTask): Promise<void> {
     if (task.stop) return
     const { log, changed, ended } = this.#options
     const stop = new AbortController()
@@ -116,7 +116,7 @@ export class DownloadTasks {
     changed()
   }
 
-  #removeLater(task: Task): void {
+  #removeLater(task: DownloadTask): void {
     const { key } = task.view
     setTimeout(() => {
       if (this.#tasks.get(key) !== task || task.view.phase !== 'done') return

@@ -9,9 +9,9 @@ import { RuntimeInstaller } from './RuntimeInstaller.ts'
 
 interface Hooks {
   /** Velmora's own model is there. */
-  readonly ownInstalled: () => void
+  readonly builtInInstalled: () => void
   /** Its download failed. */
-  readonly ownFailed: () => void
+  readonly builtInFailed: () => void
 }
 
 /** Brings models and the program that runs them onto this computer, once the user confirmed what it takes. */
@@ -20,7 +20,7 @@ export class Downloads {
   readonly tasks: DownloadTasks
   readonly #context: AiContext
   readonly #hooks: Hooks
-  readonly #runtime: RuntimeInstaller
+  readonly #installer: RuntimeInstaller
   /** The key of Velmora's own model, which comes without being asked for. */
   readonly #ownKey: string | undefined
   /** What unfinished downloads have, by the file's digest. */
@@ -29,7 +29,7 @@ export class Downloads {
   constructor(context: AiContext, hooks: Hooks) {
     this.#context = context
     this.#hooks = hooks
-    this.#runtime = new RuntimeInstaller(context)
+    this.#installer = new RuntimeInstaller(context)
     this.plans = new DownloadPlans(context)
     const own = findBuiltIn(context.catalog)
     this.#ownKey = own && taskKey(own)
@@ -84,7 +84,7 @@ export class Downloads {
     this.tasks.add(
       { key: 'runtime', kind: 'runtime', modelId: null, variantId: null, label, total },
       ({ signal, update }) =>
-        this.#runtime.install(signal, ({ complete, ...progress }) =>
+        this.#installer.installRuntime(signal, ({ complete, ...progress }) =>
           update({ stage: complete ? 'checking' : 'runtime', ...progress }),
         ),
     )
@@ -107,7 +107,7 @@ export class Downloads {
       { key, kind: 'model', modelId: model.id, variantId: variant.id, label, total },
       async control => {
         await this.#installModel(entry, control)
-        if (key === this.#ownKey) this.#hooks.ownInstalled()
+        if (key === this.#ownKey) this.#hooks.builtInInstalled()
       },
     )
   }
@@ -118,7 +118,7 @@ export class Downloads {
   ): Promise<void> {
     const { store, runtimes } = this.#context.need()
     if (!runtimes.active())
-      await this.#runtime.install(signal, ({ complete, total, ...progress }) =>
+      await this.#installer.installRuntime(signal, ({ complete, total, ...progress }) =>
         update({
           stage: complete ? 'checking' : 'runtime',
           total: Math.max(view().total, total + variant.sizeBytes),
@@ -138,7 +138,7 @@ export class Downloads {
   }
 
   async #ended({ key, phase }: DownloadTaskView): Promise<void> {
-    if (key === this.#ownKey && phase === 'error') this.#hooks.ownFailed()
+    if (key === this.#ownKey && phase === 'error') this.#hooks.builtInFailed()
     await this.measurePartials()
     await this.#context.hardware?.refreshFreeSpace()
   }

@@ -43,7 +43,7 @@ export class InstalledModels {
     }
     log.info(`models: removed ${modelId}:${variantId}`)
     await hardware?.refreshFreeSpace()
-    if (isOwn) void builtIn.ensure()
+    if (isOwn) void builtIn.ensureBuiltIn()
   }
 
   async verify(modelId: string, variantId: string): Promise<void> {

@@ -6,7 +6,7 @@ import { LlamaServer, type LlamaServerStatus, type ServerNews } from '../server/
 import type { LaunchSpec } from '../server/serverArgs.ts'
 import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { AiContext } from './AiContext.ts'
-import { mainLaunchPlan, pickRuntime } from './mainLaunchPlan.ts'
+import { agentLaunchPlan, pickRuntime } from './agentLaunchPlan.ts'
 import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
@@ -100,7 +100,7 @@ export class MainModel {
       )
     while (runtime) {
       const { backend } = runtime
-      const plan = mainLaunchPlan(loading.entry, hardware, runtime)
+      const plan = agentLaunchPlan(loading.entry, hardware, runtime)
       if (plan.fit === 'no')
         throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
       const server = await this.#serverFor(runtime)
@@ -130,7 +130,7 @@ export class MainModel {
   async #start(
     server: LlamaServer,
     { entry, installed, signal }: Loading,
-    { context, gpuLayers, fit }: ReturnType<typeof mainLaunchPlan>,
+    { context, gpuLayers, fit }: ReturnType<typeof agentLaunchPlan>,
   ): Promise<void> {
     const { log, changed, store } = this.#with.context
     const key = `${entry.model.id}:${entry.variant.id}`

@@ -92,8 +92,8 @@ export class ModelsFolder {
       await companions.stopAll()
       await main.stop()
       await store.moveTo(to, {
-        onProgress: (done, total) => {
-          context.moving = { done, total, to }
+        onProgress: progress => {
+          context.moving = { ...progress, to }
           context.changed()
         },
       })

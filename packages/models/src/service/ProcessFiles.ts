@@ -38,7 +38,7 @@ export class ProcessFiles {
   }
 }
 
-export const killStaleServer: KillStale = async pid => {
+export const killStaleDefault: KillStale = async pid => {
   if (!(await commandOf(pid)).toLowerCase().includes('llama-server')) return false
   try {
     return process.kill(pid)

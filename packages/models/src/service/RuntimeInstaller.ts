@@ -22,7 +22,7 @@ export class RuntimeInstaller {
   }
 
   /** The first caller's signal and progress govern it; the others only wait. */
-  install(signal: AbortSignal, report: Report): Promise<void> {
+  installRuntime(signal: AbortSignal, report: Report): Promise<void> {
     this.#running ??= this.#install(signal, report).finally(() => {
       this.#running = undefined
     })

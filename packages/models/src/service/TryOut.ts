@@ -4,7 +4,7 @@ import { InvalidInput } from '@velmora/ground/validate'
 import type { LlamaServer } from '../server/LlamaServer.ts'
 import type { TryChatEvent } from '../types/index.ts'
 
-const MAX_TOKENS = 768
+const TRY_MAX_TOKENS = 768
 const MAX_ERROR = 500
 
 /** Single questions to the main model, to get to know it. */
@@ -43,7 +43,7 @@ export class TryOut {
     { id, prompt, signal }: { readonly id: string; readonly prompt: string; readonly signal: AbortSignal },
   ): Promise<TryChatEvent> {
     const startedAt = Date.now()
-    const request = { messages: [{ role: 'user', content: prompt }], maxTokens: MAX_TOKENS } as const
+    const request = { messages: [{ role: 'user', content: prompt }], maxTokens: TRY_MAX_TOKENS } as const
     const end = { t: 'done', id } as const
     try {
       for await (const chunk of server.chat(request, signal)) {

@@ -34,7 +34,7 @@ export async function startUp(parts: Parts): Promise<void> {
   const own = findBuiltIn(catalog)
   if (!settings.selected && own && context.store?.get(own.model.id, own.variant.id))
     settings.selected = { modelId: own.model.id, variantId: own.variant.id }
-  void builtIn.ensure()
+  void builtIn.ensureBuiltIn()
   await autoload(context, main)
 }
 

@@ -126,7 +126,7 @@ describe('Moving', () => {
     writeFileSync(store.partPath(part), 'begun')
     writeFileSync(`${store.partPath(part)}.json`, '{}')
     const seen: number[] = []
-    await store.moveTo(drive, { onProgress: done => seen.push(done) })
+    await store.moveTo(drive, { onProgress: ({ done }) => seen.push(done) })
     expect(seen.at(-1)).toBe(content.length)
     expect(readdirSync(drive).sort()).toEqual(
       [`${part}.gguf.part`, `${part}.gguf.part.json`, `${sha256}.gguf`].sort(),

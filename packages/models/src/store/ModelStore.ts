@@ -2,13 +2,13 @@ import { mkdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { Downloader, type DownloadProgress, fileSize } from '@velmora/download'
 import { JsonFile, messageOf } from '@velmora/ground'
-import type { CatalogModel, CatalogVariant } from '../types/index.ts'
+import type { CatalogModel, CatalogVariant, MoveProgress } from '../types/index.ts'
 import { type InstalledList, type InstalledModel, keyOf, parseInstalled } from './InstalledModel.ts'
 import { moveFile } from './moveFile.ts'
 import { movePartials } from './movePartials.ts'
 import { recoverList } from './recoverList.ts'
 import { StoreError } from './StoreError.ts'
-import { type VerifyResult, verifyFile } from './verifyFile.ts'
+import { type ModelVerifyResult, verifyFile } from './verifyFile.ts'
 
 interface Options {
   /** The AI folder. */
@@ -151,7 +151,7 @@ export class ModelStore {
   }
 
   /** Compares the whole file with its digest. */
-  async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<VerifyResult> {
+  async verify(modelId: string, variantId: string, signal?: AbortSignal): Promise<ModelVerifyResult> {
     const model = this.get(modelId, variantId)
     if (!model) return { ok: false, reason: 'not installed', full: false }
     const result = await verifyFile(this.pathOf(model), model, signal)
@@ -190,7 +190,7 @@ export class ModelStore {
   /** One file after another, so that each can be used whatever happens to the rest. */
   async moveTo(
     folder: string,
-    { signal, onProgress }: { signal?: AbortSignal; onProgress?: (done: number, total: number) => void } = {},
+    { signal, onProgress }: { signal?: AbortSignal; onProgress?: (progress: MoveProgress) => void } = {},
   ): Promise<void> {
     const target = resolve(folder)
     await mkdir(target, { recursive: true })
@@ -199,7 +199,7 @@ export class ModelStore {
     if (used) throw new StoreError('in_use', `${used.modelId} is running; stop it before moving models.`)
     const total = files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
     let done = 0
-    onProgress?.(0, total)
+    onProgress?.({ done, total })
     for (const model of files) {
       if (signal?.aborted)
         throw new StoreError(
@@ -209,7 +209,7 @@ export class ModelStore {
       const { sha256, sizeBytes: size } = model
       const from = this.pathOf(model)
       const file = this.#fileFor(sha256, target)
-      const onBytes = (bytes: number) => onProgress?.(done + bytes, total)
+      const onBytes = (bytes: number) => onProgress?.({ done: done + bytes, total })
       await moveFile({ from, to: this.pathOf({ file }), size, signal, onBytes })
       this.#update(sha256, { file })
       await this.#save()

@@ -4,7 +4,7 @@ import { hashFileInto } from '@velmora/download'
 import { ifPresent } from '@velmora/ground'
 import type { InstalledModel } from './InstalledModel.ts'
 
-export interface VerifyResult {
+export interface ModelVerifyResult {
   readonly ok: boolean
   readonly reason?: string
   /** Whether the whole file was read. */
@@ -16,7 +16,7 @@ export async function verifyFile(
   path: string,
   { sha256, sizeBytes }: Pick<InstalledModel, 'sha256' | 'sizeBytes'>,
   signal?: AbortSignal,
-): Promise<VerifyResult> {
+): Promise<ModelVerifyResult> {
   const found = await ifPresent(stat(path))
   if (!found) return { ok: false, reason: 'the file is missing', full: false }
   if (found.size !== sizeBytes)

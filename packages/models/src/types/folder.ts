@@ -1,7 +1,10 @@
-/** Model files on their way to another folder, in bytes. */
-export interface MoveView {
+/** How much of the model files has reached another folder, in bytes. */
+export interface MoveProgress {
   readonly done: number
   readonly total: number
+}
+
+export interface MoveView extends MoveProgress {
   readonly to: string
 }
 

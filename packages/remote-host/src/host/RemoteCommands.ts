@@ -14,8 +14,8 @@ import { PUSH_TOPICS } from '../push/notices.ts'
 import type { PushNotifier } from '../push/PushNotifier.ts'
 import { REMOVED } from './gate.ts'
 import type { DeviceSession, HostContext } from './HostContext.ts'
-import { pushState } from './pushState.ts'
-import type { RemoteApi } from './RemoteApi.ts'
+import { type DevicePushState, pushState } from './pushState.ts'
+import type { Presence, RemoteApi } from './RemoteApi.ts'
 
 interface Collaborators {
   readonly host: HostContext
@@ -25,6 +25,21 @@ interface Collaborators {
 }
 
 type Fields = SignedCommand['command']
+
+/** What a device is shown first. */
+interface HostSnapshot {
+  readonly status: {
+    readonly hostId: string
+    readonly hostName: string
+    readonly presence: Presence
+    readonly lastSeenAt: string
+    readonly version: string
+  }
+  /** Both as `RemoteViews` gives them. */
+  readonly tasks: readonly unknown[]
+  readonly approvals: readonly unknown[]
+  readonly push: DevicePushState
+}
 
 const SNAPSHOT_TASKS = 50
 const MINUTE_MS = 60_000
@@ -106,7 +121,7 @@ export class RemoteCommands {
     return done({ approval: this.#with.host.options.views.approval(approval) })
   }
 
-  #snapshot(deviceId: string) {
+  #snapshot(deviceId: string): HostSnapshot {
     const { host, api } = this.#with
     const { identity, options } = host
     const { hostId, hostName } = identity

@@ -13,6 +13,7 @@ import {
   type Artifact,
   type Build,
   type Release,
+  type ReleaseManifest,
   verifyReleaseManifest,
 } from '../releases/releaseManifest.ts'
 import { compareVersions } from '../releases/versions.ts'
@@ -70,7 +71,7 @@ export async function publishRelease(release: NewRelease, publication: Publicati
 async function releaseBefore(version: string, file: string): Promise<Build | null> {
   const text = await ifPresent(readFile(file, 'utf8'))
   if (text === undefined) return null
-  const { body }: { readonly body: Release } = JSON.parse(text)
+  const { body }: ReleaseManifest = JSON.parse(text)
   const before = [body, body.rollback].find(build => build && compareVersions(build.version, version) < 0)
   if (!before) return null
   const { publishedAt, notes, platforms } = before

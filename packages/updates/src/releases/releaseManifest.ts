@@ -6,6 +6,7 @@ import {
   isSha256,
   isWholeNumber,
   type ManifestCheck,
+  type SignedManifest,
   signatureOf,
 } from '../signedManifest.ts'
 import { isReleasePlatform, RELEASE_PLATFORMS, type ReleasePlatform } from './platforms.ts'
@@ -36,6 +37,9 @@ export interface Release extends Build {
   /** The version to go back to. */
   readonly rollback: Build | null
 }
+
+/** What the download host holds for a channel. */
+export type ReleaseManifest = SignedManifest<Release>
 
 const PRODUCT = 'velmora-desktop'
 const MIN_INSTALLER = 2 ** 20

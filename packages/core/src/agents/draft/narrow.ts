@@ -5,7 +5,7 @@ import { parseCron } from '../../schedule/cron/parseCron.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
 import { MEMORY_SCOPES } from '../../types/agent.ts'
 import type { AgentDraft, AgentInput } from '../records.ts'
-import { isToolPattern, matchesNoTool } from '../toolPatterns.ts'
+import { matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
 import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
 
 type Proposal = Readonly<Record<string, unknown>>
@@ -50,7 +50,7 @@ function toolsOf(proposal: Proposal, toolNames: readonly string[], notes: Notes)
   const named = proposed.filter(pattern => !/^[*?]+$/.test(pattern))
   if (named.length < proposed.length)
     notes.push('A draft never gets every tool; only the tools it named are kept.')
-  const isKnown = (pattern: string) => isToolPattern(pattern) && !matchesNoTool(pattern, toolNames)
+  const isKnown = (pattern: string) => TOOL_GLOB.test(pattern) && !matchesNoTool(pattern, toolNames)
   const unknown = named.filter(pattern => !isKnown(pattern))
   if (unknown.length > 0) notes.push(`Unknown tools left out: ${unknown.join(', ')}.`)
   return withNeededTools(named.filter(isKnown), { canDelegateTo: [] })

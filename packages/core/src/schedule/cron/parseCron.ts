@@ -36,6 +36,9 @@ interface Field {
   readonly names?: readonly string[]
 }
 
+const MONTH_NAMES = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const DAY_NAMES = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
+
 const FIELDS = {
   minute: { label: 'minute', min: 0, max: 59, last: 59 },
   hour: { label: 'hour', min: 0, max: 23, last: 23 },
@@ -45,14 +48,14 @@ const FIELDS = {
     min: 1,
     max: 12,
     last: 12,
-    names: ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'],
+    names: MONTH_NAMES,
   },
   weekday: {
     label: 'day of week',
     min: 0,
     max: 7,
     last: 6,
-    names: ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'],
+    names: DAY_NAMES,
   },
 } satisfies Record<string, Field>
 

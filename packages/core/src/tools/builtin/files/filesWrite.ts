@@ -22,7 +22,8 @@ import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
 import { putSecretsBack } from './secretLines.ts'
 
-const MAX_WRITE_CHARS = 1_048_576
+/** Counted in characters, as schemas count a text. */
+const MAX_WRITE_BYTES = 1_048_576
 const MAX_SHOWN_CHARS = 500
 
 const MODES = ['create', 'overwrite', 'append'] as const
@@ -46,7 +47,7 @@ export const filesWrite = fileTool({
   required: ['path', 'content'],
   properties: {
     path: PATH_SCHEMA,
-    content: { type: 'string', maxLength: MAX_WRITE_CHARS },
+    content: { type: 'string', maxLength: MAX_WRITE_BYTES },
     mode: { type: 'string', enum: MODES },
   },
   action(path, input) {

@@ -8,7 +8,7 @@ import type { HardwareInfo } from '../types/index.ts'
 /** Tasks need long conversations, so the main model gets one of these where it costs nothing. */
 const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
 
-export function mainLaunchPlan(
+export function agentLaunchPlan(
   { model, variant }: CatalogEntry,
   hardware: HardwareInfo,
   { backend }: InstalledRuntime,

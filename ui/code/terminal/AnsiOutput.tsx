@@ -8,7 +8,7 @@ interface Props {
 }
 
 /** What a command printed. Only blocks that have changed are drawn again. */
-export const CommandOutput = memo(function CommandOutput({ output, onlyEnd }: Props) {
+export const AnsiOutput = memo(function AnsiOutput({ output, onlyEnd }: Props) {
   return drawBlocks(output, onlyEnd).map(block => <Block key={block.id} block={block} />)
 })
 

@@ -10,7 +10,7 @@ const MAX_INPUT_SHOWN = 160
 type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
 
 /** How the connection's server is launched. */
-export function serverSpec(
+export function mcpSpec(
   { id, service }: ServerConnection,
   { command, args, secretEnv, tools }: McpConfig,
   token: string | undefined,
@@ -31,11 +31,11 @@ export function serverSpec(
 }
 
 /** How the tools that the user allowed are offered to agents. */
-export function toolMappings(connection: ServerConnection, { tools }: McpConfig): readonly McpToolMapping[] {
-  return tools.filter(({ enabled }) => enabled).map(tool => toolMapping(connection, tool))
+export function mcpMappings(connection: ServerConnection, { tools }: McpConfig): readonly McpToolMapping[] {
+  return tools.filter(({ enabled }) => enabled).map(tool => mcpMapping(connection, tool))
 }
 
-function toolMapping({ service, key }: ServerConnection, tool: ServerTool): McpToolMapping {
+function mcpMapping({ service, key }: ServerConnection, tool: ServerTool): McpToolMapping {
   const { mcpName, description, readOnly } = tool
   const title = `${service}: ${mcpName}`
   return {

@@ -1,9 +1,9 @@
 import { Redactor } from '@velmora/ground'
 import { expect, it } from 'vitest'
-import { ErrorTail } from './ErrorTail.ts'
+import { StderrTail } from './StderrTail.ts'
 
 it('keeps the last lines of what comes in pieces, each at a bearable length', () => {
-  const tail = new ErrorTail(new Redactor())
+  const tail = new StderrTail(new Redactor())
   const { hear, end } = tail.listen()
   const euro = Buffer.from('€ one\r\n\n  \ntw')
   hear(euro.subarray(0, 1))

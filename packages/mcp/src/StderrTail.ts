@@ -1,13 +1,13 @@
 import { StringDecoder } from 'node:string_decoder'
 import type { Redactor } from '@velmora/ground'
 
-const MAX_LINES = 200
+const STDERR_LINES = 200
 const MAX_LINE_LENGTH = 2_000
 /** A line that grows beyond this is not waited for any longer. */
-const MAX_UNFINISHED = 8_000
+const STDERR_PARTIAL_MAX = 8_000
 
 /** The last lines that a program wrote to its error output, without secrets. */
-export class ErrorTail {
+export class StderrTail {
   readonly #redactor: Redactor
   readonly #lines: string[] = []
 
@@ -28,7 +28,7 @@ export class ErrorTail {
         const lines = (unfinished + decoder.write(bytes)).split(/\r?\n/)
         unfinished = lines.pop() ?? ''
         for (const line of lines) this.#add(line)
-        if (unfinished.length <= MAX_UNFINISHED) return
+        if (unfinished.length <= STDERR_PARTIAL_MAX) return
         this.#add(unfinished)
         unfinished = ''
       },
@@ -42,6 +42,6 @@ export class ErrorTail {
   #add(line: string): void {
     if (line.trim() === '') return
     this.#lines.push(this.#redactor.beginningOf(line, MAX_LINE_LENGTH))
-    if (this.#lines.length > MAX_LINES) this.#lines.shift()
+    if (this.#lines.length > STDERR_LINES) this.#lines.shift()
   }
 }

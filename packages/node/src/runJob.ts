@@ -26,7 +26,7 @@ const MAX_TIMER_MS = 2 ** 31 - 1
 const MAX_MESSAGE = 500
 
 /** Runs one job from its sealed question to its sealed answer. `end` cancels it, with a `CancelReason`. */
-export async function answerJob(job: NodeJob, host: JobHost, end: AbortController): Promise<JobOutcome> {
+export async function runJob(job: NodeJob, host: JobHost, end: AbortController): Promise<JobOutcome> {
   const startedAt = Date.now()
   const about = { id: job.id, model: job.model }
   const ms = () => Date.now() - startedAt
@@ -71,12 +71,14 @@ export async function answerJob(job: NodeJob, host: JobHost, end: AbortControlle
   }
 }
 
-/** Tells the requester at once that this computer is at work for somebody else. */
-export async function refuseBusy(job: NodeJob, host: JobHost): Promise<JobOutcome | undefined> {
+/** Tells the requester at once why the job doesn't run. */
+export async function refuseOnly(
+  job: NodeJob,
+  { code, message }: Problem,
+  host: JobHost,
+): Promise<JobOutcome | undefined> {
   const opened = await open(job, host, () => {})
   if (!opened) return undefined
-  const code = 'busy'
-  const message = 'This computer is busy with another request.'
   await opened.outbox.finish({ t: 'error', code, message }, { status: 'failed', errorCode: code })
   return { id: job.id, model: job.model, status: 'failed', ms: 0, code }
 }

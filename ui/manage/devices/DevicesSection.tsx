@@ -13,7 +13,7 @@ import { RemoteControlCard } from './RemoteControlCard.tsx'
 const STATUS_MS = 5000
 
 /** Which devices reach this computer, what each may do, and how they are told of what happens here. */
-export function DevicesPage({ label }: SettingsSectionProps) {
+export function DevicesSection({ label }: SettingsSectionProps) {
   // The connection to the relay comes and goes without an event.
   const remote = useReload(velmora.getRemoteStatus, { on: devicesChanged, everyMs: STATUS_MS })
   const devices = useReload(velmora.listDevices, { on: devicesChanged })
