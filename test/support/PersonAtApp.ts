@@ -67,7 +67,8 @@ export class PersonAtApp {
 
   /** Loads the page anew, as a newer interface does. */
   async reloadsPage(): Promise<void> {
-    await this.#inPage('velmora.reloadUi()')
+    // The page may be gone before it could tell the end of it.
+    await this.#inPage('void velmora.reloadUi()')
   }
 
   /** Ends the application as the end of the session does. */
