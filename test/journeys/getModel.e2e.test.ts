@@ -34,7 +34,7 @@ test.skipIf(!llamaServer)(
     await person.types('What can you do?\n', 'Try it')
     await person.sees('console.log', 'tok/s), on this computer.')
     await person.press('Speed test')
-    await person.sees('tokens / s measured', 'Speed on this computer', 'Tiny Chat', 'tok/s')
+    await person.sees('Speed on this computer', 'Tiny Chat', 'tok/s')
 
     await person.press('Switch to it')
     await person.sees('Running now', 'Tiny Worker', 'Ready')

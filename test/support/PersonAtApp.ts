@@ -67,8 +67,8 @@ export class PersonAtApp {
 
   /** Loads the page anew, as a newer interface does. */
   async reloadsPage(): Promise<void> {
-    // The page may be gone before it could tell the end of it.
-    await this.#inPage('void velmora.reloadUi()')
+    // Later, since a page that has gone gives no answer.
+    await this.#inPage('void setTimeout(() => velmora.reloadUi())')
   }
 
   /** Ends the application as the end of the session does. */

@@ -199,12 +199,7 @@ test('gets rid of a page that blocks the whole browser', async () => {
 })
 
 test('says what is missing when there is no browser', async () => {
-  const { provider, step, opens } = await browse({ executablePath: '/nowhere/chromium' })
+  const { provider, opens } = await browse({ executablePath: '/nowhere/chromium' })
   expect(provider.status().state).toBe('ready')
-  // It can't do anything, so nobody is asked.
-  expect(await step('click', { ref: 'e7' })).toMatchObject({
-    cls: 'observe',
-    error: 'The browser has no page open. Open an address with browser_navigate first.',
-  })
   expect((await opens('/')).error).toContain('is not installed on this computer.')
 })

@@ -12,10 +12,10 @@ import {
 } from '@velmora/mcp'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
-import { removeOldRecords } from './removeOldRecords.ts'
+import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
-import { ADDRESS_TOOLS, type BrowserMapping } from './tools/browserTool.ts'
+import type { BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
@@ -29,6 +29,9 @@ const IDLE_MARGIN_MS = 5_000
 const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
+
+/** The tools that work without knowing what the tab shows. */
+const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
 
 const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
   msedge: 'Microsoft Edge',
@@ -50,7 +53,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #idleCloseMs: number
   #lastCallStarted = 0
   /** The call that keeps the browser open; no step may run beside it. */
-  #staying: Promise<void> | undefined
+  #staying: Promise<unknown> | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -74,7 +77,7 @@ export class BrowserToolProvider extends McpToolProvider {
       await mkdir(profileDir, { recursive: true })
       await mkdir(outputDir, { recursive: true })
       await this.#removeLeftovers()
-      await removeOldRecords(outputDir)
+      await removeConsoleLogs(outputDir)
     }
     await super.start()
   }
@@ -110,13 +113,9 @@ export class BrowserToolProvider extends McpToolProvider {
   override async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const mapping = this.#mappingsByName.get(name)
     if (!mapping) return super.execute(name, input, ctx)
-    const needsPage = !ADDRESS_TOOLS.includes(name)
-    if (needsPage && this.#session.untouched) {
-      return ownFailure('The browser has no page open. Open an address with browser_navigate first.')
-    }
     await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
-    if (this.#isLost() && needsPage) return this.#findPageAgain()
+    if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
@@ -142,13 +141,7 @@ export class BrowserToolProvider extends McpToolProvider {
   /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
-    if (isNeeded) this.#staying = this.#keepOpen()
-  }
-
-  async #keepOpen(): Promise<void> {
-    await this.#resync()
-    // While the computer slept it may have closed all the same, and this call has opened another.
-    if (this.#session.page().kind === 'blank') this.#session.reset()
+    if (isNeeded) this.#staying = this.#resync()
   }
 
   #isLost(): boolean {

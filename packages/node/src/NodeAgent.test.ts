@@ -48,7 +48,6 @@ async function openAgent(engine: Engine | undefined, options: Partial<NodeAgentO
     }),
     engineFor: model => (model === 'tiny' ? engine : undefined),
     async fetch(url, { body, headers, signal }) {
-      signal?.throwIfAborted()
       const { pathname } = new URL(url)
       const { authorization = '' } = headers as Record<string, string>
       const late = new Promise<never>((_, reject) =>

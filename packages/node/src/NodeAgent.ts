@@ -180,7 +180,7 @@ export class NodeAgent {
         for (const id of textsIn(answer, 'cancel')) this.#jobs.get(id)?.end.abort('cancelled')
         const jobs = recordsIn(answer, 'jobs').flatMap(job => jobIn(job) ?? [])
         for (const job of jobs) this.#dispatch(job)
-        this.#beOnline()
+        this.#become('online', this.#jobs.size > 0 ? `${this.#jobs.size} request(s) running` : '')
         if (jobs.length === 0 && this.#pollAfterMs > 0) await this.#pause(this.#pollAfterMs)
       } catch (error) {
         if (this.#stopped || this.#endsFor(error)) return
@@ -214,8 +214,6 @@ export class NodeAgent {
       const patience = { timeoutMs: REQUEST_TIMEOUT_MS, signal: this.#loopAbort.signal }
       const answer = await this.#gateway.post('/api/node/hello', introduction, patience)
       this.#lastHello = Date.now()
-      // Without a job the first poll stays open for long, and this computer serves all the while.
-      if (!this.#stopped) this.#beOnline()
       const { pollAfterMs, routingEnabled } = answer
       const wanted = typeof pollAfterMs === 'number' ? pollAfterMs : 0
       this.#pollAfterMs = Math.min(Math.max(0, wanted), MAX_POLL_PAUSE_MS)
@@ -294,10 +292,6 @@ export class NodeAgent {
     if (this.#stopped) return
     this.#wake = new Deferred()
     await within(this.#wake.promise, ms)
-  }
-
-  #beOnline(): void {
-    this.#become('online', this.#jobs.size > 0 ? `${this.#jobs.size} request(s) running` : '')
   }
 
   #become(state: NodeAgentState['state'], detail = '', code = ''): void {

@@ -51,7 +51,6 @@ async function openService() {
     agreementKey: async () => agreement,
     changed: status => pushed.push(status),
     async fetch(url, { body, headers, signal }) {
-      signal?.throwIfAborted()
       const { authorization = '' } = headers as Record<string, string>
       const stopped = new Promise<never>((_, reject) =>
         signal?.addEventListener('abort', () => reject(signal.reason)),
@@ -76,11 +75,7 @@ test('it serves only while the user, the account and a model all allow it', asyn
   world.serving = true
   modelsChanged()
   await expect.poll(() => gateway.polls).toBe(1)
-  expect(pushed.map(({ state }) => state)).toContain('connecting')
-  expect(service.status()).toMatchObject({
-    state: 'connected',
-    reason: expect.stringContaining('Connected.'),
-  })
+  expect(service.status()).toMatchObject({ state: 'connecting', reason: 'Connecting to account.example…' })
 
   const question = gateway.ask([{ role: 'user', content: 'Hello' }])
   await expect.poll(() => question.final).toMatchObject({ status: 'completed' })
@@ -98,6 +93,8 @@ test('it serves only while the user, the account and a model all allow it', asyn
     .toMatchObject({
       agreementKey: { body: { deviceId: 'dev_2' } },
     })
+  gateway.cancel('nobody')
+  await expect.poll(() => service.status().state).toBe('connected')
   expect(await service.setEnabled(false)).toMatchObject({ state: 'off' })
   expect(gateway.hellos.at(-1)).toMatchObject({ acceptsRemote: false })
 })

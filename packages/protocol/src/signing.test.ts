@@ -42,9 +42,9 @@ test('reads base64url strictly, with or without padding', () => {
   expect(fromBase64Url('YWI')).toEqual(utf8('ab'))
   for (const text of ['YWJjZ', 'YW*j', 'YW j', 'YW+j']) expect(() => fromBase64Url(text)).toThrow()
   // Anybody can send this as a signature; it must not take longer than other text of its length.
-  const begun = performance.now()
+  const begun = process.cpuUsage()
   expect(() => fromBase64Url(`${'='.repeat(1_000_000)}x`)).toThrow()
-  expect(performance.now() - begun).toBeLessThan(1000)
+  expect(process.cpuUsage(begun).user / 1000).toBeLessThan(1000)
 })
 
 test('a signature counts for one purpose and one value', async () => {

@@ -15,7 +15,7 @@ test('the model runs where the user chose, and a key counts as soon as it is the
     reason: expect.stringContaining('No model is running on this computer.'),
   })
 
-  models.setAccess({ source: () => source, localEndpoint: () => undefined, isLocalStarting: () => false })
+  models.setAccess({ source: () => source, localEndpoint: () => undefined })
   const onOwnKey = models.modelFor(operator)
   expect(onOwnKey.ready()).toMatchObject({ ok: false })
   key = 'sk-test'

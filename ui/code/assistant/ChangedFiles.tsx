@@ -1,7 +1,7 @@
-import { linesOf } from '@velmora/code/lines'
 import { Icon } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { linesOf } from '../files/linesOf.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import type { ChangedFile } from './conversation.ts'

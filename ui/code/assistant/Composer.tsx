@@ -1,9 +1,9 @@
-import { linesOf } from '@velmora/code/lines'
 import type { KeyboardEvent, Ref } from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, Switch, sendOnEnter } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { linesOf } from '../files/linesOf.ts'
 import { nameOf } from '../files/paths.ts'
 import { useMentions } from './useMentions.ts'
 

@@ -1,8 +1,8 @@
-import { linesOf } from '@velmora/code/lines'
 import { useEffect, useRef, useState } from 'react'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { thrownMessage } from '../../text/index.ts'
+import { linesOf } from '../files/linesOf.ts'
 import { followAssistant } from './followAssistant.ts'
 
 interface Props {

@@ -35,10 +35,7 @@ export function classifyActivation(
   if (isEditable(element)) return HARMLESS
   // Whoever presses the picture in a button presses the button.
   const around = ACTION_ROLES.has(element.role) ? undefined : enclosingAction(element)
-  const hit = actionsInMiddle(element)
-  // What it lacks a label for, the button in its middle may tell.
-  const own = hit.length > 0 && !normalizeLabel(labelOf(element)) ? [] : [element]
-  const pressed = [...own, ...(around ? [around] : []), ...hit]
+  const pressed = [element, ...(around ? [around] : []), ...actionsInMiddle(element)]
   return mostSevere(pressed.map(each => classifyPressed(each, page)))
 }
 

@@ -90,8 +90,8 @@ describe('pressing', () => {
       ).cls
     expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=100,30,100,40')).toBe('purchase')
     expect(verdict('\n  - text: Blue shoes', 'Buy now', 'box=200,30,100,40')).toBe('input')
-    expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('input')
-    expect(verdict('', 'Next', 'box=200,30,100,40')).toBe('communicate')
+    // Nobody knows what the rest of it does.
+    expect(verdict('', 'Next', 'box=100,30,100,40')).toBe('communicate')
     // Nobody knows which part of it shows.
     expect(verdict('\n  - text: Shoes', 'Buy now', 'box=100,900,100,40', 'box=0,0,400,2000')).toBe('purchase')
   })

@@ -56,11 +56,6 @@ export class BrowserSession {
     return this.#used
   }
 
-  /** Nothing was opened since the browser began, so there is nothing that a step could act on. */
-  get untouched(): boolean {
-    return !this.#used && this.#page.kind === 'blank'
-  }
-
   page(): PageState {
     return this.#page
   }

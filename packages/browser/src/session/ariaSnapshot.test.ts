@@ -36,16 +36,8 @@ it('takes the name that the server left out of a button from what the button sho
     '  - paragraph [ref=e3]: for ever',
     '- generic [ref=e4]:',
     '  - img "Picture" [ref=e5]',
-    '- listitem [ref=e6] [cursor=pointer]:',
-    '  - generic [ref=e7]: Blue shoes',
-    '  - button "Buy" [ref=e8]:',
-    '    - generic [ref=e9]: now',
   )
-  expect(elements).toMatchObject({
-    e1: { text: 'Delete for ever' },
-    e4: { text: '' },
-    e6: { text: 'Blue shoes' },
-  })
+  expect(elements).toMatchObject({ e1: { text: 'Delete for ever' }, e4: { text: '' } })
 })
 
 it('knows no element by a reference that two have, nor by one that can’t be read', () => {

@@ -53,8 +53,6 @@ interface Draft extends SnapshotElement {
   url: string | null
   /** What stands directly in it; in a button or link without a name also what stands deeper. */
   readonly content: string[]
-  /** What stands deeper in another thing to click. It counts where nothing stands directly in that. */
-  readonly inner: string[]
   readonly box: Box | null
 }
 
@@ -92,7 +90,7 @@ export function parseAriaSnapshot(
     } else {
       const element = item && parseElement(item, frame)
       if (element) {
-        addContent(levels, element.name || element.text, null, isAction(element))
+        addContent(levels, element.name || element.text, null)
         notePresses(levels, element, outer)
         all.push(element)
         if (elements.has(element.ref)) twice.add(element.ref)
@@ -102,10 +100,7 @@ export function parseAriaSnapshot(
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
-  for (const element of all) {
-    const { content, inner } = element
-    element.text ||= (content.length > 0 ? content : inner).join(' ').slice(0, MAX_TEXT)
-  }
+  for (const element of all) element.text ||= element.content.join(' ').slice(0, MAX_TEXT)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return elements
@@ -124,18 +119,12 @@ function notePresses(levels: readonly Level[], element: Draft, outer: SnapshotEl
   }
 }
 
-/**
- * Tells those around a text of it. The server leaves out the name of a button or link whose content already shows it.
- * What else can be clicked is told only what stands in no button of its own.
- */
-function addContent(levels: readonly Level[], text: string, parent: Draft | null, isButton = false): void {
+/** The server leaves out the name of a button or link whose content already shows it. */
+function addContent(levels: readonly Level[], text: string, parent: Draft | null): void {
   if (!text) return
-  let isApart = isButton
-  for (const { element } of levels.toReversed()) {
+  for (const { element } of levels) {
     if (!element) continue
     if (element === parent || (isAction(element) && !element.name)) element.content.push(text)
-    else if (!isApart && element.flags.includes('cursor=pointer')) element.inner.push(text)
-    isApart ||= isAction(element)
   }
 }
 
@@ -160,7 +149,6 @@ function parseElement({ key, value }: SnapshotItem, frame: Level['frame']): Draf
     url: null,
     flags: flags.filter(flag => !isRef(flag)),
     content: [],
-    inner: [],
     box: readBox(flags, frame),
   }
 }

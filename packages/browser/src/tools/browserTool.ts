@@ -34,9 +34,6 @@ export interface BrowserToolSpec {
 export type BrowserMapping = McpToolMapping &
   Required<Pick<McpToolMapping, 'toServerArgs' | 'fromServerResult'>>
 
-/** The tools that work without knowing what the tab shows. */
-export const ADDRESS_TOOLS: readonly string[] = ['browser_navigate', 'browser_tabs']
-
 /** Every step takes it, so one task at a time drives the browser. */
 const BROWSER_RESOURCE = 'browser'
 
@@ -54,12 +51,7 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
     idempotent: spec.idempotent,
     timeoutMs: spec.timeoutMs,
     resources: () => [BROWSER_RESOURCE],
-    classify: input => {
-      const draft = spec.classify(input, session)
-      // After a restart, say, a step that waited for approval can't be taken any more. It is refused without asking.
-      const isRefused = session.untouched && !ADDRESS_TOOLS.includes(name)
-      return isRefused ? browserDraft('observe', draft.summary, []) : draft
-    },
+    classify: input => spec.classify(input, session),
     toServerArgs: input => spec.toServerArgs(input),
     fromServerResult: (raw, input) => {
       const facts = session.apply(name, raw, input)

@@ -101,7 +101,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
     /Browser "([a-z-]+)" is not installed|Chromium distribution '([a-z-]+)' is not found|Failed to launch ([a-z-]+) because executable doesn't exist/,
     name =>
-      `The browser Velmora is set to use (${name}) is not installed on this computer. Install Google Chrome, Chromium or Microsoft Edge, then start Velmora again.`,
+      `The browser Velmora is set to use (${name}) is not installed on this computer. Choose another browser in Velmora's settings; Velmora does not install browsers itself.`,
   ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [

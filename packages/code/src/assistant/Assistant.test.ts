@@ -114,9 +114,9 @@ test('the agent looks, changes files and answers', async () => {
   const events = await ask({})
   expect(textOf(events)).toBe('I look.\n\nDone.')
   expect(stepsOf(events).filter(([, state]) => state !== 'running')).toEqual([
-    ['Read src/a.ts', 'done', '2 lines'],
+    ['Read src/a.ts', 'done', '3 lines'],
     ['Edit src/a.ts', 'done', '-1 lines'],
-    ['Create new/b.txt', 'done', '2 lines'],
+    ['Create new/b.txt', 'done', '3 lines'],
     ['Search “TWO”', 'done', '1 matches'],
     ['List the project', 'done', '2 items'],
   ])

@@ -1,6 +1,5 @@
 import { defaultRedactor, isWindows, messageOf, numberIn, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
-import { linesOf } from '../files/linesOf.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
@@ -77,8 +76,7 @@ export class ToolRunner {
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = text.split('\n').slice(first - 1, last)
-    const count = Math.max(0, Math.min(last, linesOf(text).length) - first + 1)
-    tell({ title: `Read ${path}`, path, state: 'done', output: `${count} lines` })
+    tell({ title: `Read ${path}`, path, state: 'done', output: `${lines.length} lines` })
     const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}  ${line}`)
     return clip3(numbered.join('\n'), MAX_FILE_TEXT)
   }
@@ -121,7 +119,7 @@ export class ToolRunner {
     await workspace.write(path, content)
     request.tell({ t: 'edit', path, before, after: content })
     const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
-    tell({ title, path, state: 'done', output: `${linesOf(content).length} lines` })
+    tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
     saved(path)
     return `${before === null ? 'Created' : 'Wrote'} ${path}.`
   }

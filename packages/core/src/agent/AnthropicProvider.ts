@@ -6,7 +6,7 @@ import type {
 import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
-import { explainBilling, plainly, refusedTool } from './anthropicErrors.ts'
+import { plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
@@ -40,7 +40,6 @@ export class AnthropicProvider implements ModelProvider {
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote
   readonly toolResultsMessage = blockMessages.toolResultsMessage
-  readonly explainError = explainBilling
   readonly #options: AnthropicOptions
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
   /** The names of the tools of which the service refused the schema. */

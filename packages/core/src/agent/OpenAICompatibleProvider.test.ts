@@ -156,29 +156,6 @@ test('failures that the user can mend pause the task with what to do', async () 
   expect(model.explainError(new LocalModelError(500, 'context'))).toBeUndefined()
 })
 
-test('a step waits for a model that is on its way, and no longer than it is', async () => {
-  const { server } = await start([{ text: 'Here.' }])
-  let state: 'starting' | 'ready' | 'failed' = 'starting'
-  const model = new OpenAICompatibleProvider({
-    endpoint: () => (state === 'ready' ? server.endpoint : undefined),
-    isStarting: () => state === 'starting',
-    notReady: 'Start one.',
-  })
-  const hello = request(model.userMessage('Hi'))
-  expect(model.ready()).toEqual({ ok: true })
-  const [first, second] = [
-    model.step(hello, signal),
-    model.step(hello, AbortSignal.abort(new Error('paused'))),
-  ]
-  await expect(second).rejects.toThrow('paused')
-  state = 'ready'
-  expect((await first).text).toBe('Here.')
-  state = 'starting'
-  const third = model.step(hello, signal)
-  state = 'failed'
-  await expect(third).rejects.toThrow('Start one.')
-})
-
 test('a step ends when its task is stopped or its time is up', async () => {
   const { server, model } = await start([{ text: 'Late.', delayMs: 60_000 }])
   const controller = new AbortController()
@@ -187,8 +164,5 @@ test('a step ends when its task is stopped or its time is up', async () => {
   await expect(step).rejects.toThrow('paused')
 
   const hasty = new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '', timeoutMs: 20 })
-  const error = await hasty.step(request(model.userMessage('Hi')), signal).catch((error: unknown) => error)
-  expect(hasty.explainError(error)?.message).toBe(
-    'The local model took too long to answer. Resume to try again.',
-  )
+  await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('took too long')
 })

@@ -1,4 +1,4 @@
-import { fetchWith, limitTime, sleep2 } from '@velmora/ground'
+import { fetchWith, limitTime } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
@@ -22,8 +22,6 @@ import {
 } from './localErrors.ts'
 import { noteText } from './transcript.ts'
 
-const LOOK_EVERY_MS = 200
-
 /** As much of `fetch` as a step needs. */
 export type HttpFetch = (
   url: string,
@@ -38,8 +36,6 @@ export type HttpFetch = (
 export interface OpenAICompatibleOptions {
   /** Asked at every call, since the server comes and goes and has a new key at each launch. */
   readonly endpoint: () => LocalEndpoint | undefined
-  /** Whether there will soon be one without the user's doing, as after a start or a crash. Steps wait for it. */
-  readonly isStarting?: () => boolean
   /** Told to the user while there is no endpoint. */
   readonly notReady: string
   readonly id?: string
@@ -66,8 +62,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   ready(): Readiness {
-    const { endpoint, isStarting, notReady } = this.#options
-    return endpoint() || isStarting?.() ? { ok: true } : { ok: false, reason: notReady }
+    return this.#options.endpoint() ? { ok: true } : { ok: false, reason: this.#options.notReady }
   }
 
   userMessage(text: string): TranscriptMessage {
@@ -109,17 +104,9 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
-    const endpoint = await this.#awaitEndpoint(signal)
+    const endpoint = this.#options.endpoint()
+    if (!endpoint) throw new LocalModelNotRunning(this.#options.notReady)
     return readStep(await this.#askWithTools(endpoint, request, signal), endpoint.model)
-  }
-
-  async #awaitEndpoint(signal: AbortSignal): Promise<LocalEndpoint> {
-    for (;;) {
-      const endpoint = this.#options.endpoint()
-      if (endpoint) return endpoint
-      if (!this.#options.isStarting?.()) throw new LocalModelNotRunning(this.#options.notReady)
-      await sleep2(LOOK_EVERY_MS, signal)
-    }
   }
 
   /** A schema that the server refuses costs its tool the help of the grammar, and not the task its answer. */
@@ -145,7 +132,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const tooLong = new LocalModelError(504, 'The local model took too long to answer.')
+    const tooLong = new Error('The local model took too long to answer.')
     const limit = limitTime(signal, timeoutMs, tooLong)
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {

@@ -1,16 +1,5 @@
 import { messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
-import type { ErrorExplanation } from './contract.ts'
-
-/** An account without credit is refused like a bad request, but the task can go on once that is settled. */
-export function explainBilling(error: unknown): ErrorExplanation | undefined {
-  const isBilling =
-    (isRecord(error) && error.type === 'billing_error') || /credit balance/i.test(messageOf(error))
-  if (!isBilling) return undefined
-  const message =
-    'Your Anthropic account has no credit left or could not be charged. Settle that, then resume.'
-  return { pause: true, message }
-}
 
 /** Users read the message: what the service said, without the codes and paths that the client library adds. */
 export function plainly(error: unknown): unknown {

@@ -62,8 +62,6 @@ function explanationOf(error: unknown): string | undefined {
   if (error instanceof LocalModelError) {
     if (error.status === 400 && CONTEXT_EXCEEDED.test(error.message)) return TOO_LONG
     if (error.status === 503) return 'The local model is still loading. Resume in a moment.'
-    // Three tasks may share a slow processor, and a computer that slept counts the night.
-    if (error.status === 504) return 'The local model took too long to answer. Resume to try again.'
     return error.status === 401 ? NOT_RUNNING : undefined
   }
   return isConnectionFailure(error) ? NOT_RUNNING : undefined

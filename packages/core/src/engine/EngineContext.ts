@@ -13,7 +13,6 @@ import type { EngineEvent, TaskEventData, TaskEventKind } from '../types/events.
 import type { PauseReason, Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
-import { WorkClock } from './WorkClock.ts'
 
 export interface TaskEngineDeps {
   readonly store: SqliteStore
@@ -58,7 +57,6 @@ export class EngineContext {
   readonly clock: Clock
   readonly options: TaskEngineOptions
   readonly approvals: ApprovalService
-  readonly workClock = new WorkClock()
   readonly #startQueued: () => void
 
   /** By task id. */

@@ -197,7 +197,6 @@ export class TaskEngine {
 
   /** One tick of what the engine does by the clock. */
   housekeeping(): void {
-    this.#engine.workClock.tick(this.options.housekeepingIntervalMs)
     try {
       housekeeping(this.#engine)
     } catch {

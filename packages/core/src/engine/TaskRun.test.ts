@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
@@ -140,22 +140,4 @@ it('keeps a secret out of the title also where the title ends in the middle of i
     start: false,
   })
   expect(title).toBe(`${'Sign in. '.repeat(11)}[REDACTED]`)
-})
-
-it('counts no time that the computer slept as work', async () => {
-  const awake = Date.now
-  const night = vi.spyOn(Date, 'now')
-  onTestFinished(() => night.mockRestore())
-  const sleep = testTool('look', {
-    run: () => {
-      night.mockImplementation(() => awake() + 8 * 3_600_000)
-      // The timer that is overdue comes first.
-      engine.housekeeping()
-      return answer('Good morning.')
-    },
-  })
-  const { engine, store } = await testEngine({ script: [call('look'), finish('Done.')], tools: [sleep] })
-  const { id } = engine.createTask({ intent: 'Look' })
-  await vi.waitFor(() => expect(store.getTask(id)?.state).toBe('completed'))
-  expect(store.getTask(id)?.usage.activeMs).toBeLessThan(60_000)
 })

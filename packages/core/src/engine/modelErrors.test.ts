@@ -10,7 +10,7 @@ it.each([
   [{ status: 503 }, 'overloaded'],
   [{ status: 413, message: 'network' }, 'bad_request'],
   [{ status: 500 }, 'other'],
-  [{ status: 500, type: 'api_error' }, 'overloaded'],
+  [{ status: 500, type: 'api_error' }, 'other'],
   [new TypeError('fetch failed'), 'network'],
   [Object.assign(new Error('request'), { cause: { code: 'ECONNRESET' } }), 'network'],
   [new Error('Connection error.'), 'network'],
@@ -22,6 +22,7 @@ it.each([
 it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {
   const server = await startAnthropicServer([
     { breaksOff: 'overloaded_error' },
+    { breaksOff: 'api_error' },
     { text: 'I', endsEarly: true },
     { delayMs: 60_000 },
   ])
@@ -33,6 +34,7 @@ it("knows what Anthropic's library makes of a service that is busy, slow or out 
     const step = model.step({ ...request, effort: 'low' }, new AbortController().signal)
     return step.then(() => 'none', classifyModelError)
   }
+  expect(await kindOfFailure()).toBe('overloaded')
   expect(await kindOfFailure()).toBe('overloaded')
   expect(await kindOfFailure()).toBe('network')
   expect(await kindOfFailure(20)).toBe('network')

@@ -11,7 +11,6 @@ const KINDS = new Map<unknown, ModelErrorKind>([
   ['rate_limit_error', 'rate_limit'],
   [529, 'overloaded'],
   ['overloaded_error', 'overloaded'],
-  // Anthropic's own failures pass like an overload, and must not cost a task its work.
   ['api_error', 'overloaded'],
   [503, 'overloaded'],
   [502, 'overloaded'],
@@ -29,7 +28,7 @@ const NETWORK_WORDS = /fetch failed|connection error|network|(?:stream|request) 
 
 export function classifyModelError(error: unknown): ModelErrorKind {
   const { status, type } = isRecord(error) ? error : {}
-  const told = KINDS.get(status) ?? KINDS.get(type)
+  const told = KINDS.get(status ?? type)
   return told ?? (causesOf(error).some(isNetworkFailure) ? 'network' : 'other')
 }
 

@@ -44,25 +44,6 @@ it('goes on after it was paused twice while the model was thinking, and after an
   expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
 })
 
-it('goes on once the account has credit again', async () => {
-  const message = 'Your credit balance is too low to access the Anthropic API.'
-  const { server, model } = await anthropic([
-    { error: { status: 400, message } },
-    finish('Done.')({ allCallIds: () => [] }),
-  ])
-  onTestFinished(server.close)
-  const { engine } = await testEngine({ model })
-  const { id } = engine.createTask({ intent: 'Think' })
-  await engine.idle()
-  expect(engine.getTaskDetail(id)?.task).toMatchObject({
-    state: 'paused',
-    stateReason: expect.stringContaining('no credit left'),
-  })
-  engine.resumeTask(id)
-  await engine.idle()
-  expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
-})
-
 it.each<
   [string, (script: ServedScript) => Promise<{ server: { close(): Promise<void> }; model: ModelProvider }>]
 >([

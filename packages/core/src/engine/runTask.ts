@@ -17,7 +17,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     pauseNow(engine, taskId, 'error', readiness.reason)
     return
   }
-  const startedAt = engine.workClock.now()
+  const startedAt = Date.now()
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
@@ -25,7 +25,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   } catch (error) {
     if (!signal.aborted) failTask(engine, taskId, messageOf(error))
   } finally {
-    end(engine, taskId, signal, engine.workClock.now() - startedAt)
+    end(engine, taskId, signal, Date.now() - startedAt)
   }
 }
 

@@ -19,16 +19,16 @@ export function transition(
 ): Task {
   if (!canMove(task.state, state)) throw new Error(`Invalid task transition ${task.state} → ${state}.`)
   return engine.atomic(() => {
+    if (hasEnded(state)) {
+      dropImages(engine, task.id)
+      cancelOpenCalls(engine, task.id, state)
+    }
     const moved = engine.store.updateTask(task.id, { ...patch, state })
     if (state !== task.state || 'stateReason' in patch) {
       const { stateReason: reason, pauseReason } = moved
       engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
     }
     engine.emit({ type: 'task.updated', task: moved })
-    if (hasEnded(state)) {
-      dropImages(engine, task.id)
-      cancelOpenCalls(engine, moved)
-    }
     if (state !== task.state) onChildChanged(engine, moved)
     return moved
   })
@@ -52,7 +52,7 @@ function dropImages(engine: EngineContext, taskId: string): void {
   }
 }
 
-function cancelOpenCalls(engine: EngineContext, { id: taskId, state: ended }: Task): void {
+function cancelOpenCalls(engine: EngineContext, taskId: string, ended: TaskState): void {
   // The run of a cancelled task ends what is executing when it sees the abort.
   const isRunning = ended === 'cancelled' && engine.running.has(taskId)
   for (const call of engine.store.listToolCalls(taskId)) {

@@ -91,7 +91,8 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
 })
 
 test('what takes too long to check is left to the tool’s server, and holds nothing up', () => {
-  const start = performance.now()
+  // Whatever else the computer does meanwhile doesn't count.
+  const start = process.cpuUsage()
   const names = Array.from({ length: 300 }, (_, index) => `name${index}`)
   const part = property({}, { properties: Object.fromEntries(names.map(name => [name, { type: 'string' }])) })
   const again = Object.fromEntries(names.map(name => [name, { $ref: '#/$defs/part' }]))
@@ -106,5 +107,5 @@ test('what takes too long to check is left to the tool’s server, and holds not
   const $defs = { ...Object.fromEntries(steps), 30: { type: 'string' } }
   expect(errorsOf(property({ $ref: '#/$defs/0' }, { $defs }), { a: 1 })).toBe('')
   expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe('')
-  expect(performance.now() - start).toBeLessThan(4_000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(4_000)
 })

@@ -146,7 +146,6 @@ describe('Too little memory', () => {
     for (let crash = 1; crash <= 3; crash++) {
       ai.tryPrompt('Hello')
       await vi.waitFor(() => expect(servers.get('cpu')?.runs()).toHaveLength(crash + 1), WAIT)
-      expect(ai.isStarting() || ai.agentEndpoint() !== undefined).toBe(true)
       await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
     }
     expect(ai.status().server.context).toBe(16_384)
@@ -176,9 +175,9 @@ test.for([
     installed: { models: installed, runtimes: ['cpu'] },
     settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } },
   })
-  expect([ai.status().server, ai.isStarting()]).toMatchObject([{ state: 'starting', modelId: 'tiny' }, true])
+  expect(ai.status().server).toMatchObject({ state: 'starting', modelId: 'tiny' })
   await ai.start()
-  expect([ai.status().server, ai.isStarting()]).toMatchObject([{ state }, false])
+  expect(ai.status().server.state).toBe(state)
 })
 
 test('A build that can’t run a model gives way to the next installed one', async () => {

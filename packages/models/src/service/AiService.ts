@@ -97,26 +97,20 @@ export class AiService {
 
   /** Opens the folder, reads the hardware and starts the chosen model, once. Never fails: the status tells. */
   start(): Promise<void> {
-    this.#started ??= this.#startUp()
-    return this.#started
-  }
-
-  async #startUp(): Promise<void> {
     const { killStale = killStaleDefault, detect = folder => detectHardware({ folder }) } = this.#deps
-    try {
-      await startUp({
-        context: this.#context,
-        processes: this.#processes,
-        downloads: this.#downloads,
-        main: this.#main,
-        builtIn: this.#builtIn,
-        killStale,
-        detect,
-      })
-    } finally {
+    this.#started ??= startUp({
+      context: this.#context,
+      processes: this.#processes,
+      downloads: this.#downloads,
+      main: this.#main,
+      builtIn: this.#builtIn,
+      killStale,
+      detect,
+    }).finally(() => {
       this.#hasStarted = true
       this.#changed()
-    }
+    })
+    return this.#started
   }
 
   /** Ends every server. Downloads go on where they stopped the next time. */
@@ -268,12 +262,6 @@ export class AiService {
   /** The main model, for tasks. Ask at every use: port and key change. */
   agentEndpoint(): LocalEndpoint | undefined {
     return this.#main.server?.endpoint()
-  }
-
-  /** Whether the main model will soon answer: it is being loaded, or its server begins anew after a crash. */
-  isStarting(): boolean {
-    const { server, isLoading } = this.#main
-    return this.#awaited() !== undefined || isLoading || server?.status().state === 'starting'
   }
 
   /** All models that answer now, the main one first. */

@@ -124,8 +124,6 @@ export function createGateway(signingKeyOf: (deviceId: string) => string | undef
 
   async function nextJobs() {
     gateway.polls += 1
-    // Whoever polls anew has given up the last one.
-    wake()
     if (jobs.length + cancelled.length === 0)
       await new Promise<void>(resolve => {
         wake = resolve

@@ -123,24 +123,6 @@ test('a cancelled download goes back to the offer, with what the user was told a
   expect(await updater.download('offered')).toEqual({ ...offer, checkedAt: expect.any(Number) })
 })
 
-test('what is downloaded stays ready offline, until there is a newer version', async () => {
-  const { updater, host } = await openUpdater()
-  await updater.check()
-  const unasked = { unasked: true }
-  for (const target of ['rollback', 'offered'] as const) {
-    const ready = await updater.download(target)
-    host.files.misbehave((_, response) => response.destroy())
-    expect(await updater.check(unasked)).toBe(ready)
-    expect(await updater.check(unasked)).toBe(ready)
-    await updater.check()
-  }
-  await updater.download('offered')
-  await host.release('0.3.0', INSTALLER)
-  expect(await updater.check(unasked)).toMatchObject({ phase: 'available', build: { version: '0.3.0' } })
-  host.files.misbehave((_, response) => response.destroy())
-  expect(await updater.check()).toMatchObject({ phase: 'error' })
-})
-
 test('what a check finds out is no news once a download has begun', async () => {
   const late = new Deferred<unknown>()
   const answers: Promise<unknown>[] = []

@@ -99,15 +99,12 @@ export class Updater {
     return this.#release?.rollback ?? undefined
   }
 
-  /** One that nobody asked for takes no downloaded version away, unless there is a newer one. */
-  async check({ unasked = false } = {}): Promise<UpdaterState> {
+  async check(): Promise<UpdaterState> {
     if (this.#isWorking()) return this.#state
     const step = this.#steps
-    const known = unasked && this.#state.phase === 'ready' ? this.#release?.version : undefined
-    if (known === undefined) this.#set({ phase: 'checking' })
+    this.#set({ phase: 'checking' })
     const found = await this.#ask()
-    const isNews = known === undefined || (found.phase === 'available' && found.build.version !== known)
-    return isNews && step === this.#steps ? this.#set(found) : this.#state
+    return step === this.#steps ? this.#set(found) : this.#state
   }
 
   /** Joins a download under way. */

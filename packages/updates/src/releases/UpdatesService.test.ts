@@ -70,20 +70,6 @@ test('an installed build finds and fetches a release by itself, and installs it 
   expect(readdirSync(dir)).toEqual(['0.2.0'])
 })
 
-test('a start without a network is made up for soon', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const { updates, host } = await openService()
-  await host.release('0.2.0', INSTALLER)
-  host.files.misbehave((_, response) => response.destroy())
-  await updates.start()
-  const reaches = (phase: string) =>
-    vi.waitFor(() => expect(updates.status().state.phase).toBe(phase), { timeout: 10_000 })
-  await reaches('error')
-  vi.advanceTimersByTime(15 * 60_000)
-  await reaches('ready')
-})
-
 test('a development build looks only when asked, and installs nothing', async () => {
   const { updates, lines, host } = await openService({
     packaged: false,

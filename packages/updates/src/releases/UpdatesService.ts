@@ -32,7 +32,6 @@ export interface UpdatesOptions {
 
 const CHANNEL = 'updates.channel'
 const CHECK_EVERY_MS = 6 * 3_600_000
-const RETRY_MS = 15 * 60_000
 
 /** Keeps Velmora up to date: looks for releases, fetches them in the background, and installs when asked. */
 export class UpdatesService {
@@ -40,7 +39,6 @@ export class UpdatesService {
   readonly #updater: Updater
   #notice: UpdateStatus['notice'] = null
   #timer: NodeJS.Timeout | undefined
-  #retry: NodeJS.Timeout | undefined
   #lastCheckedAt: number | null = null
   /** The last question for a release, with what the host answered. */
   #asked: { readonly channel: Channel; readonly at: number; httpStatus?: number } | undefined
@@ -92,7 +90,6 @@ export class UpdatesService {
 
   stop(): void {
     clearInterval(this.#timer)
-    clearTimeout(this.#retry)
     this.#updater.cancelDownload()
   }
 
@@ -115,11 +112,11 @@ export class UpdatesService {
     return this.#with.settings.getSetting(CHANNEL) === 'beta' ? 'beta' : 'stable'
   }
 
-  async check(how: { readonly unasked?: boolean } = {}): Promise<UpdateStatus> {
+  async check(): Promise<UpdateStatus> {
     const { log } = this.#with
     const asked = { channel: this.channel(), at: Date.now() }
     this.#asked = asked
-    const state = await this.#updater.check(how)
+    const state = await this.#updater.check()
     if (state.phase === 'error') {
       const { httpStatus } = this.#asked
       const answer = httpStatus === undefined ? '' : ` (HTTP ${httpStatus})`
@@ -169,21 +166,13 @@ export class UpdatesService {
   async #checkByItself(): Promise<void> {
     const { log } = this.#with
     try {
-      await this.check({ unasked: true })
-      const { phase } = this.#updater.current
-      if (phase === 'error' && this.#asked?.httpStatus === undefined) this.#checkSoon()
-      if (phase !== 'available') return
+      await this.check()
+      if (this.#updater.current.phase !== 'available') return
       log.info('updates: downloading the new version in the background')
       await this.#download('offered')
     } catch (error) {
       log.warn(`updates: automatic check failed: ${messageOf(error)}`)
     }
-  }
-
-  /** Started at login, Velmora is often there before the network. */
-  #checkSoon(): void {
-    clearTimeout(this.#retry)
-    this.#retry = setTimeout(() => void this.#checkByItself(), RETRY_MS).unref()
   }
 
   async #download(target: UpdateTarget): Promise<void> {

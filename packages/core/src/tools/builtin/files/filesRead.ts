@@ -33,9 +33,10 @@ export const filesRead = fileTool({
     const cap = Math.min(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, MAX_READ_BYTES)
     const file = await openItself(at)
     try {
-      const { size } = await file.stat()
+      const { size: told } = await file.stat()
       // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
-      const read = await readPart(file, 0, Math.min(size || cap, cap + LONGEST_SECRET))
+      const read = await readPart(file, 0, Math.min(told || Number.POSITIVE_INFINITY, cap + LONGEST_SECRET))
+      const size = Math.max(told, read.length)
       const bytes = read.subarray(0, cap)
       const charset = charsetOf(read, read.length === size)
       const beginning = decodeText(bytes, charset)

@@ -28,12 +28,11 @@ it.skipIf(process.platform === 'win32')('finds a program without an extension th
     ['2', 0o755],
   ] as const) {
     mkdirSync(join(root, folder))
-    for (const name of ['tool', 'python3']) writeFileSync(join(root, folder, name), '#!/bin/sh\n', { mode })
+    writeFileSync(join(root, folder, 'tool'), '#!/bin/sh\n', { mode })
   }
   mkdirSync(join(root, '1/folder'))
   vi.stubEnv('PATH', [join(root, '1'), join(root, '2')].join(delimiter))
   expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, '2/tool') })
-  expect(await resolveProgram('python')).toEqual({ ok: true, file: join(root, '2/python3') })
   expect(await resolveProgram('folder')).toMatchObject({ ok: false })
 })
 

@@ -34,8 +34,6 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
       if (await isFile(file)) return { ok: true, file }
     }
   }
-  // Most other systems have it under this name only.
-  if (program === 'python' && !isWindows()) return resolveProgram('python3')
   return { ok: false, error: `Could not find a runnable program (.exe or .com) named "${program}" on PATH.` }
 }
 

@@ -1,5 +1,4 @@
 import { ChildProgram, causesOf, messageOf, scrubEnv, within } from '@velmora/ground'
-import { charsetOf, decodeText } from '../files/charset.ts'
 
 interface ProgramCall {
   readonly file: string
@@ -80,13 +79,6 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   return ended({ kind: 'exited', code }, hasLeftovers)
 }
 
-/** On Windows some programs, such as Python, write in the older character set, and others show lines of any file. */
 function textOf(chunks: readonly Buffer[]): string {
-  const lines = Buffer.concat(chunks).toString('latin1').split('\n')
-  return lines
-    .map(line => {
-      const bytes = Buffer.from(line, 'latin1')
-      return decodeText(bytes, charsetOf(bytes))
-    })
-    .join('\n')
+  return Buffer.concat(chunks).toString('utf8')
 }
