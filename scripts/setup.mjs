@@ -73,7 +73,7 @@ function packagesCurrent() {
 }
 
 function installPackages() {
-  say('Installing packages.')
+  say('Installing packages. The first time, this can take a few minutes.')
   run('npm', ['ci'], { shell: process.platform === 'win32' })
   stamp('packages', lockDigest())
 }

@@ -22,8 +22,11 @@ export function useArrival(route: Route, welcoming: boolean): void {
   }, [key])
 }
 
-/** A screen that has put the focus where the user will type keeps it; one that was just hidden doesn't. */
-function focusHeading(): void {
+/**
+ * A screen that has put the focus where the user will type keeps it; one that was just hidden doesn't. Called again
+ * by a screen whose first heading only stood for the one that it waited for.
+ */
+export function focusHeading(): void {
   const main = document.getElementById(MAIN_ID)
   const focused = document.activeElement
   if (!main || (main.contains(focused) && focused?.checkVisibility())) return

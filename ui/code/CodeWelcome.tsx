@@ -1,5 +1,6 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useLayoutEffect, useState } from 'react'
 import type { CodeState, ProjectTemplate } from '../../src/shared/bridge/index.ts'
+import { focusHeading } from '../app/useArrival.ts'
 import { ErrorNote, Icon, type IconName, KeyCombo } from '../kit/index.ts'
 import { RadioGroup } from '../kit/RadioGroup.tsx'
 import { useAction } from '../store/useAction.ts'
@@ -37,6 +38,7 @@ const FEATURES: readonly {
 export function CodeWelcome({ state, onState }: Props) {
   const { busy, error, act } = useAction()
   const open = (request: () => Promise<CodeState>) => act(async () => onState(await request()))
+  useLayoutEffect(focusHeading, [])
   return (
     <div className="code-welcome">
       <header>

@@ -17,6 +17,8 @@ export interface WorkbenchApi {
   runInTerminal(command: string, label: string): void
   showTerminal(): void
   askAi(text: string, mode: ChatMode): void
+  /** Leads the keyboard to where the user writes to the assistant. */
+  writeToAi(): void
   /** Asks the user in a dialog; true when they agree. */
   confirm(question: string, action: string): Promise<boolean>
 }

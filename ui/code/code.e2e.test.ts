@@ -252,6 +252,30 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await focused('Message')
 })
 
+test('the keyboard keeps its place while the project opens, and when a command is allowed', async ({
+  open,
+}) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\n' },
+    { chat: () => ({ chatId: CHAT }), approve: () => null },
+  )
+  const app = await open({ answers: project.answers })
+  const { page } = app
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+  await page.locator('.rail').getByRole('button', { name: 'Code' }).press('Enter')
+  await expect.poll(focused).toBe('ferry-times')
+
+  await page.getByRole('button', { name: 'Where should I start reading this code?' }).click()
+  expect(await focused()).toBe('Message')
+  await tellers(app).ai({
+    t: 'tool',
+    tool: { id: 't1', name: 'run_command', title: 'Run npm test', state: 'needs_approval', output: null },
+  })
+  await page.getByRole('button', { name: 'Run', exact: true }).press('Enter')
+  expect(await focused()).toBe('Message')
+})
+
 test('in a small window the side panel makes way for the editor, and comes back as it was', async ({
   open,
 }) => {

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import type { Council } from '../../src/shared/bridge/index.ts'
+import { focusHeading } from '../app/useArrival.ts'
 import { EmptyState, Icon, TabList, tabId } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
@@ -44,6 +45,7 @@ function Head({
 }) {
   const { id, question, createdAt, state } = council
   const { busy, act } = useAction()
+  useLayoutEffect(focusHeading, [])
   const stop = () =>
     act(async () => {
       const stopped = await velmora.cancelCouncil(id)

@@ -56,6 +56,7 @@ test('A model that stops gives its seat free, and five are the most', async ({ o
   await field(page).fill('Why?')
   await field(page).press('Enter')
   await page.getByRole('heading', { name: RUNNING_COUNCIL.question }).waitFor()
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe(RUNNING_COUNCIL.question)
   expect(bridge.callsOf('startCouncil')).toMatchObject([
     [{ members: ['b', 'c', 'd', 'e', 'f'].map(key => `local:${key}:q4`) }],
   ])

@@ -2,7 +2,8 @@ import { firstControl } from './firstControl.ts'
 
 /**
  * Remembers which control has the focus. The returned function gives the focus back if it got lost meanwhile: to
- * the control, or to its neighbour when the control has gone. A focus that went elsewhere stays there.
+ * the control, or to its neighbour when the control has gone or can't be used. A focus that went elsewhere stays
+ * there.
  */
 export function holdFocus(): () => void {
   const held = document.activeElement
@@ -20,7 +21,8 @@ export function holdFocus(): () => void {
     const left = places.find(place => place.parent.isConnected)
     if (!(held instanceof HTMLElement) || !left) return
     const next = left.parent.children[left.index] ?? left.parent.lastElementChild
-    const target = held.isConnected ? held : ((next && firstControl(next)) ?? firstControl(left.parent))
+    const isUsable = held.isConnected && !held.matches(':disabled')
+    const target = isUsable ? held : ((next && firstControl(next)) ?? firstControl(left.parent))
     target?.focus({ preventScroll: true })
   }
 }

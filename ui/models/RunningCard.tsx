@@ -1,5 +1,6 @@
 import type { PerfView } from '../../src/shared/bridge/index.ts'
 import { isReading, Sparkline, StatusLabel, Switch } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
 import { setPerf } from '../store/usePerf.ts'
 import type { ModelControls } from './ModelControls.ts'
 import { measured, type RunningModel } from './runningModel.ts'
@@ -80,7 +81,8 @@ function SpeedTest({ model, perf }: Pick<RunningCardProps, 'model' | 'perf'>) {
   const { modelId, variantId, state } = model
   const testing = perf?.benchmarking ?? null
   // When it fails, the figures stay as they were.
-  const test = () => velmora.benchmarkModel(modelId, variantId).then(setPerf, () => {})
+  const { act } = useAction()
+  const test = () => act(() => velmora.benchmarkModel(modelId, variantId).then(setPerf))
   return (
     <button
       type="button"

@@ -90,6 +90,8 @@ test('Answers bring ideas, and one of them becomes a schedule', async ({ open })
   await page.getByLabel('Which apps and services').fill('Word')
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByText('One quick question').waitFor()
+  // "Save" can't be pressed any more.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
   await page.getByRole('button', { name: 'Skip' }).click()
   await page.getByRole('button', { name: 'More ideas from the model' }).click()
   await page.getByText('More ideas from the model need a model key.').waitFor()

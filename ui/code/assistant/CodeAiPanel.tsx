@@ -168,7 +168,15 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       <ModelNote models={models} />
       <Talk conversation={conversation}>
         {conversation.length === 0 && (
-          <CodeAiEmpty mode={mode} fileOpen={openFile !== null} onIdea={idea => void sendMessage(idea)} />
+          <CodeAiEmpty
+            mode={mode}
+            fileOpen={openFile !== null}
+            onIdea={idea => {
+              // The idea itself goes away with the press.
+              field.current?.focus()
+              void sendMessage(idea)
+            }}
+          />
         )}
         {conversation.map(message => (
           <Message key={message.id} message={message} api={api} onUndone={markUndone} />

@@ -13,7 +13,7 @@ interface Props {
 /** One thing that the agent does, or asks to do. */
 export function ToolRow({ tool, chatId, api }: Props) {
   const { path, title, output, state } = tool
-  if (state === 'needs_approval' && chatId) return <CommandQuestion tool={tool} chatId={chatId} />
+  if (state === 'needs_approval' && chatId) return <CommandQuestion tool={tool} chatId={chatId} api={api} />
   const lamp = LAMPS[state]
   const isLong = output !== null && (output.length > 24 || output.includes('\n'))
   const row = (
@@ -44,10 +44,13 @@ export function ToolRow({ tool, chatId, api }: Props) {
 }
 
 /** The approval covers the whole command, so all of it is shown. */
-function CommandQuestion({ tool, chatId }: { readonly tool: CodeToolStep; readonly chatId: string }) {
+function CommandQuestion({ tool, chatId, api }: Props & { readonly chatId: string }) {
   const command = tool.title.replace(/^Run /, '')
-  const answer = (allow: boolean) =>
+  const answer = (allow: boolean) => {
+    // The question goes away with its answer.
+    api.writeToAi()
     ignoreFailure(velmora.code('approve', { chatId, toolId: tool.id, allow }))
+  }
   return (
     <section className="tool-ask" aria-label="Needs your approval">
       <p>

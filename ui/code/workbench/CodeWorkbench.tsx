@@ -1,6 +1,7 @@
-import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
 import type { CodeState } from '../../../src/shared/bridge/index.ts'
+import { focusHeading } from '../../app/useArrival.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
 import { InlineEdit } from '../assistant/InlineEdit.tsx'
@@ -94,12 +95,17 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       ai.show()
       aiPanel.current?.ask(text, mode)
     },
+    writeToAi() {
+      flushSync(ai.show)
+      aiPanel.current?.focus()
+    },
     confirm: ask,
   }))
   const open = useSyncExternalStore(tabs.subscribe, tabs.getTabs)
   const active = open.tabs.find(tab => tab.path === open.active)
   const hasUnsaved = open.tabs.some(tab => tab.dirty)
 
+  useLayoutEffect(focusHeading, [])
   useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
   useFreshFiles(files)
   useEffect(() => {
@@ -111,10 +117,6 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
 
   const changeFolder = async (operation: 'openFolder' | 'closeFolder') => {
     if (await files.mayCloseAll()) onState(await velmora.code(operation))
-  }
-  const writeToAi = () => {
-    flushSync(ai.show)
-    aiPanel.current?.focus()
   }
   const closeEdit = () => {
     setEdited(null)
@@ -191,7 +193,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same */}
             <div className="editor-area" onMouseUp={side.clearEditor}>
               <div ref={editor} className="editor" inert={!active} />
-              {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={writeToAi} />}
+              {!active && <EmptyEditor onGoToFile={() => setFinding(true)} onAsk={api.writeToAi} />}
             </div>
             {edited && (
               <InlineEdit

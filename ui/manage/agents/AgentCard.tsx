@@ -68,7 +68,7 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
           <div className="actions">
             <button
               type="button"
-              className="button small primary"
+              className="button small"
               disabled={busy || !request.trim()}
               onClick={runTest}
             >

@@ -20,8 +20,8 @@ export function FolderChoice({
       <span>Folders</span>
       {folders.length === 0 && <span className="hint">None.</span>}
       {folders.map(folder => (
-        <span key={folder} className="chip" title={folder}>
-          <span className="grow">{folder}</span>
+        <span key={folder} className="chip folder">
+          {folder}
           <button
             type="button"
             className="chip-remove"

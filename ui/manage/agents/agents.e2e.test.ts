@@ -29,6 +29,7 @@ const TIDIER = sampleAgent('report-tidier', 'Report tidier', {
   purpose: 'Sorts the files in the Reports folder into subfolders by month.',
 })
 const LEAD = { ...VELMORA, delegation: { canDelegateTo: ['request-drafter'], maxDepth: 2 } }
+const LETTERS = '/home/ana/Documents/Correspondence/Landlord/Letters'
 const DRAFT: AgentDraft = {
   input: {
     name: 'Request drafter 2',
@@ -106,8 +107,14 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
   expect(await read.isChecked()).toBe(false)
   await read.check()
   // What was changed while the system's dialog was open stays.
-  choose('/home/ana/Letters')
-  await page.getByText('/home/ana/Letters').waitFor()
+  choose(LETTERS)
+  await page.getByText(LETTERS).waitFor()
+  // However long its path is, a folder covers nothing beside it.
+  const [folder, apps] = [
+    await page.getByText(LETTERS).boundingBox(),
+    await page.getByLabel('Apps (').boundingBox(),
+  ]
+  expect((folder?.x ?? 0) + (folder?.width ?? 0)).toBeLessThan(apps?.x ?? 0)
   await page.getByLabel('Websites (').fill(' example.com \n\n')
   const steps = page.getByLabel('Step limit')
   await steps.fill('')
@@ -125,7 +132,7 @@ test('A drafted specialist is reviewed, narrowed further and saved', async ({ op
         grants: {
           ...DRAFT.input.grants,
           tools: ['task_*', 'files_read', 'agents_delegate'],
-          directories: ['/home/ana/Requests', '/home/ana/Letters'],
+          directories: ['/home/ana/Requests', LETTERS],
           domains: ['example.com'],
         },
         alwaysAsk: ['write_local', 'execute'],

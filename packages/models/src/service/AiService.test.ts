@@ -166,6 +166,20 @@ describe('Too little memory', () => {
   })
 })
 
+test.for([
+  { installed: ['tiny'], state: 'ready' },
+  { installed: [], state: 'stopped' },
+])('The chosen model counts as starting until it had its turn: $state', async ({ installed, state }) => {
+  const { ai } = await openAiWorld({
+    models: { tiny: {} },
+    installed: { models: installed, runtimes: ['cpu'] },
+    settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } },
+  })
+  expect(ai.status().server).toMatchObject({ state: 'starting', modelId: 'tiny' })
+  await ai.start()
+  expect(ai.status().server.state).toBe(state)
+})
+
 test('A build that can’t run a model gives way to the next installed one', async () => {
   const { ai } = await openAiWorld({
     models: { tiny: { failureOnCard: 'CUDA error: no kernel image' } },

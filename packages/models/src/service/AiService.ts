@@ -9,6 +9,7 @@ import type {
   Catalog,
   DownloadPlan,
   HardwareInfo,
+  ModelChoice,
   ModelsFolderPreview,
   ModelsFolderView,
   TryChatEvent,
@@ -64,6 +65,7 @@ export class AiService {
   readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
   #publishing: NodeJS.Timeout | undefined
   #started: Promise<void> | undefined
+  #hasStarted = false
 
   constructor(deps: AiServiceDeps) {
     this.#deps = deps
@@ -104,6 +106,9 @@ export class AiService {
       builtIn: this.#builtIn,
       killStale,
       detect,
+    }).finally(() => {
+      this.#hasStarted = true
+      this.#changed()
     })
     return this.#started
   }
@@ -127,7 +132,14 @@ export class AiService {
       main: this.#main,
       companions: this.#companions,
       installed: this.#installed,
+      awaited: this.#awaited(),
     })
+  }
+
+  /** The model that starts with Velmora, until it has had its turn. */
+  #awaited(): ModelChoice | undefined {
+    const { autoload, selected } = this.#context.settings
+    return this.#hasStarted || !autoload ? undefined : selected
   }
 
   /** What this computer has, once it was read. */

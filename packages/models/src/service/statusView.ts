@@ -4,6 +4,7 @@ import type {
   CompanionView,
   HardwareView,
   InstalledModelView,
+  ModelChoice,
   RecommendationView,
   RecommendedModel,
   RuntimeView,
@@ -24,10 +25,12 @@ interface Parts {
   readonly main: MainModel
   readonly companions: Companions
   readonly installed: InstalledModels
+  /** Will be started as soon as everything is ready for it. */
+  readonly awaited: ModelChoice | undefined
 }
 
 /** All that the page shows of local models, as it is now. */
-export function statusView({ context, downloads, main, companions, installed }: Parts): AiStatus {
+export function statusView({ context, downloads, main, companions, installed, awaited }: Parts): AiStatus {
   const { dir, catalog, settings, store, runtimes, hardware } = context
   const reading = hardware?.reading
   const { loaded } = main
@@ -54,7 +57,7 @@ export function statusView({ context, downloads, main, companions, installed }: 
     ),
     installed: installedView(context, isLoaded),
     runtime: runtimeView(context),
-    server: serverView(main),
+    server: serverView(main, awaited),
     selected: settings.selected ?? null,
     tasks: downloads.tasks.views(),
     verifying: installed.verifying ?? null,
@@ -151,13 +154,14 @@ function runtimeView({ runtimes, catalog, hardware }: AiContext): RuntimeView | 
   }
 }
 
-function serverView({ server, runtime }: MainModel): ServerView {
+function serverView({ server, runtime }: MainModel, awaited: ModelChoice | undefined): ServerView {
   const { state = 'stopped', model, lastError = null, restarts = 0 } = server?.status() ?? {}
   const shown = state === 'stopped' ? undefined : model
+  const { modelId = null, variantId = null } = shown ?? awaited ?? {}
   return {
-    state,
-    modelId: shown?.modelId ?? null,
-    variantId: shown?.variantId ?? null,
+    state: state === 'stopped' && awaited ? 'starting' : state,
+    modelId,
+    variantId,
     context: shown?.context ?? null,
     gpuLayers: shown?.gpuLayers ?? null,
     backend: shown ? (runtime?.backend ?? null) : null,
