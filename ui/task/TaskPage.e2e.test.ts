@@ -1,3 +1,4 @@
+import { Deferred } from '@velmora/ground'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
@@ -36,6 +37,18 @@ test('Every state of a task can be read and used by everybody', async ({ open })
     faults.push(...(await lookAt(page, `task-${name}`)))
   }
   expect(faults).toEqual([])
+})
+
+test('What a task does while its page loads is not missed', async ({ open }) => {
+  const answer = new Deferred<TaskDetailView>()
+  const detail = taskDetail(HEADLINES, [said('I begin.')])
+  const { page, send } = await open({
+    answers: { listTasks: () => [HEADLINES], getTaskDetail: () => answer.promise },
+    route: pageOf(detail),
+  })
+  await send(message(2))
+  answer.resolve(detail)
+  await page.getByText('Message 2').waitFor()
 })
 
 const LONG = taskDetail(

@@ -91,6 +91,14 @@ test('requests and events carry plain data whole, with their sender', async () =
   expect(await run('Object.keys(globalThis).filter(name => /velmora/i.test(name))')).toEqual([])
 })
 
+test('a long message arrives whole, and before what is told after it', async () => {
+  await run('globalThis.order = []; void bridge.on("event", text => order.push(text.length))')
+  const lengths = [5_000_000, 1, 2]
+  for (const length of lengths) window.page.push('event', '’'.repeat(length))
+  await until(() => run('order.length === 3'))
+  expect(await run('order')).toEqual(lengths)
+})
+
 test('a page can leave neither by itself nor by a click, and nothing leaves it', async () => {
   await run('globalThis.mark = 1')
   const attempts: [script: string, ...refused: string[]][] = [
