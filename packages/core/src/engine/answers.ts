@@ -20,7 +20,8 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   if (task.state !== 'awaiting_clarification' && task.state !== 'paused') {
     throw new Error('This task is not waiting for an answer.')
   }
-  const call = engine.store.listToolCalls(taskId).find(call => call.state === 'awaiting_answer')
+  const asked = engine.store.findToolCallsByState(['awaiting_answer'], task.rootId)
+  const call = asked.find(call => call.taskId === taskId)
   if (!call) throw new Error('There is no open question on this task.')
   const text = answer.trim()
   if (!text) throw new Error('The answer is empty.')

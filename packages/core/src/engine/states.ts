@@ -53,6 +53,17 @@ export const RESOLVED_CALL_STATES: readonly ToolCallState[] = [
   'uncertain',
 ]
 
+/** The others: such a call still has something to come. */
+export const OPEN_CALL_STATES: readonly ToolCallState[] = [
+  'proposed',
+  'awaiting_approval',
+  'awaiting_answer',
+  'awaiting_subtask',
+  'waiting_for_resource',
+  'executing',
+  'approved',
+]
+
 /** A waiting task holds no run slot; whatever ends its wait queues it again. */
 export type WaitingState = 'awaiting_approval' | 'awaiting_clarification' | 'waiting_for_resource'
 

@@ -4,7 +4,7 @@ import { settleLeftExecuting } from './calls/finishCall.ts'
 import { withdrawApproval } from './calls/withdrawApproval.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
-import { canMove, hasEnded, RESOLVED_CALL_STATES } from './states.ts'
+import { canMove, hasEnded, OPEN_CALL_STATES } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
 
 /**
@@ -21,7 +21,7 @@ export function transition(
   return engine.atomic(() => {
     if (hasEnded(state)) {
       dropImages(engine, task.id)
-      cancelOpenCalls(engine, task.id, state)
+      cancelOpenCalls(engine, task, state)
     }
     const moved = engine.store.updateTask(task.id, { ...patch, state })
     if (state !== task.state || 'stateReason' in patch) {
@@ -52,12 +52,12 @@ function dropImages(engine: EngineContext, taskId: string): void {
   }
 }
 
-function cancelOpenCalls(engine: EngineContext, taskId: string, ended: TaskState): void {
+function cancelOpenCalls(engine: EngineContext, { id: taskId, rootId }: Task, ended: TaskState): void {
   // The run of a cancelled task ends what is executing when it sees the abort.
   const isRunning = ended === 'cancelled' && engine.running.has(taskId)
-  for (const call of engine.store.listToolCalls(taskId)) {
+  for (const call of engine.store.findToolCallsByState(OPEN_CALL_STATES, rootId)) {
     const { id, state } = call
-    if (RESOLVED_CALL_STATES.includes(state)) continue
+    if (call.taskId !== taskId) continue
     if (state === 'executing') {
       if (!isRunning) settleLeftExecuting(engine, call)
       continue
