@@ -3,14 +3,20 @@ import { Worker } from 'node:worker_threads'
 import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
 
+const INTERVAL_MS = 2_000
 /** What SQLite does by itself, in pages of 4 KiB. */
 const ALONE = 1_000
 /** Only so much work that the thread falls behind reaches this. */
 const BESIDE_THREAD = 16_000
 
 /** Moves commits into the database beside the main thread, which would stand still for the disk every few seconds. */
-export function checkpointPart({ store, paths, log }: Pick<Core, 'store' | 'paths' | 'log'>): ServicePart {
+export function checkpointPart({ store, engine, paths, log }: Core): ServicePart {
   let thread: Worker | undefined
+  let timer: NodeJS.Timeout | undefined
+  const checkpoint = () => {
+    timer = undefined
+    thread?.postMessage('checkpoint')
+  }
   return {
     name: 'database upkeep',
     start() {
@@ -23,8 +29,13 @@ export function checkpointPart({ store, paths, log }: Pick<Core, 'store' | 'path
         log.warn(`database upkeep goes on in the main thread: ${error.message}`)
         store.checkpointAfter(ALONE)
       })
+      // Nearly all that is written comes from tasks at work.
+      engine.subscribe(() => {
+        timer ??= setTimeout(checkpoint, INTERVAL_MS).unref()
+      })
     },
     async stop() {
+      clearTimeout(timer)
       if (!thread) return
       const ended = once(thread, 'exit')
       thread.postMessage('end')

@@ -103,7 +103,7 @@ export class PageLink {
 /** The browser takes ten times as long for one large command as for the same text in pieces. */
 const PIECE = 12_000
 /** Writing many megabytes in one go would hold everything else up. */
-const PIECES_AT_ONCE = 50
+const PIECES_AT_ONCE = 100
 
 /** Done when the last piece is on its way. */
 async function sendInPieces(target: Target, objectId: string, text: string): Promise<void> {
