@@ -78,11 +78,9 @@ test('a closed window comes back with the second start, and the end of the sessi
   await shows([])
   const { child, ended, log } = start('life', { env: { ANTHROPIC_API_KEY: 'sk-ant-not-for-others' } })
   const [window = ''] = await shows([expect.any(String)])
-  const programs = execFileSync('pgrep', ['-P', String(child.pid)], { encoding: 'utf8' })
-    .trim()
-    .split('\n')
-  for (const pid of programs)
-    expect(readFileSync(`/proc/${pid}/environ`, 'utf8')).not.toContain('not-for-others')
+  const environments = environmentsOfChildren(child.pid)
+  expect(environments).toContain('HOME=')
+  expect(environments).not.toContain('not-for-others')
 
   xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
   // Without a tray it asks whether to quit. The button that keeps it running has the focus.
@@ -193,6 +191,22 @@ async function leaveTask(userData: string): Promise<string> {
   store.insertTask(task)
   store.close()
   return task.id
+}
+
+/** What the programs that a process has started see; one that just ended counts no more. */
+function environmentsOfChildren(pid: number | undefined): string {
+  const children = execFileSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+  return children
+    .map(child => {
+      try {
+        return readFileSync(`/proc/${child}/environ`, 'utf8')
+      } catch {
+        return ''
+      }
+    })
+    .join()
 }
 
 /** Waits until these windows of the application are on the screen. */
