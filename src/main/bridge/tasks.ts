@@ -2,9 +2,9 @@ import { type Agent, DEFAULT_AGENT_ID, type TaskEngine } from '@velmora/core'
 import { bool, entityId, str } from '@velmora/ground/validate'
 import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
 import type { SecretStore } from '../account/secrets.ts'
+import { detailView } from './detailView.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
-import { taskDetail } from './taskDetail.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
 import { summaryView, taskView } from './views.ts'
 
@@ -44,7 +44,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: 4000 }))),
     listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
-    getTaskDetail: id => taskDetail(store, taskId(id)),
+    getTaskDetail: id => detailView(store, taskId(id)),
     previewTask: input => preview(services, input),
     listOpenQuestions: openQuestions,
     stopAll: () => stopAll('Stopped from the Velmora window'),

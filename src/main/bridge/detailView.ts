@@ -10,7 +10,7 @@ const EVENTS_AT_ONCE = 500
  * A task with everything that belongs to it. It is read a little at a time: the stop shortcut must not wait for the
  * history of a long task. What changes meanwhile may be missing here, and reaches the page as events.
  */
-export async function taskDetail(store: SqliteStore, id: string): Promise<TaskDetailView | null> {
+export async function detailView(store: SqliteStore, id: string): Promise<TaskDetailView | null> {
   const task = store.getTask(id)
   if (!task) return null
   const toolCalls = await inParts(CALLS_AT_ONCE, last =>
