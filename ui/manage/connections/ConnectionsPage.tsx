@@ -51,7 +51,7 @@ export function ConnectionsPage({ label }: SettingsSectionProps) {
             ))}
           </div>
         </section>
-        <ToolProviders />
+        {connections && <ToolProviders />}
       </div>
     </SettingsPanel>
   )
