@@ -6,6 +6,7 @@ import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
+import { endReason } from './taskFacts.ts'
 import { useTaskChange } from './useTaskChange.ts'
 
 /** States whose reason the thread shows whole: in the answer, or on the card that waits for the user. */
@@ -27,7 +28,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
     <>
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
-        {stateReason && !SAID_BELOW.includes(state) && (
+        {stateReason && !SAID_BELOW.includes(state) && stateReason !== endReason(detail.task) && (
           <span className="state-reason" title={stateReason}>
             <WithSettingsLinks text={stateReason} />
           </span>

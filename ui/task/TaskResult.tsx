@@ -3,6 +3,7 @@ import { Fragment, type ReactNode } from 'react'
 import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { Markdown, StatusDot } from '../kit/index.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { endReason } from './taskFacts.ts'
 
 interface TaskResultProps {
   readonly task: TaskView
@@ -13,22 +14,17 @@ interface TaskResultProps {
 
 /** How a task ended: the verdict, what came of it, and each criterion beside the evidence that was cited. */
 export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
-  const { result, state, stateReason, error } = task
+  const { result, state } = task
   if (!result) {
-    if (state === 'cancelled') {
-      return (
-        <ResultCard
-          status={taskStateLabel('cancelled')}
-          summary={<Reason text={stateReason || 'This task was cancelled.'} />}
-        />
-      )
-    }
-    return state === 'failed' ? (
+    const reason = endReason(task)
+    if (!reason) return null
+    return (
       <ResultCard
-        status={verificationStatus('failed')}
-        summary={<Reason text={error || stateReason || 'The task stopped because of an error.'} />}
+        status={state === 'cancelled' ? taskStateLabel(state) : verificationStatus('failed')}
+        // No model wrote it, so that its underscores and line breaks mean themselves.
+        summary={<p className="reason">{reason}</p>}
       />
-    ) : null
+    )
   }
   return (
     <ResultCard
@@ -74,11 +70,6 @@ function ResultCard({
       {children}
     </section>
   )
-}
-
-/** No model wrote it, so that its underscores and line breaks mean themselves. */
-function Reason({ text }: { readonly text: string }) {
-  return <p className="reason">{text}</p>
 }
 
 function evidenceHint({ evidence }: CompletionResult): string | null {
