@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { type Schedule, SqliteStore } from '@velmora/core'
-import { installRealModel, llamaServer, slowLlamaServer } from '@velmora/models/testing'
+import { installRealModel, llamaServer } from '@velmora/models/testing'
 import { aiFolder, test } from './journey.ts'
 
 test.skipIf(!llamaServer)(
@@ -17,7 +17,7 @@ test.skipIf(!llamaServer)(
 test.skipIf(!llamaServer)(
   'a run that was missed waits for this computer’s own model to be loaded',
   async ({ desktop, start }) => {
-    installRealModel(aiFolder(desktop), 'finish', slowLlamaServer(desktop.home))
+    installRealModel(aiFolder(desktop), 'finish')
     const first = await start({ user: 'without a model', model: [] })
     await first.person.sees('What should Velmora do?')
     await first.person.quits()

@@ -17,7 +17,6 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
   context.services.setModelAccess({
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
-    isLocalLoading: () => ai.isLoading(),
   })
   return [
     ...modelParts(ai, context),

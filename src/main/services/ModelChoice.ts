@@ -12,8 +12,6 @@ export interface ModelAccess {
   source(): AiSource
   /** The model on this computer that is loaded for the agent, if one is. */
   localEndpoint(): LocalEndpoint | undefined
-  /** Whether one is being loaded. */
-  isLocalLoading?(): boolean
 }
 
 interface Options {
@@ -29,7 +27,6 @@ export class ModelChoice {
   readonly #onOwnKey = new Map<string, ModelProvider>()
   readonly #local = new OpenAICompatibleProvider({
     endpoint: () => this.#access?.localEndpoint(),
-    isLoading: () => this.#access?.isLocalLoading?.() ?? false,
     notReady:
       'No model is running on this computer. Start one in Models, or use your own Anthropic key (Settings → Account and AI).',
   })

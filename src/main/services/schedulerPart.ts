@@ -1,15 +1,30 @@
 import type { Scheduler } from '@velmora/core'
+import { within } from '@velmora/ground'
+import { AiService } from '@velmora/models'
 import { scheduleMethods } from '../bridge/schedules.ts'
 import type { ServicePart } from './ServicePart.ts'
 
+/** How long it waits for the model. What falls due meanwhile still counts as on time. */
+const MODEL_MS = 60_000
+
 /** Work on timetables. */
 export function schedulerPart(scheduler: Scheduler): ServicePart {
+  let models: AiService | undefined
   return {
     name: 'scheduler',
     service: scheduler,
     bridge: () => scheduleMethods(scheduler),
-    attach: ({ window }) => scheduler.subscribe(() => window.send({ type: 'schedules.changed' })),
-    start: () => scheduler.start(),
+    attach({ window, find }) {
+      models = find(AiService)
+      return scheduler.subscribe(() => window.send({ type: 'schedules.changed' }))
+    },
+    start(isClosed) {
+      if (!models) return scheduler.start()
+      // What was missed runs at once, and would only pause without the model that is still being loaded.
+      void within(models.start(), MODEL_MS).then(() => {
+        if (!isClosed()) scheduler.start()
+      })
+    },
     stop: () => scheduler.stop(),
     wake: () => scheduler.wake(),
   }

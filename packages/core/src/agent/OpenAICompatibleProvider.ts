@@ -17,7 +17,6 @@ import {
   explainLocalError,
   failureIn,
   isSchemaRefusal,
-  LOADING,
   LocalModelError,
   LocalModelNotRunning,
 } from './localErrors.ts'
@@ -39,8 +38,6 @@ export interface OpenAICompatibleOptions {
   readonly endpoint: () => LocalEndpoint | undefined
   /** Told to the user while there is no endpoint. */
   readonly notReady: string
-  /** Whether there will soon be an endpoint without the user's doing. */
-  readonly isLoading?: () => boolean
   readonly id?: string
   readonly temperature?: number
   readonly fetch?: HttpFetch
@@ -65,9 +62,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   ready(): Readiness {
-    const { endpoint, isLoading, notReady } = this.#options
-    if (endpoint()) return { ok: true }
-    return isLoading?.() ? { ok: false, reason: LOADING, soon: true } : { ok: false, reason: notReady }
+    return this.#options.endpoint() ? { ok: true } : { ok: false, reason: this.#options.notReady }
   }
 
   userMessage(text: string): TranscriptMessage {

@@ -19,10 +19,7 @@ export interface ModelProvider {
   explainError?(error: unknown): ErrorExplanation | undefined
 }
 
-export type Readiness =
-  | { readonly ok: true }
-  /** `soon`: it becomes ready without the user's doing, so a task waits for it. */
-  | { readonly ok: false; readonly reason: string; readonly soon?: boolean }
+export type Readiness = { readonly ok: true } | { readonly ok: false; readonly reason: string }
 
 /** One stored message, in the wire shape of the provider that made it. */
 export interface TranscriptMessage {

@@ -20,8 +20,6 @@ export class LocalModelError extends Error {
 
 export const NOT_RUNNING = 'The local model is not running. Start a model in Models, then resume.'
 
-export const LOADING = 'The model on this computer is still loading.'
-
 export const TOO_LONG =
   "This task no longer fits in the local model's context. Pick a model with more memory in Models, or start a shorter task."
 

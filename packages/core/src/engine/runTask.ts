@@ -1,12 +1,10 @@
-import { messageOf, sleep2 } from '@velmora/ground'
+import { messageOf } from '@velmora/ground'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
 import { TaskRun } from './TaskRun.ts'
 import { transition } from './transition.ts'
-
-const MODEL_LOOK_MS = 500
 
 /** One stretch of work on a queued task: until it waits, pauses or ends. */
 export async function runTask(engine: EngineContext, taskId: string, signal: AbortSignal): Promise<void> {
@@ -16,15 +14,8 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   const model = engine.modelFor(agent)
   const readiness = model.ready()
   if (!readiness.ok) {
-    const { reason, soon } = readiness
-    if (!soon) {
-      pauseNow(engine, taskId, 'error', reason)
-      return
-    }
-    // It stays queued, so that it can be stopped, spends no time, and goes on waiting after a restart.
-    if (task.stateReason !== reason) engine.updateTask(taskId, { stateReason: reason })
-    await sleep2(MODEL_LOOK_MS, signal).catch(() => {})
-    return signal.aborted ? undefined : runTask(engine, taskId, signal)
+    pauseNow(engine, taskId, 'error', readiness.reason)
+    return
   }
   const startedAt = Date.now()
   try {

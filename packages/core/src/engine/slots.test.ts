@@ -1,8 +1,6 @@
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it, vi } from 'vitest'
-import type { Readiness } from '../agent/contract.ts'
-import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import type { TranscriptView } from '../agent/transcript.ts'
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
 import { answer, TestTools, testTool } from '../testing/testTools.ts'
@@ -33,31 +31,6 @@ it('takes the oldest tasks first, one for each agent, and frees a slot when its 
   await vi.waitFor(() => expect(states()).toEqual(['running', 'queued', 'running', 'queued']))
   open()
   await vi.waitFor(() => expect(states()).toEqual(['completed', 'running', 'running', 'queued']))
-})
-
-it('lets a task wait in the queue for a model that is still loading, also over a restart', async () => {
-  const loading: Readiness = { ok: false, reason: 'The model is still loading.', soon: true }
-  let readiness: Readiness = loading
-  const model = Object.assign(new ScriptedProvider(finish('Done.')), { ready: () => readiness })
-  const { engine } = await testEngine({ model })
-  const waiting = { state: 'queued', stateReason: loading.reason }
-  const task = (id: string) => engine.getTaskDetail(id)?.task
-  const first = engine.createTask({ intent: 'First' }).id
-  expect(task(first)).toMatchObject(waiting)
-  readiness = { ok: true }
-  await engine.idle()
-  expect(task(first)?.state).toBe('completed')
-
-  readiness = loading
-  const second = engine.createTask({ intent: 'Second' }).id
-  readiness = { ok: false, reason: 'It does not fit.' }
-  await engine.idle()
-  expect(task(second)).toMatchObject({ state: 'paused', stateReason: 'It does not fit.' })
-
-  readiness = loading
-  engine.resumeTask(second)
-  await engine.shutdown()
-  expect(task(second)).toMatchObject(waiting)
 })
 
 it('lets a task wait for the mouse and keyboard until the other one has ended', async () => {

@@ -264,12 +264,6 @@ export class AiService {
     return this.#main.server?.endpoint()
   }
 
-  /** Whether the main model will soon answer: it is being loaded, or its server begins anew after a crash. */
-  isLoading(): boolean {
-    const { isLoading, server } = this.#main
-    return isLoading || server?.status().state === 'starting' || this.#awaited() !== undefined
-  }
-
   /** All models that answer now, the main one first. */
   localEndpoints(): readonly LocalModelEndpoint[] {
     return localEndpoints(this.#context.catalog, this.#main, this.#companions)

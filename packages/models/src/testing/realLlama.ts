@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { catalog, findBuiltIn } from '../catalog/catalog.ts'
 import { writeAiFolder } from './writeAiFolder.ts'
@@ -7,13 +7,13 @@ import { writeAiFolder } from './writeAiFolder.ts'
 export const llamaServer = process.env.VELMORA_TEST_LLAMA_SERVER || undefined
 
 /** An AI folder in which Velmora's own model is one of the tiny ones beside the server: "finish" or "chat". */
-export function installRealModel(dir: string, name: 'finish' | 'chat', server = llamaServer): void {
+export function installRealModel(dir: string, name: 'finish' | 'chat'): void {
   const own = findBuiltIn(catalog)
-  if (!llamaServer || !server || !existsSync(server) || !own)
+  if (!llamaServer || !existsSync(llamaServer) || !own)
     throw new Error('VELMORA_TEST_LLAMA_SERVER names no llama.cpp server.')
   writeAiFolder(dir, {
     build: catalog.runtime.build,
-    runtimes: [{ backend: 'cpu', serverPath: server }],
+    runtimes: [{ backend: 'cpu', serverPath: llamaServer }],
     models: [
       {
         modelId: own.model.id,
@@ -23,11 +23,4 @@ export function installRealModel(dir: string, name: 'finish' | 'chat', server = 
       },
     ],
   })
-}
-
-/** The same server, but as slow as with a large model. */
-export function slowLlamaServer(dir: string): string {
-  const path = join(dir, 'llama-server')
-  writeFileSync(path, `#!/bin/sh\nsleep 8\nexec '${llamaServer}' "$@"\n`, { mode: 0o755 })
-  return path
 }
