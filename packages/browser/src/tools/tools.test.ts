@@ -176,6 +176,17 @@ it('shows a page without the places of its elements and without passwords', () =
   expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
 })
 
+it('shows no more of a page than was asked for, and judges a click by all of it', () => {
+  const { tool, answer, classify } = open('')
+  const part = `- article "Red shoes" [ref=e1]:\n  - link "Size" [ref=e2]:\n    - /url: /size`
+  const whole = `${part}\n    - button "Buy now" [ref=e3] [box=0,0,9,9]`.replace('e1]', 'e1] [box=0,0,9,9]')
+  const outline = (yaml: string) => `### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\``
+  expect(tool('snapshot').toServerArgs({ depth: 1 })).toEqual({ boxes: true })
+  const result = answer('snapshot', outline(whole), { depth: 1 })
+  expect(result?.content).toEqual([{ type: 'text', text: outline(part) }])
+  expect(classify('click', { ref: 'e1' }).cls).toBe('purchase')
+})
+
 it('names the file that a step wrote', () => {
   const result = open().answer('take_screenshot', '### Result\n- [Screenshot](./page.png)')
   expect(isRecord(result?.data) && result.data.file).toBe('/out/page.png')
