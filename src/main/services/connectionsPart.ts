@@ -54,7 +54,10 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         await within(window.listening(), WINDOW_MS)
         await pause(DRAWING_MS)
       }
-      if (!isClosed()) await within(connections.start(), START_GRACE_MS)
+      if (isClosed()) return
+      // A locked keyring has their tokens, without which servers would start and then refuse everything.
+      const started = secrets.retry().then(() => connections.start())
+      await within(started, START_GRACE_MS)
     },
     stop: () => connections.stop(),
   }
