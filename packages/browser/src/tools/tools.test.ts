@@ -144,6 +144,12 @@ it.each([
   expect(result?.verification?.detail).toContain(detail)
 })
 
+it('takes no page for opened while the one before asks whether to leave it', () => {
+  const ask = '- ["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog'
+  const result = open().answer('navigate', `### Modal state\n${ask}`, { url: 'shop.example/cart' })
+  expect(result?.verification).toBeUndefined()
+})
+
 it.each([
   [
     "Chromium distribution 'chrome' is not found at /opt",
