@@ -47,7 +47,8 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       return () => {}
     },
     async start(isClosed) {
-      if (!connections.list().some(({ status }) => status === 'connected')) return
+      const connected = connections.list().filter(({ status }) => status === 'connected')
+      if (connected.length === 0) return
       // What the user approves right after the start must find its tool.
       await connections.offer()
       if (window?.get()) {
@@ -55,9 +56,12 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         await pause(DRAWING_MS)
       }
       if (isClosed()) return
-      // A locked keyring has their tokens, without which servers would start and then refuse everything.
-      const started = secrets.retry().then(() => connections.start())
-      await within(started, START_GRACE_MS)
+      const startServers = async () => {
+        // Without its token, which a locked keyring keeps, a server would start and then refuse everything.
+        if (connected.some(({ hasSecret }) => hasSecret)) await secrets.retry()
+        await connections.start()
+      }
+      await within(startServers(), START_GRACE_MS)
     },
     stop: () => connections.stop(),
   }
