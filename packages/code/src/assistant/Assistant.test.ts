@@ -249,6 +249,28 @@ test('the agent keeps to the project in which it began', async () => {
   expect(existsSync(join(home, 'other/made.txt'))).toBe(false)
 })
 
+test('a request whose model still starts when everything is stopped does nothing', async () => {
+  const server = await startChatServer([{ text: 'Done.' }])
+  onTestFinished(server.close)
+  const running = localModels([{ modelId: 'small', variantId: 'q4', endpoint: server.endpoint }])
+  let isRunning = false
+  let stop = () => {}
+  const ai = {
+    ...running,
+    localEndpoints: () => (isRunning ? running.localEndpoints() : []),
+    async load() {
+      stop()
+      isRunning = true
+    },
+  }
+  const { code, eventsOf, service } = await openCode({}, { ai })
+  stop = () => service.stopAssistant()
+  const messages = [{ role: 'user', content: 'Go' }] as const
+  const { chatId } = await code('chat', { mode: 'agent', messages, model: LOCAL })
+  expect(await eventsOf(chatId)).toMatchObject([{ t: 'done', tokens: null, steps: 0 }])
+  expect(server.requests).toEqual([])
+})
+
 test('without a project the request fails after it got its id', async () => {
   const { ask, code } = await open([])
   await code('closeFolder')
