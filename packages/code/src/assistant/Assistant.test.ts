@@ -288,6 +288,7 @@ test('Claude works on the user’s own key', async () => {
         ({ toolCalls }) => toolCalls,
       ),
     },
+    { text: ' ', ...call('read_file', { path: 'a' }) },
     { text: 'Done.' },
     { progress: ['Hm.'], text: 'Yes.' },
     { text: 'Half', breaksOff: 'overloaded_error' },
@@ -307,7 +308,7 @@ test('Claude works on the user’s own key', async () => {
   }
   await expect(ask('ask')).rejects.toThrow('Add your Anthropic key in Settings to use Claude.')
   key = server.key
-  expect(textOf(await ask('agent'))).toBe('I read both.\n\nDone.')
+  expect(textOf(await ask('agent'))).toBe('I read both.\n\n \n\nDone.')
   expect(await ask('ask')).toMatchObject([
     { t: 'reasoning', content: 'Hm.' },
     { t: 'delta', content: 'Yes.' },
