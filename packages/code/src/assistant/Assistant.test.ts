@@ -192,6 +192,7 @@ describe('a command of the agent', () => {
     await code('approve', { chatId, toolId: 'call_0_0', allow: true })
     const events = await eventsOf(chatId)
     expect(stepsOf(events).map(([, state, output]) => [state, output])).toEqual([
+      ['running', null],
       ['needs_approval', null],
       ['running', null],
       ['failed', 'exit 2'],
