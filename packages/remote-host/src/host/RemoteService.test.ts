@@ -56,7 +56,8 @@ test('a command counts once, from its own device, and only within its rights', a
     error: 'this device lacks the "start" permission',
     code: 'forbidden',
   })
-  expect(await ask({ type: 'constructor' })).toEqual({ ok: false, error: 'unknown command' })
+  for (const command of [{ type: 'constructor' }, {}])
+    expect(await ask(command)).toEqual({ ok: false, error: 'unknown command' })
   const stranger = generateKeyPairSync('ed25519')
   expect(await ask({ type: 'stop_all' }, { key: stranger.privateKey })).toMatchObject({
     code: 'bad_signature',
