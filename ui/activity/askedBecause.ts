@@ -37,7 +37,7 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
 }
 
 /** The policy's usual reasons in plain words; any other, such as the user's own rule, as it comes. */
-export function plainReason(
+function plainReason(
   given: string,
   actionClass: ActionClass,
   grantTargets: ApprovalView['grantTargets'],

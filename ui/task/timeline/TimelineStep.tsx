@@ -1,6 +1,5 @@
-import type { PolicyDecision, ToolCallState } from '@velmora/core/types'
+import type { ToolCallState } from '@velmora/core/types'
 import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
-import { plainReason } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
@@ -38,7 +37,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       <Screenshot call={call} />
       {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
       {call.decision && call.decision.effect !== 'allow' && (
-        <p className="entry-line">{decisionText(inPlainWords(call.decision, item))}</p>
+        <p className="entry-line">{decisionText(call.decision)}</p>
       )}
       {outcome && <p className="entry-line">{outcome}</p>}
       {call.verification && (
@@ -49,13 +48,6 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       )}
     </TimelineEntry>
   )
-}
-
-/** As the card that asked has put it. */
-function inPlainWords(decision: PolicyDecision, { call, approvals }: ActionItem): PolicyDecision {
-  if (decision.effect !== 'ask' || !call.action) return decision
-  const grantTargets = approvals.at(-1)?.grantTargets ?? []
-  return { ...decision, reason: plainReason(decision.reason, call.action.class, grantTargets) }
 }
 
 /** The engine moves a step on only when its task runs again; until then the user's own word says where it stands. */
