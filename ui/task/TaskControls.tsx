@@ -6,7 +6,6 @@ import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { useAppStore } from '../store/useAppStore.ts'
 import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } from '../text/index.ts'
 import { TaskMeters } from './TaskMeters.tsx'
-import { endReason } from './taskFacts.ts'
 import { useTaskChange } from './useTaskChange.ts'
 
 /** States whose reason the thread shows whole: in the answer, or on the card that waits for the user. */
@@ -28,7 +27,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
     <>
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
-        {stateReason && !SAID_BELOW.includes(state) && stateReason !== endReason(detail.task) && (
+        {stateReason && !SAID_BELOW.includes(state) && (
           <span className="state-reason" title={stateReason}>
             <WithSettingsLinks text={stateReason} />
           </span>

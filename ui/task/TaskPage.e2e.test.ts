@@ -30,7 +30,6 @@ test('Every state of a task can be read and used by everybody', async ({ open })
   for (const [name, detail] of Object.entries(TASK_STATES_SHOWN)) {
     await go(pageOf(detail))
     await page.locator('.thread').waitFor()
-    if (name === 'failed') expect(await page.getByText(detail.task.error ?? '').count()).toBe(1)
     if (FULLEST.includes(name)) {
       await page.getByRole('button', { name: 'Details' }).click()
       await page.locator('.step > summary').first().click()

@@ -3,7 +3,6 @@ import { Fragment, type ReactNode } from 'react'
 import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { Markdown, StatusDot } from '../kit/index.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
-import { endReason } from './taskFacts.ts'
 
 interface TaskResultProps {
   readonly task: TaskView
@@ -14,17 +13,22 @@ interface TaskResultProps {
 
 /** How a task ended: the verdict, what came of it, and each criterion beside the evidence that was cited. */
 export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
-  const { result, state } = task
+  const { result, state, stateReason, error } = task
   if (!result) {
-    const reason = endReason(task)
-    if (!reason) return null
-    return (
+    if (state === 'cancelled') {
+      return (
+        <ResultCard
+          status={taskStateLabel('cancelled')}
+          summary={<Reason text={stateReason || 'This task was cancelled.'} />}
+        />
+      )
+    }
+    return state === 'failed' ? (
       <ResultCard
-        status={state === 'cancelled' ? taskStateLabel(state) : verificationStatus('failed')}
-        // No model wrote it, so that its underscores and line breaks mean themselves.
-        summary={<p className="reason">{reason}</p>}
+        status={verificationStatus('failed')}
+        summary={<Reason text={error || stateReason || 'The task stopped because of an error.'} />}
       />
-    )
+    ) : null
   }
   return (
     <ResultCard
@@ -70,6 +74,11 @@ function ResultCard({
       {children}
     </section>
   )
+}
+
+/** No model wrote it, so that its underscores and line breaks mean themselves. */
+function Reason({ text }: { readonly text: string }) {
+  return <p className="reason">{text}</p>
 }
 
 function evidenceHint({ evidence }: CompletionResult): string | null {

@@ -10,7 +10,7 @@ import { ReplyDock } from './ReplyDock.tsx'
 import { EarlierTurns, Request } from './Request.tsx'
 import { TaskResult } from './TaskResult.tsx'
 import { TaskRow } from './TaskRow.tsx'
-import { endReason, plainAnswer } from './taskFacts.ts'
+import { plainAnswer } from './taskFacts.ts'
 import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/buildTimeline.ts'
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
@@ -20,8 +20,6 @@ import { useFollowEnd } from './useFollowEnd.ts'
 export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const { task, agentName, toolCalls, approvals, events, subtasks } = detail
   const items = useMemo(() => buildTimeline({ toolCalls, approvals, events }), [toolCalls, approvals, events])
-  const reason = endReason(task)
-  const told = useMemo(() => items.filter(item => !tellsEnd(item, reason)), [items, reason])
   const pending = approvals.filter(approval => approval.state === 'pending')
   const question = useAppStore().questions.find(({ taskId }) => taskId === task.id)
   const needsUser = pending.length > 0 || question !== undefined
@@ -46,7 +44,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
         <Request task={task} />
         <section className="agent-part" aria-label="Timeline">
           <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentName} />
-          <Timeline items={told} />
+          <Timeline items={items} />
           {needsUser && (
             <fieldset className="needs-user" aria-label="Needs you">
               {pending.map((approval, index) => (
@@ -98,11 +96,6 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
 function shows(items: readonly TimelineItem[], text: string): boolean {
   const last = condenseTimeline(items).findLast(item => item.kind === 'message')
   return last !== undefined && !last.note && last.text.trim() === text
-}
-
-/** Whether the entry only says why the task ended, as the result card does. */
-function tellsEnd(item: TimelineItem, reason: string | null): boolean {
-  return reason !== null && (item.kind === 'error' || item.kind === 'state') && item.text.endsWith(reason)
 }
 
 function AgentName({ state, name }: { readonly state: MarkState; readonly name: string }) {

@@ -20,13 +20,6 @@ export function reachText(execution: unknown): string {
   return execution === 'foreground' ? 'may use the mouse and keyboard' : 'runs in the background'
 }
 
-/** Why a task ended without a result. The result card says it, and nothing else on the page again. */
-export function endReason({ state, result, error, stateReason }: TaskView): string | null {
-  if (result) return null
-  if (state === 'cancelled') return stateReason || 'This task was cancelled.'
-  return state === 'failed' ? error || stateReason || 'The task stopped because of an error.' : null
-}
-
 /** What a task answered when it was a question rather than work: it needs no result card. */
 export function plainAnswer({ state, result, successCriteria, usage }: TaskView): string | null {
   if (state !== 'completed' || !result || successCriteria.length > 0) return null
