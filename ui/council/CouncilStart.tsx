@@ -73,7 +73,7 @@ export function CouncilStart() {
         </div>
       </form>
       {error && <Notice tone="danger">{error}</Notice>}
-      {members.options.length > 0 && <MemberChoice members={members} debates={length === 'debate'} />}
+      <MemberChoice members={members} debates={length === 'debate'} />
       <EarlierCouncils />
     </div>
   )

@@ -144,7 +144,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             until you review it, and it runs once while you watch before it can be turned on.
           </EmptyState>
         )}
-        {agents && <SharedMemory />}
+        <SharedMemory />
       </div>
     </SettingsPanel>
   )

@@ -51,7 +51,7 @@ export function ConnectionsPage({ label }: SettingsSectionProps) {
             ))}
           </div>
         </section>
-        {connections && <ToolProviders />}
+        <ToolProviders />
       </div>
     </SettingsPanel>
   )

@@ -24,25 +24,22 @@ export function PermissionsSettings() {
           <p className="hint">Loading…</p>
         )}
       </SettingsSection>
-      {/* Not while it would be pushed down at once. */}
-      {(operator.value || operator.error) && (
-        <SettingsSection
-          anchor="rules"
-          title="Permission rules"
-          description="Standing rules that allow, ask or deny specific actions. Remove a rule to fall back to the defaults."
-        >
-          {!rules.value ? (
-            <p className="hint">Loading…</p>
-          ) : rules.value.length === 0 ? (
-            <p className="hint">
-              No rules. Velmora uses its built-in defaults: looking and navigating run; saving, running
-              programs and anything consequential ask first.
-            </p>
-          ) : (
-            <RuleTable rules={rules.value} onDeleted={rules.take} />
-          )}
-        </SettingsSection>
-      )}
+      <SettingsSection
+        anchor="rules"
+        title="Permission rules"
+        description="Standing rules that allow, ask or deny specific actions. Remove a rule to fall back to the defaults."
+      >
+        {!rules.value ? (
+          <p className="hint">Loading…</p>
+        ) : rules.value.length === 0 ? (
+          <p className="hint">
+            No rules. Velmora uses its built-in defaults: looking and navigating run; saving, running programs
+            and anything consequential ask first.
+          </p>
+        ) : (
+          <RuleTable rules={rules.value} onDeleted={rules.take} />
+        )}
+      </SettingsSection>
     </SettingsPanel>
   )
 }
