@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
-import { mayReload } from '../testing/browser.ts'
+import { isFocused, mayReload } from '../testing/browser.ts'
 import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { test } from '../testing/test.ts'
@@ -250,6 +250,21 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await editorHasFocus(page)
   await page.keyboard.press('Control+Shift+I')
   await focused('Message')
+})
+
+test('the menu of a file takes the keyboard, gives it back, and makes way for the next', async ({ open }) => {
+  const project = new CodeProject({ 'src/a.ts': 'one\n', 'b.ts': 'two\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const more = (name: string) => page.getByRole('button', { name: `More for ${name}` })
+  await more('b.ts').press('Enter')
+  await page.keyboard.press('ArrowDown')
+  expect(await page.getByRole('menuitem', { name: 'Rename' }).evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('Escape')
+  expect(await more('b.ts').evaluate(isFocused)).toBe(true)
+  await more('b.ts').click()
+  await more('src').click()
+  await page.getByRole('menu', { name: 'More for b.ts' }).waitFor({ state: 'detached' })
+  expect(await page.getByRole('menu', { name: 'More for src' }).isVisible()).toBe(true)
 })
 
 test('the keyboard keeps its place while the project opens, and when a command is allowed', async ({
