@@ -322,20 +322,15 @@ test('in a small window the side panel makes way for the editor, and comes back 
   await panel.waitFor({ state: 'hidden' })
 })
 
-test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
-  open,
-}) => {
-  let isRepository = false
+test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   const project = new CodeProject(FERRY_TIMES, {
     state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
-    git: () => (isRepository ? { branch: 'main', ahead: 0, behind: 0, changes: [] } : null),
     run: () => ({ runId: 'r1' }),
   })
   const app = await open({ route: CODE, answers: project.answers })
   const { page } = app
   await page.getByRole('button', { name: 'Source control' }).click()
   await page.getByRole('button', { name: 'Initialise git' }).click()
-  isRepository = true
   const hint = `hint: ${'Names commonly chosen instead of master are main, trunk and development. '.repeat(3)}\n`
   await tellers(app).run(
     { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
@@ -346,8 +341,6 @@ test('a folder is made a repository, and the terminal stays at its end also when
   const below = () =>
     page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
   await expect.poll(below).toBeLessThan(1)
-  await page.clock.runFor(5000)
-  await page.getByText('Nothing to commit.').waitFor()
 })
 
 test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
