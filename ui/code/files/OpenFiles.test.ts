@@ -42,8 +42,8 @@ function type(text: string, from = 0, to = from): void {
 const shown = () => tabs.active?.state.doc.toString()
 const tabOf = (path: string) => tabs.getTabs().tabs.find(tab => tab.path === path)
 
-test('a file with Windows line ends keeps them, and an edit taken back leaves it clean', async () => {
-  project.files.set('a.ts', 'one\r\ntwo\r\n')
+test('a file with Windows line ends and a byte order mark keeps them, and an edit taken back leaves it clean', async () => {
+  project.files.set('a.ts', '\ufeffone\r\ntwo\r\n')
   await files.open('a.ts')
   type('x')
   expect(tabOf('a.ts')?.dirty).toBe(true)
@@ -51,7 +51,7 @@ test('a file with Windows line ends keeps them, and an edit taken back leaves it
   expect(tabOf('a.ts')?.dirty).toBe(false)
   type('x')
   await files.save('a.ts')
-  expect(project.files.get('a.ts')).toBe('xone\r\ntwo\r\n')
+  expect(project.files.get('a.ts')).toBe('\ufeffxone\r\ntwo\r\n')
 })
 
 test('what is typed during a save stays unsaved, and a failed save loses nothing', async () => {

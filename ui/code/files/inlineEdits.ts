@@ -42,6 +42,6 @@ export function finishEdit(tabs: EditorTabs, files: OpenFiles, path: string, cod
   // Whole lines are replaced by whole lines.
   const replacement = text.endsWith('\n') && !code.endsWith('\n') ? `${code}\n` : code
   const proposed = doc.replace(from, to, file.state.toText(replacement))
-  void files.reviewText(path, { text: proposed, crlf: file.crlf }, doc, 'AI edit (Ctrl+K)')
+  void files.reviewText(path, { text: proposed, format: file.format }, doc, 'AI edit (Ctrl+K)')
   return null
 }
