@@ -343,6 +343,17 @@ test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   await expect.poll(below).toBeLessThan(1)
 })
 
+test('files to mention are offered until the question is sent', async ({ open }) => {
+  const project = new CodeProject({ 'src/a.ts': 'one\n' }, { chat: () => ({ chatId: CHAT }) })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await page.getByRole('textbox', { name: 'Message' }).fill('What is in @src')
+  const mentioned = page.getByRole('button', { name: 'src/a.ts' })
+  await mentioned.waitFor()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByText('What is in @src').waitFor()
+  expect(await mentioned.count()).toBe(0)
+})
+
 test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
   const project = new CodeProject(
     { 'a.ts': 'one\n' },
