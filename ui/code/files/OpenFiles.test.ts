@@ -178,17 +178,24 @@ test('one question covers all unsaved files', async () => {
 
 test('an inline edit finds its code where it has moved to, and refuses code that has changed', async () => {
   await files.open('a.ts')
-  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 4, head: 8 } })
-  expect(startEdit(tabs)).toEqual({ path: 'a.ts', from: 4, text: 'two\n' })
+  const edit = (anchor: number, head: number) => {
+    if (tabs.active) tabs.apply(tabs.active, { selection: { anchor, head } })
+    const target = startEdit(tabs)
+    if (!target) throw new Error('No file is open.')
+    return target
+  }
+  const two = edit(4, 8)
+  expect(two).toEqual({ path: 'a.ts', from: 4, text: 'two\n' })
   type('zero\n')
   expect(textAround(tabs, 'a.ts')).toEqual({ before: 'zero\none\n', after: '' })
-  expect(finishEdit(tabs, files, 'a.ts', '2')).toBeNull()
+  expect(finishEdit(tabs, files, two, '2')).toBeNull()
   await vi.waitFor(() => expect(shown()).toBe('zero\none\n2\n'))
   expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: 'AI edit (Ctrl+K)' })
 
-  startEdit(tabs)
-  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 0, head: 4 } })
-  startEdit(tabs)
+  const zero = edit(0, 4)
+  const more = edit(0, 8)
+  const refusal = 'This code changed while the AI was writing. Select it again to edit it.'
+  expect(finishEdit(tabs, files, zero, 'x')).toBe(refusal)
   type('!', 2)
-  expect(finishEdit(tabs, files, 'a.ts', 'x')).toMatch('changed while the AI was writing')
+  expect(finishEdit(tabs, files, more, 'x')).toBe(refusal)
 })
