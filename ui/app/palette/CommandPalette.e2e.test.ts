@@ -81,7 +81,10 @@ test('A setting is brought into view when its section has drawn it, or its stand
 })
 
 test('What loads above a setting does not push it out of view', async ({ open }) => {
-  const getRemoteStatus = () => new Promise(resolve => setTimeout(resolve, 500, REMOTE_ONLINE))
+  const getRemoteStatus = async () => {
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return REMOTE_ONLINE
+  }
   const { page } = await open({ answers: { getRemoteStatus } })
   await page.keyboard.press('Control+k')
   await page.keyboard.type('paired devices')
