@@ -27,6 +27,7 @@ const TASKS: TableDescription<Task> = {
     state: task => task.state,
     updated_at: task => task.updatedAt,
   },
+  stamp: 'updatedAt',
 }
 
 const TOOL_CALLS: TableDescription<ToolCall> = {
@@ -116,7 +117,7 @@ export class EngineStore {
 
   updateTask(id: string, patch: Partial<Task>): Task {
     this.#taskSummaries.forget(id)
-    return this.#tasks.update(id, { ...patch, updatedAt: new Date().toISOString() })
+    return this.#tasks.update(id, patch)
   }
 
   getTask(id: string): Task | null {
@@ -275,8 +276,13 @@ export class EngineStore {
 
   /** Undefined when the key was never set; a stored null is null. */
   getSetting(key: string): Json | undefined {
+    this.db.refresh()
+    const known = this.db.recall<{ readonly value: Json | undefined }>(`settings/${key}`)
+    if (known) return known.value
     const row = this.db.get<{ value: string }>('SELECT value FROM settings WHERE key = ?', key)
-    return row && JSON.parse(row.value)
+    const value = row && JSON.parse(row.value)
+    this.db.remember(`settings/${key}`, { value }, row?.value.length ?? 0)
+    return value
   }
 
   setSetting(key: string, value: Json): void {
@@ -285,5 +291,6 @@ export class EngineStore {
       key,
       JSON.stringify(value),
     )
+    this.db.forget(`settings/${key}`)
   }
 }

@@ -14,6 +14,8 @@ export interface TableDescription<T> {
   readonly current?: Columns<T>
   /** Members besides the id that no change reaches. */
   readonly kept?: readonly (keyof T & string)[]
+  /** The member that tells when the record changed last. */
+  readonly stamp?: keyof T & string
 }
 
 /** From here on a record's text is kept for its next change, because writing it out whole would take long. */
@@ -48,12 +50,14 @@ export class RecordTable<Base extends { readonly id: string }> {
   }
 
   insert(record: Base): void {
-    this.#db.run(this.#insertSql, ...this.#row(record))
+    const data = JSON.stringify(record)
+    this.#db.run(this.#insertSql, ...this.#columns(record), data)
+    this.#db.remember(this.#key(record.id), { record: JSON.parse(data) }, data.length)
   }
 
   /** Inserts, or replaces the record with this id, which keeps its fixed columns and its place among the rows. */
   upsert(record: Base): void {
-    this.#db.run(this.#upsertSql, ...this.#row(record))
+    this.#db.run(this.#upsertSql, ...this.#columns(record), JSON.stringify(record))
     this.#db.forget(this.#key(record.id))
   }
 
@@ -72,12 +76,13 @@ export class RecordTable<Base extends { readonly id: string }> {
 
   /** Lays the patch's members over the stored ones, one level deep. Absent members change nothing. */
   update<T extends Base>(id: string, patch: Partial<T>): T {
-    const { name, label, current = {}, kept = [] } = this.#description
+    const { name, label, current = {}, kept = [], stamp } = this.#description
     return this.#db.exclusive(() => {
       const known = this.#read<T>(id)
       if (!known) throw new Error(`${label} ${id} not found.`)
       const changes = JSON.parse(JSON.stringify(patch))
       for (const member of ['id', ...kept]) delete changes[member]
+      if (stamp) changes[stamp] = new Date().toISOString()
       const record: T = Object.assign({ ...known.record }, changes)
       // The kept text is ahead of its row from here until the row is written.
       this.#db.forget(this.#key(id))
@@ -111,10 +116,11 @@ export class RecordTable<Base extends { readonly id: string }> {
     return known
   }
 
-  #row(record: Base): SqlValue[] {
+  /** All but the last, which holds the record. */
+  #columns(record: Base): SqlValue[] {
     const { fixed = {}, current = {} } = this.#description
     const columns = [...Object.values(fixed), ...Object.values(current)]
-    return [record.id, ...columns.map(column => column(record)), JSON.stringify(record)]
+    return [record.id, ...columns.map(column => column(record))]
   }
 
   #key(id: string): string {
