@@ -36,6 +36,7 @@ interface Known<T> {
 export class RecordTable<Base extends { readonly id: string }> {
   readonly #db: Database
   readonly #description: TableDescription<Base>
+  readonly #current: [name: string, column: (record: Base) => SqlValue][]
   readonly #insertSql: string
   readonly #upsertSql: string
 
@@ -45,6 +46,7 @@ export class RecordTable<Base extends { readonly id: string }> {
     const columns = ['id', ...Object.keys(fixed), ...following]
     this.#db = db
     this.#description = description
+    this.#current = Object.entries(current)
     this.#insertSql = `INSERT INTO ${name} (${columns}) VALUES (${columns.map(() => '?')})`
     this.#upsertSql = `${this.#insertSql} ON CONFLICT (id) DO UPDATE SET ${following.map(column => `${column} = excluded.${column}`)}`
   }
@@ -76,7 +78,7 @@ export class RecordTable<Base extends { readonly id: string }> {
 
   /** Lays the patch's members over the stored ones, one level deep. Absent members change nothing. */
   update<T extends Base>(id: string, patch: Partial<T>): T {
-    const { name, label, current = {}, kept = [], stamp } = this.#description
+    const { name, label, kept = [], stamp } = this.#description
     return this.#db.exclusive(() => {
       const known = this.#read<T>(id)
       if (!known) throw new Error(`${label} ${id} not found.`)
@@ -91,7 +93,7 @@ export class RecordTable<Base extends { readonly id: string }> {
       const text = known.text ?? (whole && whole.length > LONG_TEXT ? new RecordText(record) : undefined)
       const data = text?.bytes ?? whole ?? ''
       // An index is written anew whenever its column is named, and that costs more than the row.
-      const moved = Object.entries(current).filter(([, column]) => column(record) !== column(known.record))
+      const moved = this.#current.filter(([, column]) => column(record) !== column(known.record))
       const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
       const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
       this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)

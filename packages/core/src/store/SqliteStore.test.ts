@@ -94,7 +94,7 @@ it('never answers from memory what the file no longer says', async () => {
   ])
 
   const spend = (by: SqliteStore, id: string) =>
-    by.addUsage({ id, at: '2026', taskId: null, agentId: null, category: 'model', amountUsd: 1, detail: {} })
+    by.addUsage({ id, at: '2026', taskId: null, agentId: 'a', category: 'model', amountUsd: 1, detail: {} })
   const known = () => [store.getSetting('key'), store.sumUsage({ since: '' })]
   expect(known()).toEqual([undefined, 0])
   other.setSetting('key', 'theirs')
