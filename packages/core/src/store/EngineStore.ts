@@ -144,6 +144,11 @@ export class EngineStore {
     return this.#transcripts.list(taskId)
   }
 
+  /** The messages as a model is sent them. */
+  conversation(taskId: string): readonly TranscriptMessage[] {
+    return this.#transcripts.conversation(taskId)
+  }
+
   insertToolCall(call: ToolCall): void {
     this.#toolCalls.insert(call)
   }

@@ -4,6 +4,8 @@ import type { StoredMessage } from './records.ts'
 
 interface Known {
   readonly messages: StoredMessage[]
+  /** The same without their positions. */
+  readonly conversation: TranscriptMessage[]
   size: number
 }
 
@@ -32,7 +34,9 @@ export class Transcripts {
         text,
         new Date().toISOString(),
       )
-      known.messages.push({ seq, message: { role, content: JSON.parse(text) } })
+      const message = { role, content: JSON.parse(text) }
+      known.messages.push({ seq, message })
+      known.conversation.push(message)
       known.size += text.length
       this.#db.remember(keyOf(taskId), known, known.size)
       return seq
@@ -45,6 +49,12 @@ export class Transcripts {
     return this.#read(taskId).messages
   }
 
+  /** The messages as a model is sent them. This list stays as it is. */
+  conversation(taskId: string): readonly TranscriptMessage[] {
+    this.#db.refresh()
+    return [...this.#read(taskId).conversation]
+  }
+
   #read(taskId: string): Known {
     const recent = this.#db.recall<Known>(keyOf(taskId))
     if (recent) return recent
@@ -52,11 +62,13 @@ export class Transcripts {
       'SELECT seq, role, content FROM task_messages WHERE task_id = ? ORDER BY seq',
       taskId,
     )
+    const messages = rows.map(({ seq, role, content }) => ({
+      seq,
+      message: { role, content: JSON.parse(content) },
+    }))
     const known = {
-      messages: rows.map(({ seq, role, content }) => ({
-        seq,
-        message: { role, content: JSON.parse(content) },
-      })),
+      messages,
+      conversation: messages.map(({ message }) => message),
       size: rows.reduce((sum, { content }) => sum + content.length, 0),
     }
     this.#db.remember(keyOf(taskId), known, known.size)
