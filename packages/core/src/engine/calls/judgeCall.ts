@@ -77,8 +77,9 @@ function decide(
   const rules = engine.store.listRules()
   const automationEnabled = isAutomationEnabled(engine)
   const now = engine.clock.now()
+  const { ownData } = engine
   const judge = (task: Task, agent: Agent, grants: Grants) =>
-    evaluatePolicy({ action, rules, automationEnabled, now, task, agent, grants })
+    evaluatePolicy({ action, rules, automationEnabled, now, ownData, task, agent, grants })
   let decision = judge(task, agent, grants)
   for (const ancestor of ancestorsOf(engine, task)) {
     const ancestorAgent = engine.agentFor(ancestor)
