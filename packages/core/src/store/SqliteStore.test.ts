@@ -92,6 +92,24 @@ it('never answers from memory what the file no longer says', async () => {
     [0, 'one'],
     [1, 'two'],
   ])
+
+  const spend = (by: SqliteStore, id: string) =>
+    by.addUsage({ id, at: '2026', taskId: null, agentId: 'a', category: 'model', amountUsd: 1, detail: {} })
+  const known = () => [store.getSetting('key'), store.sumUsage({ since: '' })]
+  expect(known()).toEqual([undefined, 0])
+  other.setSetting('key', 'theirs')
+  spend(other, 'theirs')
+  spend(store, 'mine')
+  expect(known()).toEqual(['theirs', 2])
+  expect(() =>
+    store.transaction(() => {
+      store.setSetting('key', 'undone')
+      spend(store, 'undone')
+      expect(known()).toEqual(['undone', 3])
+      throw new Error('no')
+    }),
+  ).toThrow('no')
+  expect(known()).toEqual(['theirs', 2])
   store.close()
   other.close()
 })
