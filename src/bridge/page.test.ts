@@ -20,10 +20,29 @@ function push(value: unknown) {
   for (const listener of listeners) listener(value)
 }
 
+const document = new EventTarget()
+
 beforeAll(async () => {
   vi.stubGlobal('host', host)
+  vi.stubGlobal('document', document)
   await import('./page.ts')
   await import('./indicator.ts')
+})
+
+test('what the page asks first is answered before its own code is there, once, and no event gets lost', async () => {
+  host.request.mockResolvedValue({ ok: true, value: 'early' })
+  document.dispatchEvent(new Event('readystatechange'))
+  push('meanwhile')
+  host.request.mockResolvedValue({ ok: true, value: 'late' })
+
+  const events: unknown[] = []
+  const off = velmora.onEvent(event => events.push(event))
+  expect(events).toEqual(['meanwhile'])
+  off()
+  expect(await velmora.listTasks({ limit: 300 })).toBe('early')
+  expect(await velmora.listTasks({ limit: 300 })).toBe('late')
+  document.dispatchEvent(new Event('DOMContentLoaded'))
+  expect(await velmora.getSettings()).toBe('late')
 })
 
 test('a request passes exactly the arguments that its method declares', async () => {

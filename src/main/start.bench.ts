@@ -24,7 +24,8 @@ export default async function bench(report: Report) {
     for (const folder of [userData, connectedData]) mkdirSync(folder, { recursive: true })
     await fillStore(join(userData, 'velmora.db'), { connections: 0 })
     await fillStore(join(connectedData, 'velmora.db'))
-    const env = { ...desktop.env, VELMORA_USER_DATA: userData }
+    // Node.js reads a company's certificates at every start, which takes it 40 ms. Most computers have none.
+    const env = { ...desktop.env, VELMORA_USER_DATA: userData, NODE_EXTRA_CA_CERTS: undefined }
 
     const starts: Start[] = []
     const connected: number[] = []

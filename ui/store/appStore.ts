@@ -9,6 +9,7 @@ import {
   type NodeStatus,
   QUESTION_STATES,
   type SettingsView,
+  TASK_LIMIT,
   type TaskView,
   type UpdateStatus,
   type VelmoraBridge,
@@ -19,7 +20,6 @@ import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
 type Navigate = (route: Route) => void
 
-const TASK_LIMIT = 300
 const QUESTION_DELAY_MS = 150
 const QUESTION_EVENTS: readonly TaskEventKind[] = ['clarification.requested', 'clarification.answered']
 

@@ -230,6 +230,20 @@ it('offers the tools again after a restart, whatever other connections do', asyn
   expect(log).toEqual([expect.stringMatching(/^connection Broken did not start: Could not start Broken: /)])
 })
 
+it('starts a server with its token also when a locked keyring gives that late', async () => {
+  const config = server(testServer({ pages: [['environment']] }), 'NOTES_TOKEN')
+  const { id } = await service.create({ service: 'Notes', config, secret: TOKEN })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'environment', enabled: true, readOnly: true }])
+  await service.stop()
+  secrets.clear()
+  service = open()
+  await service.offer()
+  secrets.set(id, TOKEN)
+  const result = await registry.providers()[0]?.execute('notes_environment', {}, toolContext())
+  expect(JSON.stringify(result)).toContain(TOKEN)
+})
+
 it('runs a call that comes before the server was started again', async () => {
   const { id } = await service.create({
     service: 'Notes',

@@ -121,8 +121,9 @@ export class ConnectionService {
   async remove(id: string): Promise<void> {
     await this.#change(id, async () => {
       const { store, secrets } = this.#with
-      await this.#tools.detach(id)
+      // First, since it can fail, and the connection then stays as it is.
       await secrets.delete(id)
+      await this.#tools.detach(id)
       store.transaction(() => {
         for (const agent of store.listAgents()) {
           if (!agent.accounts.includes(id)) continue

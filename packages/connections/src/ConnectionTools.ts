@@ -34,9 +34,13 @@ export class ConnectionTools {
   /** The server of a connection that has one; it isn't started. */
   serverOf({ id, config, ...named }: Connection): McpServerConnection | undefined {
     if (config.method !== 'mcp') return undefined
-    const token = this.#with.secret(id)
-    if (token) this.#with.redactor.register(token)
-    return new McpServerConnection(mcpSpec({ id, ...named }, config, token), this.#with.redactor)
+    const { secret, redactor } = this.#with
+    const spec = mcpSpec({ id, ...named }, config, () => {
+      const token = secret(id)
+      if (token) redactor.register(token)
+      return token
+    })
+    return new McpServerConnection(spec, redactor)
   }
 
   /**

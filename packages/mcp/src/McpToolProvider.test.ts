@@ -122,3 +122,9 @@ it('keeps of a result what a model can read', () => {
   const bare = defaultFromServerResult({ ...result, content: [] }, true)
   expect(bare.content).toEqual([{ type: 'text', text: '{"count":1}' }])
 })
+
+it('ends an error with no half of a secret', () => {
+  const text = `${'.'.repeat(480)} sk-ant-${'k3y'.repeat(7)}`
+  const { error } = defaultFromServerResult({ isError: true, content: [{ type: 'text', text }] }, true)
+  expect(error).toMatch(/\. \[REDACTED\]$/)
+})

@@ -1,5 +1,5 @@
 import type { ContentPart, ToolResult } from '@velmora/core/tools'
-import { isRecord, type JsonRecord, messageOf, textIn } from '@velmora/ground'
+import { defaultRedactor, isRecord, type JsonRecord, messageOf, textIn } from '@velmora/ground'
 import type { McpToolResult } from './spec.ts'
 
 const MAX_ERROR = 500
@@ -12,12 +12,12 @@ export function defaultFromServerResult(result: McpToolResult, readOnly: boolean
   // Some servers answer with data alone, which else nobody would see.
   const isData = shown.length === 0 && structuredContent !== undefined
   const content = isData ? [{ type: 'text', text: JSON.stringify(structuredContent) } as const] : shown
-  const text = content.find(part => part.type === 'text')?.text
+  const text = content.find(part => part.type === 'text')?.text ?? ''
   return {
     ok: !isError,
     content,
     ...(structuredContent && { data: structuredContent }),
-    ...(isError && { error: text?.slice(0, MAX_ERROR) ?? 'The tool reported an error.' }),
+    ...(isError && { error: beginningOf(text) || 'The tool reported an error.' }),
     sideEffect: readOnly || isError ? 'none' : 'applied',
     untrusted: true,
   }
@@ -29,10 +29,14 @@ export function failedCall(error: unknown, readOnly: boolean): ToolResult {
   return {
     ok: false,
     content: [{ type: 'text', text }],
-    error: text.slice(0, MAX_ERROR),
+    error: beginningOf(text),
     sideEffect: readOnly ? 'none' : 'unknown',
     untrusted: true,
   }
+}
+
+function beginningOf(text: string): string {
+  return defaultRedactor.beginningOf(text, MAX_ERROR)
 }
 
 /** Nothing for what models can't take: sounds, links, other kinds of images. */

@@ -1,13 +1,16 @@
 import { type Key, verifyValue } from './crypto.ts'
 
-/** An instruction from a device. `sig` covers all its other fields, made with the device's present key. */
+/**
+ * An instruction from a device. `sig` covers all its other fields, made with the device's present key, so they stay as
+ * they came: what is wrong with them is found out after it.
+ */
 export interface SignedCommand {
-  readonly command: { readonly type: string; readonly [field: string]: unknown }
+  readonly command: Readonly<Record<string, unknown>>
   readonly hostId: string
   readonly deviceId: string
-  readonly counter: number
-  readonly nonce: string
-  readonly issuedAt: number
+  readonly counter: unknown
+  readonly nonce: unknown
+  readonly issuedAt: unknown
   readonly sig: string
 }
 

@@ -11,6 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createForegroundSampler } from './createForegroundSampler.ts'
 import { compilerPath, ensureHelperBuilt, HELPER_SOURCE } from './ensureHelperBuilt.ts'
 
 let folder: string
@@ -76,6 +77,14 @@ test('says why there is no helper', async () => {
   )
   vi.restoreAllMocks()
   await expect(ensureHelperBuilt(output, source)).rejects.toThrow('The desktop helper is Windows-only.')
+})
+
+test('starts no helper for who has left while it was built', async () => {
+  installCompiler()
+  const sampler = createForegroundSampler(output)
+  const sample = expect(sampler.sample()).rejects.toThrow('The sampler was closed.')
+  await sampler.close()
+  await sample
 })
 
 test('the source is plain ASCII: the compiler reads it in the code page of the computer', () => {

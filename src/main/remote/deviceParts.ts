@@ -82,6 +82,11 @@ export function deviceParts(context: AppContext, ai: AiService) {
       name: 'remote control',
       service: remote,
       bridge: () => deviceMethods(remote),
+      // This computer's key may have been locked up at the start.
+      attach: () =>
+        secrets.subscribe(() => {
+          if (secrets.storage.available && remote.status().problem) void remote.start()
+        }),
       async start(isClosed) {
         await services.start()
         if (!isClosed()) await remote.start()

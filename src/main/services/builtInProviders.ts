@@ -2,6 +2,7 @@ import { createBrowserProvider } from '@velmora/browser'
 import {
   FilesProvider,
   MemoryToolsProvider,
+  type OwnData,
   TaskToolsProvider,
   TerminalProvider,
   WebToolsProvider,
@@ -25,11 +26,10 @@ interface BuiltIn {
 }
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
-export function builtInTools({
-  log,
-  paths,
-  store,
-}: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>): readonly BuiltIn[] {
+export function builtInTools(
+  { log, paths, store }: Pick<Core, 'log' | 'paths' | 'store'>,
+  ownData: OwnData,
+): readonly BuiltIn[] {
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
@@ -38,9 +38,9 @@ export function builtInTools({
       title: 'Agent memory',
       build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
     },
-    { id: 'files', title: 'Files', build: () => new FilesProvider() },
+    { id: 'files', title: 'Files', build: () => new FilesProvider(ownData) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
-    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider() },
+    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider({ ownData }) },
     { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
     {
       id: 'desktop',

@@ -47,14 +47,21 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       return () => {}
     },
     async start(isClosed) {
-      if (!connections.list().some(({ status }) => status === 'connected')) return
+      const connected = connections.list().filter(({ status }) => status === 'connected')
+      if (connected.length === 0) return
       // What the user approves right after the start must find its tool.
       await connections.offer()
       if (window?.get()) {
         await within(window.listening(), WINDOW_MS)
         await pause(DRAWING_MS)
       }
-      if (!isClosed()) await within(connections.start(), START_GRACE_MS)
+      if (isClosed()) return
+      const startServers = async () => {
+        // Without its token, which a locked keyring keeps, a server would start and then refuse everything.
+        if (connected.some(({ hasSecret }) => hasSecret)) await secrets.retry()
+        await connections.start()
+      }
+      await within(startServers(), START_GRACE_MS)
     },
     stop: () => connections.stop(),
   }

@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs'
 import {
   type Agent,
   createDefaultOperatorAgent,
@@ -75,8 +76,12 @@ export async function createServices(
     openStore(paths.db),
   ])
   logOutsidePrograms(host, log)
+  const ownData = {
+    folder: realpathSync.native(paths.userData),
+    browserOutput: realpathSync.native(paths.browserOutput),
+  }
   const registry = new ToolRegistry()
-  for (const provider of buildProviders(log, builtInTools({ log, paths, store, secrets }))) {
+  for (const provider of buildProviders(log, builtInTools({ log, paths, store }, ownData))) {
     try {
       registry.addProvider(provider)
     } catch (error) {
@@ -88,7 +93,13 @@ export async function createServices(
     testModel: testModelFromEnv(host.installed, log),
   })
   const modelFor = (agent: Agent) => models.modelFor(agent)
-  const engine = new TaskEngine({ store, registry, modelFor, environment: () => environment(platform) })
+  const engine = new TaskEngine({
+    store,
+    registry,
+    modelFor,
+    environment: () => environment(platform),
+    ownData,
+  })
   const core: Core = { installed: host.installed, paths, log, store, secrets, registry, engine, modelFor }
   const parts = createCoreParts(core)
   const runner = new PartRunner(log)

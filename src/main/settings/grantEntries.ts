@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from 'node:fs'
 import { parse, resolve } from 'node:path'
-import { hostOf, isAbsolutePath, isPathWithin } from '@velmora/core'
+import { hostOf, isAbsolutePath, isPathWithin, OWN_DATA_KEPT } from '@velmora/core'
 import { InvalidInput, str } from '@velmora/ground/validate'
 
 /** The comparable forms of what a user lets the operator use: programs, folders and sites. */
@@ -26,9 +26,7 @@ export function normaliseDirectory(value: unknown, userData: string): string {
     throw new InvalidInput('Choose a specific folder rather than a whole drive.')
   // A link may lead where the text does not.
   if (overlaps(folder, userData) || overlaps(realpathSync.native(folder), realpathSync.native(userData)))
-    throw new InvalidInput(
-      "Velmora's own data folder (its keys and history) can't be shared with the operator.",
-    )
+    throw new InvalidInput(OWN_DATA_KEPT)
   return folder
 }
 

@@ -119,6 +119,7 @@ describe('entering', () => {
     ['textbox', 'Password', plain, 'credential'],
     ['searchbox', 'One-time code', plain, 'credential'],
     ['textbox', 'ΚΩΔΙΚΟΣ', plain, 'credential'],
+    ['textbox', 'Verification code', plain, 'credential'],
     ['textbox', 'Passwords', plain, 'input'],
     ['textbox', 'Shipping', plain, 'input'],
     ['textbox', 'Αναζήτηση', submit, 'input'],

@@ -26,6 +26,7 @@ export function prefixPhrases(list: string): Matcher {
 
 /** Letters and digits of every script belong to a word; `\b` knows only Latin ones. */
 function anyOf(list: string): string {
-  const alternatives = list.trim().split(/,\s+/)
+  // A line of the list may end within a phrase.
+  const alternatives = list.trim().replace(/\s+/g, ' ').split(', ')
   return `(?:${alternatives.join('|')})(?![\\p{L}\\p{N}])`
 }

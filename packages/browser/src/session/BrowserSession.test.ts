@@ -82,4 +82,5 @@ it('takes a dialog for harmless only if it is a plain message and nothing else i
     after(['browser_click', alert], ['browser_click', '### Error\nNo.']).session.modalState(),
   ).not.toBeNull()
   expect(after(['browser_click', alert], ['browser_click', '']).session.modalState()).toBeNull()
+  expect(after(['browser_console_messages', alert]).session.modalState()).toBeNull()
 })

@@ -104,16 +104,17 @@ export class BrowserSession {
     const pages = reported.filter(({ title }) => title === 'Page')
     const openTabs = linesOf(reported, 'Open tabs')
     const nothing = { text, isError, sections, page: null, snapshotTaken: false }
+    // The page writes these itself, and can imitate any section.
+    const isByPage = tool === 'browser_console_messages' && !isError
 
-    if (modal) this.#modal = parseModalSection(modal.lines, text)
+    if (modal && !isByPage) this.#modal = parseModalSection(modal.lines, text)
     else if (!isError) this.#modal = null
     if (isError) {
       // The error comes first and can quote the page, so its report isn't to be trusted.
       if (pages.length > 0 || openTabs) this.forget('The page changed during a browser step that failed.')
       return nothing
     }
-    // The page writes these itself, and can imitate any section.
-    if (tool === 'browser_console_messages') return nothing
+    if (isByPage) return nothing
 
     const page = this.#applyPage(pages)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)

@@ -42,10 +42,12 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
     result: (input, facts) => {
       const requestedUrl = openable(input)
+      // The page before asks whether to leave it.
+      const isHeld = session.modalState()?.dialog?.type === 'beforeunload'
+      const hasOpened = !facts.isError && !isHeld && !isDownload(facts)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
-        ...(!facts.isError &&
-          !isDownload(facts) && { verification: verifyNavigation(requestedUrl, session.page()) }),
+        ...(hasOpened && { verification: verifyNavigation(requestedUrl, session.page()) }),
       }
     },
   }

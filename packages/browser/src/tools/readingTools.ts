@@ -39,16 +39,24 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
       const summary = input.ref ? 'Read part of the page' : 'Read the page'
       return browserDraft('observe', `${summary} ${where(page)}`, pageTargets(page))
     },
-    toServerArgs: ({ ref, depth }) => ({
-      boxes: true,
-      ...(ref !== undefined && { target: ref }),
-      ...(depth !== undefined && { depth }),
-    }),
-    result: (_, { snapshotTaken }) => ({
+    // However little the model wants to see: a click is also judged by what stands inside the element.
+    toServerArgs: ({ ref }) => ({ boxes: true, ...(ref !== undefined && { target: ref }) }),
+    result: (input, { snapshotTaken }) => ({
       data: { elements: session.elementCount(), snapshotTaken },
-      show: text => withoutSecrets(withoutBoxes(text), session),
+      show: text => {
+        const shown = withoutSecrets(withoutBoxes(text), session)
+        const depth = numberIn(input, 'depth')
+        return snapshotTaken && depth !== undefined ? upToDepth(shown, depth) : shown
+      },
     }),
   }
+}
+
+/** The address of a link and the like are part of it, though they stand one level deeper. */
+function upToDepth(outline: string, depth: number): string {
+  const deeper = new RegExp(`^ {${2 * depth + 2}}(?!- /)`)
+  const lines = outline.split('\n')
+  return lines.filter(line => !deeper.test(line)).join('\n')
 }
 
 export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {

@@ -144,6 +144,12 @@ it.each([
   expect(result?.verification?.detail).toContain(detail)
 })
 
+it('takes no page for opened while the one before asks whether to leave it', () => {
+  const ask = '- ["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog'
+  const result = open().answer('navigate', `### Modal state\n${ask}`, { url: 'shop.example/cart' })
+  expect(result?.verification).toBeUndefined()
+})
+
 it.each([
   [
     "Chromium distribution 'chrome' is not found at /opt",
@@ -174,6 +180,17 @@ it('shows a page without the places of its elements and without passwords', () =
 \`\`\``
   const result = open('').answer('snapshot', outline('hunter22', '"123"', ' [box=8,8.5,100,20]'))
   expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
+})
+
+it('shows no more of a page than was asked for, and judges a click by all of it', () => {
+  const { tool, answer, classify } = open('')
+  const part = `- article "Red shoes" [ref=e1]:\n  - link "Size" [ref=e2]:\n    - /url: /size`
+  const whole = `${part}\n    - button "Buy now" [ref=e3] [box=0,0,9,9]`.replace('e1]', 'e1] [box=0,0,9,9]')
+  const outline = (yaml: string) => `### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\``
+  expect(tool('snapshot').toServerArgs({ depth: 1 })).toEqual({ boxes: true })
+  const result = answer('snapshot', outline(whole), { depth: 1 })
+  expect(result?.content).toEqual([{ type: 'text', text: outline(part) }])
+  expect(classify('click', { ref: 'e1' }).cls).toBe('purchase')
 })
 
 it('names the file that a step wrote', () => {

@@ -192,6 +192,7 @@ describe('a command of the agent', () => {
     await code('approve', { chatId, toolId: 'call_0_0', allow: true })
     const events = await eventsOf(chatId)
     expect(stepsOf(events).map(([, state, output]) => [state, output])).toEqual([
+      ['running', null],
       ['needs_approval', null],
       ['running', null],
       ['failed', 'exit 2'],
@@ -249,6 +250,28 @@ test('the agent keeps to the project in which it began', async () => {
   expect(existsSync(join(home, 'other/made.txt'))).toBe(false)
 })
 
+test('a request whose model still starts when everything is stopped does nothing', async () => {
+  const server = await startChatServer([{ text: 'Done.' }])
+  onTestFinished(server.close)
+  const running = localModels([{ modelId: 'small', variantId: 'q4', endpoint: server.endpoint }])
+  let isRunning = false
+  let stop = () => {}
+  const ai = {
+    ...running,
+    localEndpoints: () => (isRunning ? running.localEndpoints() : []),
+    async load() {
+      stop()
+      isRunning = true
+    },
+  }
+  const { code, eventsOf, service } = await openCode({}, { ai })
+  stop = () => service.stopAssistant()
+  const messages = [{ role: 'user', content: 'Go' }] as const
+  const { chatId } = await code('chat', { mode: 'agent', messages, model: LOCAL })
+  expect(await eventsOf(chatId)).toMatchObject([{ t: 'done', tokens: null, steps: 0 }])
+  expect(server.requests).toEqual([])
+})
+
 test('without a project the request fails after it got its id', async () => {
   const { ask, code } = await open([])
   await code('closeFolder')
@@ -266,6 +289,7 @@ test('Claude works on the user’s own key', async () => {
         ({ toolCalls }) => toolCalls,
       ),
     },
+    { text: ' ', ...call('read_file', { path: 'a' }) },
     { text: 'Done.' },
     { progress: ['Hm.'], text: 'Yes.' },
     { text: 'Half', breaksOff: 'overloaded_error' },
@@ -285,7 +309,7 @@ test('Claude works on the user’s own key', async () => {
   }
   await expect(ask('ask')).rejects.toThrow('Add your Anthropic key in Settings to use Claude.')
   key = server.key
-  expect(textOf(await ask('agent'))).toBe('I read both.\n\nDone.')
+  expect(textOf(await ask('agent'))).toBe('I read both.\n\n \n\nDone.')
   expect(await ask('ask')).toMatchObject([
     { t: 'reasoning', content: 'Hm.' },
     { t: 'delta', content: 'Yes.' },

@@ -32,17 +32,18 @@ export class Assistant {
   readonly #with: Collaborators
   /** The plug-ins' commands that the agent's own changes set off. */
   readonly #hooks = new Set<string>()
+  /** How often everything was stopped. */
+  #stops = 0
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
   }
 
   /** Gives the request's id once the model runs. The request keeps to its project, whichever is opened meanwhile. */
-  async chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
-    const { requests, models, plugins } = this.#with
+  chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
+    const { plugins } = this.#with
     const { mode, context = {}, autoRun = false } = input
-    const target = await models.target(input.model)
-    return requests.start(async request => {
+    return this.#start(input.model, async (request, target) => {
       if (!workspace) throw new InvalidInput('Open a folder first.')
       const window = target.kind === 'local' ? (target.context ?? LOCAL_WINDOW) : ANTHROPIC_WINDOW
       const budget = Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
@@ -57,11 +58,9 @@ export class Assistant {
   }
 
   /** Gives the request's id; the pieces of the replacement follow. */
-  async inlineEdit(input: InlineEditInput): Promise<string> {
-    const { requests, models, plugins } = this.#with
-    const target = await models.target(input.model)
-    return requests.start(async ({ signal, tell }) => {
-      const rules = await plugins.aiRules()
+  inlineEdit(input: InlineEditInput): Promise<string> {
+    return this.#start(input.model, async ({ signal, tell }, target) => {
+      const rules = await this.#with.plugins.aiRules()
       const system = rules === '' ? INLINE : `${INLINE}\nProject rules:\n${rules}`
       const { tokens, cut } = await streamReply(
         target,
@@ -78,8 +77,22 @@ export class Assistant {
 
   /** Ends every request with all that it started. */
   stop(): void {
+    this.#stops++
     this.#with.requests.cancelAll()
     for (const runId of this.#hooks) void this.#with.runner.kill(runId)
+  }
+
+  /** A model may take minutes to start. When everything is stopped meanwhile, the request ends as it begins. */
+  async #start(
+    model: string,
+    answer: (request: OpenRequest, target: CodeModelTarget) => Promise<Outcome>,
+  ): Promise<string> {
+    const { requests, models } = this.#with
+    const stops = this.#stops
+    const target = await models.target(model)
+    const chatId = requests.start(request => answer(request, target))
+    if (this.#stops !== stops) requests.cancel(chatId)
+    return chatId
   }
 
   async #ask(

@@ -127,6 +127,7 @@ export class ToolRunner {
   async #command(command: string, tell: Tell, id: string): Promise<string> {
     const { workspace, request, runner, autoRun } = this.#with
     const title = `Run ${command}`
+    tell({ title, state: 'running' })
     if (command === '') throw new Error('No command given.')
     if (isWindows() && /[\r\n]/.test(command))
       throw new Error('On Windows a command must be one line; join steps with &&.')

@@ -8,6 +8,7 @@ it.each([
   ['(foo|bar)+baz{2,3}', 'ba'],
   ['x{2}y', 'y'],
   ['a+?bc', 'bc'],
+  ['a{}{1}bc', 'bc'],
   ['one|another', ''],
   ['[a-z|]{3}ok', 'ok'],
   ['\\u0041bcd', ''],

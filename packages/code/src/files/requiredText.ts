@@ -11,7 +11,7 @@ export function requiredText(source: string): string {
     rest = rest.replace(/\([^()]*\)/g, GAP)
   }
   if (rest.includes('|')) return ''
-  const pieces = rest.replace(/.(?:[*?]|\{[^}]*\}?)/gs, GAP).split(/[\n.^$+*?{}()[\]]/)
+  const pieces = rest.replace(/.(?:[*?]|\{[^}]*\}?)+/gs, GAP).split(/[\n.^$+*?{}()[\]]/)
   return pieces.reduce((longest, piece) => (piece.length > longest.length ? piece : longest))
 }
 

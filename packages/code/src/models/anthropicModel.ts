@@ -123,7 +123,8 @@ function blocksOf(turn: CodeTurn): object[] {
     case 'tool':
       return [{ type: 'tool_result', tool_use_id: turn.callId, content: turn.content }]
     case 'assistant': {
-      const text = turn.content === '' ? [] : [{ type: 'text', text: turn.content }]
+      // Claude may write a line break before a call, but refuses to take blank text back.
+      const text = turn.content.trim() === '' ? [] : [{ type: 'text', text: turn.content }]
       const calls = turn.calls ?? []
       return [...text, ...calls.map(({ id, name, args }) => ({ type: 'tool_use', id, name, input: args }))]
     }

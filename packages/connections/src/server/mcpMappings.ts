@@ -9,18 +9,21 @@ const MAX_INPUT_SHOWN = 160
 
 type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
 
-/** How the connection's server is launched. */
+/** How the connection's server is launched. Its token is read at each launch: a locked keyring gives it late. */
 export function mcpSpec(
   { id, service }: ServerConnection,
   { command, args, secretEnv, tools }: McpConfig,
-  token: string | undefined,
+  secret: () => string | undefined,
 ): McpServerSpec {
   return {
     id: `conn-${id}`,
     title: service,
     command,
     args,
-    ...(secretEnv && token && { env: { [secretEnv]: token } }),
+    get env() {
+      const token = secret()
+      return secretEnv && token ? { [secretEnv]: token } : {}
+    },
     startupTimeoutMs: STARTUP_TIMEOUT_MS,
     callTimeoutMs: CALL_TIMEOUT_MS,
     // Their inputs are checked by the server itself until it has published what it takes.

@@ -4,6 +4,7 @@ import type { ModelProvider } from '../agent/contract.ts'
 import { ApprovalService } from '../approvals/ApprovalService.ts'
 import { EventBus } from '../events/EventBus.ts'
 import { LockManager } from '../locks/LockManager.ts'
+import type { OwnData } from '../policy/ownData.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { ContentPart } from '../tools/contract.ts'
 import type { ToolRegistry } from '../tools/ToolRegistry.ts'
@@ -26,6 +27,8 @@ export interface TaskEngineDeps {
   readonly redactor?: Redactor
   readonly clock?: Clock
   readonly options?: Partial<TaskEngineOptions>
+  /** Kept from tools, whatever the user approves. */
+  readonly ownData?: OwnData
 }
 
 /** One occupied run slot. */
@@ -56,6 +59,7 @@ export class EngineContext {
   readonly redactor: Redactor
   readonly clock: Clock
   readonly options: TaskEngineOptions
+  readonly ownData: OwnData | undefined
   readonly approvals: ApprovalService
   readonly #startQueued: () => void
 
@@ -89,6 +93,7 @@ export class EngineContext {
     this.redactor = deps.redactor ?? defaultRedactor
     this.clock = deps.clock ?? systemClock
     this.options = { ...DEFAULT_OPTIONS, ...deps.options }
+    this.ownData = deps.ownData
     this.approvals = new ApprovalService(this.store, this.clock)
     this.#startQueued = startQueued
   }

@@ -6,6 +6,7 @@ export function housekeeping(engine: EngineContext): void {
   expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
+  wakeForgottenTasks(engine)
   keepAwaitedToolsReady(engine)
 }
 
@@ -42,6 +43,11 @@ function pauseLostTasks(engine: EngineContext): void {
     const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'
     pauseNow(engine, id, 'error', message)
   }
+}
+
+/** What a task waits for is held by another one at work. Without any, what should have woken it could not be stored. */
+function wakeForgottenTasks(engine: EngineContext): void {
+  if (engine.running.size === 0 && engine.desktop.available) requeueWaiting(engine)
 }
 
 function keepAwaitedToolsReady({ store, registry }: EngineContext): void {

@@ -60,6 +60,21 @@ it('lets the first layer that has something to say decide', () => {
   for (const [decision, effect, layer] of cases) expect(decision).toMatchObject({ effect, layer })
 })
 
+it("keeps Velmora's own data from everybody who was not given exactly that, without asking", () => {
+  const ownData = { folder: '/home/me/velmora', browserOutput: '/home/me/velmora/browser-output' }
+  const judged = (path: string, ...directories: string[]) =>
+    judge('observe', { ownData, action: action('observe', path), grants: { ...grants, directories } })
+  expect(judged('/home/me/velmora/secrets.json', '/home/me')).toMatchObject({
+    effect: 'deny',
+    reason: "Velmora's own data folder (its keys and history) can't be shared with the operator.",
+  })
+  expect(judged('/home/me/velmora').effect).toBe('deny')
+  expect(judged('/home/me/velmora/logs/main.log', '/home/me/velmora/logs').effect).toBe('allow')
+  expect(judged('/home/me/velmora/browser-output/page.pdf').effect).toBe('ask')
+  expect(judged('/home/me/velmora/browser-output/page.pdf', '/home/me').effect).toBe('allow')
+  expect(judged('/home/me', '/home/me').effect).toBe('allow')
+})
+
 it('says what it is about, and names the rule', () => {
   expect(judge('observe', { action: action('observe', '/etc') }).reason).toBe(
     `First use of path "/etc", which is not in this agent's allowed list.`,

@@ -1,7 +1,13 @@
 import { plainLine } from '@velmora/ground'
-import { type ActionClass, ALWAYS_ASK_CLASSES, NEVER_PREAUTHORISED_CLASSES } from '../types/action.ts'
+import {
+  type ActionClass,
+  ALWAYS_ASK_CLASSES,
+  NEVER_PREAUTHORISED_CLASSES,
+  type Target,
+} from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
 import { targetsOutsideGrants } from './grants.ts'
+import { isKept, OWN_DATA_KEPT, type OwnData } from './ownData.ts'
 import { isExactWorkflowRule, type RuleContext, ruleApplies } from './ruleApplies.ts'
 import type { Grants, PolicyDecision, PolicyEffect, PolicyLayer, PolicyRule } from './rules.ts'
 import { matchAnyGlob } from './targets.ts'
@@ -13,6 +19,7 @@ export interface PolicyInput extends RuleContext {
   /** Every stored rule, in the order of the store. */
   readonly rules: readonly PolicyRule[]
   readonly automationEnabled: boolean
+  readonly ownData?: OwnData | undefined
 }
 
 /** From the strictest. */
@@ -22,7 +29,7 @@ const ALLOWED_BY_DEFAULT: readonly ActionClass[] = ['observe', 'navigate', 'inpu
 
 /** Judges one action of one task. The layers are asked in a fixed order, and the first that decides wins. */
 export function evaluatePolicy(input: PolicyInput): PolicyDecision {
-  const { action, task, agent, grants, automationEnabled } = input
+  const { action, task, agent, grants, automationEnabled, ownData } = input
   const alwaysAsk = ALWAYS_ASK_CLASSES.includes(action.class) || agent.alwaysAsk.includes(action.class)
   const decide = (effect: PolicyEffect, layer: PolicyLayer, reason: string): PolicyDecision => {
     return { effect, layer, alwaysAsk, reason }
@@ -41,6 +48,9 @@ export function evaluatePolicy(input: PolicyInput): PolicyDecision {
   if (outside && grants.scope === 'strict') {
     return decide('deny', 'grant', `This agent is not allowed to use ${outside}.`)
   }
+  const isOwnData = ({ kind, value }: Target) =>
+    ownData && kind === 'path' && isKept(value, ownData, grants.directories)
+  if (action.targets.some(isOwnData)) return decide('deny', 'grant', OWN_DATA_KEPT)
   if (task.autonomy === 'suggest' && action.class !== 'observe') {
     const reason =
       'This task runs in Suggest mode: only observation is allowed; prepare a plan or draft instead of acting.'

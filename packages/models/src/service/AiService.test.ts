@@ -293,7 +293,9 @@ describe('The models folder', () => {
 
     const { file = '' } = JSON.parse(readFileSync(join(dir, 'installed.json'), 'utf8')).models[0]
     rmSync(join(dir, file))
-    await expect(ai.load('tiny', Q)).rejects.toThrow('The file of Model tiny is missing from')
+    const missing = 'The file of Model tiny is missing from'
+    await expect(ai.load('tiny', Q)).rejects.toThrow(missing)
+    await expect(ai.setModelsFolder(temporaryFolder(), true)).rejects.toThrow(missing)
   })
 
   test('is outside Velmora’s own, except for the usual one', async () => {

@@ -2,12 +2,14 @@ import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
 import { freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
+import { findModel } from '../catalog/catalog.ts'
 import { formatGB } from '../recommend/formatGB.ts'
 import type { ModelsFolderPreview, ModelsFolderView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import type { Companions } from './Companions.ts'
 import type { Downloads } from './Downloads.ts'
 import type { MainModel } from './MainModel.ts'
+import { needFile } from './needFile.ts'
 
 interface Collaborators {
   readonly context: AiContext
@@ -88,6 +90,7 @@ export class ModelsFolder {
     context.changed()
     const wasLoaded = main.loaded !== undefined
     try {
+      await this.#refuseWithoutFiles(to)
       await this.#refuseWithoutRoom(to)
       await companions.stopAll()
       await main.stop()
@@ -118,7 +121,16 @@ export class ModelsFolder {
     context.changed()
   }
 
-  /** Before anything is stopped for it. */
+  /** Before anything is stopped for the move, as is the next one. */
+  async #refuseWithoutFiles(to: string): Promise<void> {
+    const { context } = this.#with
+    const { store } = context.need()
+    for (const model of await store.filesOutside(to)) {
+      const { name } = findModel(model.modelId, context.catalog) ?? { name: model.modelId }
+      await needFile(store.pathOf(model), name)
+    }
+  }
+
   async #refuseWithoutRoom(to: string): Promise<void> {
     const { enoughToMove, moveBytes } = await this.preview(to)
     if (enoughToMove || (await isSameDrive(to, this.#with.context.need().store.folder))) return

@@ -49,6 +49,9 @@ export class AccountDevices {
     if (known?.source === 'account' && known.publicKey === body.publicKey) {
       const reason = host.whyNotLive(known)
       if (reason) return host.reply(from, { kind: 'revoked', reason })
+      // The user has changed to another account, on both sides.
+      if (known.accountId !== accountId)
+        host.registry.update(deviceId, { accountId, certifiedAt: body.issuedAt })
       return answerHello(host, from, hello, body.publicKey)
     }
     if (known?.revoked)

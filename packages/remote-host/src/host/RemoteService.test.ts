@@ -56,7 +56,8 @@ test('a command counts once, from its own device, and only within its rights', a
     error: 'this device lacks the "start" permission',
     code: 'forbidden',
   })
-  expect(await ask({ type: 'constructor' })).toEqual({ ok: false, error: 'unknown command' })
+  for (const command of [{ type: 'constructor' }, {}])
+    expect(await ask(command)).toEqual({ ok: false, error: 'unknown command' })
   const stranger = generateKeyPairSync('ed25519')
   expect(await ask({ type: 'stop_all' }, { key: stranger.privateKey })).toMatchObject({
     code: 'bad_signature',
@@ -165,8 +166,10 @@ test('a device of the account is let in once by the owner, and out at once by th
   expect(asked).toMatchObject([{ name: 'Tablet', platform: 'android\\u000A\\u000AKey fingerprint: FAKE' }])
   asked[0]?.approve(['view'])
   await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
+  registry.update(phone.id, { accountId: 'earlier' })
   phone.connect('host-desk', cert)
   await expect.poll(() => phone.messages.length).toBe(1)
+  expect(registry.get(phone.id)?.accountId).toBe('acc')
 
   const removal = async (revokedAt: number) => {
     const body = { ...about, type: 'device_revoked', revokedAt }

@@ -58,14 +58,14 @@ export function sealedMessageIn(frame: Fields): SealedMessage {
 
 export function signedCommandIn(value: unknown): SignedCommand {
   const fields = isRecord(value) ? value : {}
-  const command = isRecord(fields.command) ? fields.command : {}
+  const { command, counter, nonce, issuedAt } = fields
   return {
-    command: { ...command, type: textIn(command, 'type') },
+    command: isRecord(command) ? command : {},
     hostId: textIn(fields, 'hostId'),
     deviceId: textIn(fields, 'deviceId'),
-    counter: numberIn(fields, 'counter') ?? Number.NaN,
-    nonce: textIn(fields, 'nonce'),
-    issuedAt: numberIn(fields, 'issuedAt') ?? Number.NaN,
+    counter,
+    nonce,
+    issuedAt,
     sig: textIn(fields, 'sig'),
   }
 }

@@ -46,6 +46,10 @@ test('a refusal is told, and closing ends the waiting', async () => {
   const connected = expect(waiting.connect()).rejects.toThrow('connection closed before registering')
   waiting.close()
   await connected
+
+  const lost = await transportTo('relay.example')
+  await expect(lost.connect()).rejects.toThrow('Invalid URL')
+  lost.close()
 })
 
 test('a connection that fell silent is given up', async () => {

@@ -53,10 +53,11 @@ export class WebSocketRelayTransport implements RelayTransport {
     return this.#registered && this.#socket?.readyState === WebSocket.OPEN
   }
 
-  connect(): Promise<void> {
+  async connect(): Promise<void> {
     this.#closed = false
-    this.#connecting = new Deferred()
+    // First, as it fails at once for what is no address.
     this.#open()
+    this.#connecting = new Deferred()
     return this.#connecting.promise
   }
 

@@ -79,6 +79,7 @@ function decide(
     rules: engine.store.listRules(),
     automationEnabled: isAutomationEnabled(engine),
     now: engine.clock.now(),
+    ownData: engine.ownData,
   }
   let decision = evaluatePolicy({ ...shared, task, agent, grants })
   for (const ancestor of ancestorsOf(engine, task)) {

@@ -1,4 +1,5 @@
 import { messageOf } from '@velmora/ground'
+import type { OwnData } from '../../../policy/ownData.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
@@ -20,15 +21,21 @@ export class FilesProvider extends BuiltInProvider {
   readonly title = 'Files'
   protected readonly detail = 'Built-in sandboxed file access'
   protected readonly tools = TOOLS.map(tool => tool.descriptor)
+  readonly #ownData: OwnData | undefined
+
+  constructor(ownData?: OwnData) {
+    super()
+    this.#ownData = ownData
+  }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
-    const guard = tool.ofLinks ? guardEntry : guardPath
-    const given = await guard(pathOf(input), ctx.grants)
+    const guard = (path: string) => (tool.ofLinks ? guardEntry : guardPath)(path, ctx.grants, this.#ownData)
+    const given = await guard(pathOf(input))
     if (!given.ok) return refusal(given.error)
     const spelling = await asOnDisk(given.abs)
-    const path = spelling === given.abs ? given : await guard(spelling, ctx.grants)
+    const path = spelling === given.abs ? given : await guard(spelling)
     if (!path.ok) return refusal(path.error)
     const held = await holdPlace(path.real)
     if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -37,7 +44,7 @@ export class FilesProvider extends BuiltInProvider {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
       const result = await tool.run(path.abs, input, ctx, held.at)
       // Where a place can't be held, nothing is shown of what has taken its name.
-      const isStill = !tool.descriptor.readOnly || (await guard(path.abs, ctx.grants)).ok
+      const isStill = !tool.descriptor.readOnly || (await guard(path.abs)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     } catch (error) {
       const reason = messageOf(error).replaceAll(held.at, path.abs)

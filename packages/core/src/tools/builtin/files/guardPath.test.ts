@@ -58,6 +58,19 @@ it('goes by where a path really leads, also when nothing is there yet', async ()
   expect(await Promise.all(judged)).toEqual(expected)
 })
 
+it("refuses a link that leads from an allowed folder into Velmora's own data", async () => {
+  const root = temporaryFolder()
+  const ownData = { folder: join(root, 'data'), browserOutput: join(root, 'data/browser-output') }
+  mkdirSync(ownData.browserOutput, { recursive: true })
+  symlinkSync('data', join(root, 'photos'))
+  const judged = (path: string) => guardPath(join(root, path), { directories: [root] }, ownData)
+  expect(await judged('photos/secrets.json')).toEqual({
+    ok: false,
+    error: "Refused: Velmora's own data folder (its keys and history) can't be shared with the operator.",
+  })
+  expect(await judged('photos/browser-output/page.pdf')).toMatchObject({ ok: true })
+})
+
 it('takes single files, links and missing folders for granted entries', async () => {
   const root = temporaryFolder()
   mkdirSync(join(root, 'real'))

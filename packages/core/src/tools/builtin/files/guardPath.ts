@@ -1,4 +1,5 @@
 import { systemPath } from '@velmora/ground'
+import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
 import { realpathEffective } from './realPath.ts'
@@ -10,10 +11,14 @@ export type GuardResult =
   | { readonly ok: false; readonly error: string }
 
 /**
- * The last check before a tool touches a path. It goes by the granted folders alone, and by where links really
- * lead: `real` is that place, and `abs` the path as everybody names it.
+ * The last check before a tool touches a path. It goes by the granted folders, without Velmora's own data in them,
+ * and by where links really lead: `real` is that place, and `abs` the path as everybody names it.
  */
-export async function guardPath(raw: unknown, grants: Pick<Grants, 'directories'>): Promise<GuardResult> {
+export async function guardPath(
+  raw: unknown,
+  grants: Pick<Grants, 'directories'>,
+  ownData?: OwnData,
+): Promise<GuardResult> {
   if (typeof raw !== 'string' || !raw.trim()) return { ok: false, error: 'A path is required.' }
   const { directories } = grants
   const abs = safeResolve(raw)
@@ -30,12 +35,17 @@ export async function guardPath(raw: unknown, grants: Pick<Grants, 'directories'
   const real = await realpathEffective(abs)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
   const places = directories.map(async entry => (await realpathEffective(entry)) ?? entry)
-  return liesWithin(real, await Promise.all(places)) ? { ok: true, abs, real } : refused(leadsOut(abs))
+  if (!liesWithin(real, await Promise.all(places))) return refused(leadsOut(abs))
+  return ownData && isKept(real, ownData, directories) ? refused(OWN_DATA_KEPT) : { ok: true, abs, real }
 }
 
 /** The same for a tool that changes a link itself, which has to stand in the granted folders, too. */
-export async function guardEntry(raw: unknown, grants: Pick<Grants, 'directories'>): Promise<GuardResult> {
-  const target = await guardPath(raw, grants)
+export async function guardEntry(
+  raw: unknown,
+  grants: Pick<Grants, 'directories'>,
+  ownData?: OwnData,
+): Promise<GuardResult> {
+  const target = await guardPath(raw, grants, ownData)
   if (!target.ok) return target
   const { abs } = target
   const real = await entryPlace(abs)

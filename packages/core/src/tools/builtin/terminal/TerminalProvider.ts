@@ -1,4 +1,5 @@
 import { defaultRedactor, numberIn, type Redactor } from '@velmora/ground'
+import type { OwnData } from '../../../policy/ownData.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
@@ -42,6 +43,7 @@ export interface TerminalOptions {
   /** Of both output streams together. */
   readonly maxOutputBytes?: number
   readonly redactor?: Redactor
+  readonly ownData?: OwnData
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -53,9 +55,11 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #allowed: readonly string[]
   readonly #maxOutputBytes: number
   readonly #redactor: Redactor
+  readonly #ownData: OwnData | undefined
 
-  constructor({ allowedPrograms, maxOutputBytes = 0, redactor }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, ownData }: TerminalOptions = {}) {
     super()
+    this.#ownData = ownData
     this.#allowed = [...new Set((allowedPrograms ?? DEFAULT_ALLOWED_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#maxOutputBytes = maxOutputBytes > 0 ? maxOutputBytes : DEFAULT_MAX_OUTPUT_BYTES
@@ -69,7 +73,7 @@ export class TerminalProvider extends BuiltInProvider {
       const allowed = this.#allowed.join(', ')
       return refusal(`"${program}" is not on the list of programs this task may run (${allowed}).`)
     }
-    const folder = await guardPath(cwd, ctx.grants)
+    const folder = await guardPath(cwd, ctx.grants, this.#ownData)
     if (!folder.ok) return refusal(folder.error)
     if (!(await isFolder(folder.abs))) {
       return refusal(`The working directory "${folder.abs}" is not a folder.`)

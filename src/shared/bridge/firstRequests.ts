@@ -1,0 +1,23 @@
+import type { BRIDGE_METHODS } from './methods.ts'
+
+/** The page keeps no more tasks than these, the newest. */
+export const TASK_LIMIT = 300
+
+/** What the page asks for as soon as it runs. */
+export const FIRST_REQUESTS: readonly {
+  readonly method: keyof typeof BRIDGE_METHODS
+  readonly args: readonly unknown[]
+}[] = [
+  { method: 'getAppState', args: [] },
+  { method: 'getAppInfo', args: [] },
+  { method: 'listTasks', args: [{ limit: TASK_LIMIT }] },
+  { method: 'listPendingApprovals', args: [] },
+  { method: 'listOpenQuestions', args: [] },
+  { method: 'providerStatuses', args: [] },
+  { method: 'getSettings', args: [] },
+  { method: 'getApiKeyStatus', args: [] },
+  { method: 'getAccountStatus', args: [] },
+  { method: 'getAiStatus', args: [] },
+  { method: 'getNodeStatus', args: [] },
+  { method: 'getUpdateStatus', args: [] },
+]
