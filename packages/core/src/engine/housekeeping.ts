@@ -1,8 +1,10 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { saveStop } from './automation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
 export function housekeeping(engine: EngineContext): void {
+  saveStop(engine)
   expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)

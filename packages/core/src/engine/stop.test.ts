@@ -51,6 +51,8 @@ it('stops the work also when nothing can be written, and says so', async () => {
   expect(engine.isAutomationEnabled()).toBe(false)
   expect(() => engine.createTask({ intent: 'Go on', agentId: 'a' })).not.toThrow()
   expect(store.listTasks({ states: ['queued'] })).toHaveLength(2)
+  engine.setAutomationEnabled(true, 'go on')
+  expect(store.listTasks().map(task => task.pauseReason)).toEqual(Array(4).fill('global_stop'))
 })
 
 it('leaves no step of a cancelled task at work whose end could not be saved', async () => {
