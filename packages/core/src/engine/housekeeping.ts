@@ -1,5 +1,6 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
 import { saveStop } from './automation.ts'
+import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
@@ -8,6 +9,7 @@ export function housekeeping(engine: EngineContext): void {
   expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
+  wakeForgottenTasks(engine)
   keepAwaitedToolsReady(engine)
 }
 
@@ -39,11 +41,19 @@ function releaseIdleForeground(engine: EngineContext): void {
 
 /** A run whose end could not be stored, as on a full disk, leaves its task looking as if it were still at work. */
 function pauseLostTasks(engine: EngineContext): void {
+  for (const call of engine.store.findToolCallsByState(['executing'])) {
+    if (!engine.running.has(call.taskId)) settleLeftExecuting(engine, call)
+  }
   for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (engine.running.has(id)) continue
     const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'
     pauseNow(engine, id, 'error', message)
   }
+}
+
+/** Nor does a task that waits hear of what came free while nothing could be stored. Without a run, nothing is taken. */
+function wakeForgottenTasks(engine: EngineContext): void {
+  if (engine.running.size === 0 && engine.desktop.available) requeueWaiting(engine)
 }
 
 function keepAwaitedToolsReady({ store, registry }: EngineContext): void {

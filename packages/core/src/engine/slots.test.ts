@@ -140,6 +140,24 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
   await vi.waitFor(() => expect(task()?.state).toBe('completed'))
 })
 
+it('lets a task go on that was not told of what it waits for, because the disk was full', async () => {
+  const { engine, store } = await testEngine({
+    tools: [testTool('click', { class: 'input', background: false })],
+    script: finishAfter('click'),
+  })
+  engine.setDesktopAvailability(false, 'the screen is locked')
+  const { id } = engine.createTask({ intent: 'Click' })
+  await engine.idle()
+  vi.spyOn(store, 'updateTask').mockImplementationOnce(() => {
+    throw new Error('database or disk is full')
+  })
+  expect(() => engine.setDesktopAvailability(true, '')).toThrow('full')
+  expect(store.getTask(id)?.state).toBe('waiting_for_resource')
+  engine.housekeeping()
+  await engine.idle()
+  expect(store.getTask(id)?.state).toBe('completed')
+})
+
 it('does not take a task again and again while nothing about it can be stored', async () => {
   const { engine, store } = await testEngine({ script: [] })
   const write = vi.spyOn(store, 'updateTask').mockImplementation(() => {
