@@ -15,11 +15,21 @@ const buildRecord: Plugin = {
   },
 }
 
+/** The development server puts styles into the pages and talks to them. */
+const developmentPolicy: Plugin = {
+  name: 'development-policy',
+  apply: 'serve',
+  transformIndexHtml: html =>
+    html
+      .replace("style-src 'self'", "style-src 'self' 'unsafe-inline'")
+      .replace("connect-src 'none'", "connect-src 'self'"),
+}
+
 /** The pages' policy allows neither inline scripts nor fonts from data addresses, so nothing is inlined. */
 export default defineConfig({
   root: page('.'),
   base: './',
-  plugins: [react(), buildRecord],
+  plugins: [react(), buildRecord, developmentPolicy],
   build: {
     // An older target rewrites light-dark() so that no part of a page can have a scheme of its own.
     target: 'chrome123',

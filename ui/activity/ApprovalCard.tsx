@@ -35,11 +35,11 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
   const unread = !whole && isCut(others)
+  const notices = unread ? [...warnings, 'Show the whole text first.'] : warnings
   const approve = (remember: boolean) => act(() => velmora.decideApproval(id, 'approve', { remember }))
   const approving = {
     type: 'button',
     disabled: busy || expired || unread,
-    title: unread ? 'Show the whole text first' : undefined,
   } as const
   return (
     <DecisionCard
@@ -54,7 +54,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
         )}
         <div className="decision-foot">
           <p className="asks-because">
-            {[reason, ...warnings.map((warning, index) => <strong key={index}>{warning}</strong>)].map(
+            {[reason, ...notices.map((notice, index) => <strong key={index}>{notice}</strong>)].map(
               (part, index) => [index > 0 && ' ', part],
             )}
           </p>

@@ -13,6 +13,8 @@ export function useStopKey(stop: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const pressed = acceleratorOf(event)
     if (!pressed || keysOf(pressed) !== wanted) return
+    // There it is pressed to choose it.
+    if (document.activeElement?.matches('[data-chooses-shortcut]')) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (!event.repeat) stop()

@@ -93,8 +93,8 @@ export function CodeWelcome({ state, onState }: Props) {
           {FEATURES.map(({ icon, keys, text }) => (
             <li key={text}>
               <Icon name={icon} size={16} />
-              <span className="grow">{text}</span>
               <KeyCombo keys={keys} />
+              {text}
             </li>
           ))}
         </ul>

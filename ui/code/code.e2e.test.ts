@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
-import { mayReload } from '../testing/browser.ts'
+import { isFocused, mayReload } from '../testing/browser.ts'
 import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { test } from '../testing/test.ts'
@@ -252,6 +252,21 @@ test('the keyboard follows the terminal and the assistant, and comes back to the
   await focused('Message')
 })
 
+test('the menu of a file takes the keyboard, gives it back, and makes way for the next', async ({ open }) => {
+  const project = new CodeProject({ 'src/a.ts': 'one\n', 'b.ts': 'two\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const more = (name: string) => page.getByRole('button', { name: `More for ${name}` })
+  await more('b.ts').press('Enter')
+  await page.keyboard.press('ArrowDown')
+  expect(await page.getByRole('menuitem', { name: 'Rename' }).evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('Escape')
+  expect(await more('b.ts').evaluate(isFocused)).toBe(true)
+  await more('b.ts').click()
+  await more('src').click()
+  await page.getByRole('menu', { name: 'More for b.ts' }).waitFor({ state: 'detached' })
+  expect(await page.getByRole('menu', { name: 'More for src' }).isVisible()).toBe(true)
+})
+
 test('the keyboard keeps its place while the project opens, and when a command is allowed', async ({
   open,
 }) => {
@@ -307,20 +322,15 @@ test('in a small window the side panel makes way for the editor, and comes back 
   await panel.waitFor({ state: 'hidden' })
 })
 
-test('a folder is made a repository, and the terminal stays at its end also when lines wrap', async ({
-  open,
-}) => {
-  let isRepository = false
+test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   const project = new CodeProject(FERRY_TIMES, {
     state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
-    git: () => (isRepository ? { branch: 'main', ahead: 0, behind: 0, changes: [] } : null),
     run: () => ({ runId: 'r1' }),
   })
   const app = await open({ route: CODE, answers: project.answers })
   const { page } = app
   await page.getByRole('button', { name: 'Source control' }).click()
   await page.getByRole('button', { name: 'Initialise git' }).click()
-  isRepository = true
   const hint = `hint: ${'Names commonly chosen instead of master are main, trunk and development. '.repeat(3)}\n`
   await tellers(app).run(
     { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
@@ -331,8 +341,17 @@ test('a folder is made a repository, and the terminal stays at its end also when
   const below = () =>
     page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
   await expect.poll(below).toBeLessThan(1)
-  await page.clock.runFor(5000)
-  await page.getByText('Nothing to commit.').waitFor()
+})
+
+test('files to mention are offered until the question is sent', async ({ open }) => {
+  const project = new CodeProject({ 'src/a.ts': 'one\n' }, { chat: () => ({ chatId: CHAT }) })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await page.getByRole('textbox', { name: 'Message' }).fill('What is in @src')
+  const mentioned = page.getByRole('button', { name: 'src/a.ts' })
+  await mentioned.waitFor()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByText('What is in @src').waitFor()
+  expect(await mentioned.count()).toBe(0)
 })
 
 test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {

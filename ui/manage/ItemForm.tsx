@@ -1,7 +1,10 @@
-import type { ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { ErrorNote, firstControl, showWhole, takeFocus } from '../kit/index.ts'
 
-/** A form in the place of a card. Its buttons stay at the window's lower edge, so nothing that appears moves them. */
+/**
+ * A form in the place of a card. Its buttons stay at the window's lower edge, so nothing that appears moves them, and
+ * Enter in a line of text presses the main one.
+ */
 export function ItemForm({
   label,
   title,
@@ -19,7 +22,7 @@ export function ItemForm({
   readonly note?: string | false
 }) {
   return (
-    <section ref={enter} className="card item-form" aria-label={label}>
+    <section ref={enter} className="card item-form" aria-label={label} onKeyDown={saveOnEnter}>
       <h2>{title}</h2>
       {children}
       <footer className="form-foot">
@@ -35,6 +38,14 @@ export function ItemForm({
 function enter(form: HTMLElement | null): void {
   showWhole(form)
   if (form && !form.contains(document.activeElement)) takeFocus(firstControl(form))
+}
+
+/** Only in a line of text: at a checkbox or a list, the key is a choice. */
+function saveOnEnter({ key, repeat, nativeEvent, target, currentTarget: form }: KeyboardEvent): void {
+  if (key !== 'Enter' || repeat || nativeEvent.isComposing) return
+  if (!(target instanceof HTMLInputElement && ['text', 'password'].includes(target.type))) return
+  // Once the field has taken in what was typed.
+  setTimeout(() => form.querySelector<HTMLElement>('.form-foot > .primary')?.click())
 }
 
 /** One thing to choose: its name, its control at the far side, and below them what explains it. */

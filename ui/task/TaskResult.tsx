@@ -19,14 +19,14 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
       return (
         <ResultCard
           status={taskStateLabel('cancelled')}
-          summary={stateReason || 'This task was cancelled.'}
+          summary={<Reason text={stateReason || 'This task was cancelled.'} />}
         />
       )
     }
     return state === 'failed' ? (
       <ResultCard
         status={verificationStatus('failed')}
-        summary={error || stateReason || 'The task stopped because of an error.'}
+        summary={<Reason text={error || stateReason || 'The task stopped because of an error.'} />}
       />
     ) : null
   }
@@ -34,7 +34,7 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
     <ResultCard
       status={verificationStatus(result.verification)}
       hint={evidenceHint(result)}
-      summary={result.summary}
+      summary={<Markdown text={result.summary} />}
     >
       {result.verification === 'unverified' && result.evidence.length === 0 && (
         <p className="hint">
@@ -60,7 +60,7 @@ function ResultCard({
 }: {
   readonly status: StatusInfo
   readonly hint?: string | null
-  readonly summary: string
+  readonly summary: ReactNode
   readonly children?: ReactNode
 }) {
   return (
@@ -70,10 +70,15 @@ function ResultCard({
         <strong>{status.label}</strong>
         {hint && <span className="hint">{hint}</span>}
       </p>
-      <Markdown text={summary} />
+      {summary}
       {children}
     </section>
   )
+}
+
+/** No model wrote it, so that its underscores and line breaks mean themselves. */
+function Reason({ text }: { readonly text: string }) {
+  return <p className="reason">{text}</p>
 }
 
 function evidenceHint({ evidence }: CompletionResult): string | null {

@@ -1,6 +1,6 @@
 import { useExampleTasks } from '../home/exampleTasks.ts'
 import { runsOnOwnKey } from '../home/ownKey.ts'
-import { Notice, sendOnEnter } from '../kit/index.ts'
+import { Notice } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { Step } from './Step.tsx'
@@ -23,9 +23,6 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   // A model on this computer needs no key.
   const canRun = apiKey?.set === true || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
   const ready = canRun && text.trim() !== ''
-  const run = () => {
-    if (ready && !busy) finishWelcome(true)
-  }
   return (
     <Step
       id="first"
@@ -38,7 +35,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
             className={canRun ? 'button large primary run-first' : 'button large'}
             data-step-action={canRun || undefined}
             disabled={busy || !ready}
-            onClick={run}
+            onClick={() => finishWelcome(true)}
           >
             {busy ? 'Starting…' : 'Run'}
           </button>
@@ -95,7 +92,6 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           placeholder="Or describe a task in your own words"
           value={text}
           onChange={event => onText(event.target.value)}
-          onKeyDown={sendOnEnter(run)}
         />
       </div>
       {!canRun && (

@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { inspect } from 'node:util'
 import { Worker } from 'node:worker_threads'
 import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
@@ -26,7 +27,8 @@ export function checkpointPart({ store, engine, paths, log }: Core): ServicePart
       thread.once('online', () => store.checkpointAfter(BESIDE_THREAD))
       thread.once('error', error => {
         thread = undefined
-        log.warn(`database upkeep goes on in the main thread: ${error.message}`)
+        // An error of SQLite's keeps only its code on the way here.
+        log.warn(`database upkeep goes on in the main thread: ${inspect(error)}`)
         store.checkpointAfter(ALONE)
       })
       // Nearly all that is written comes from tasks at work.

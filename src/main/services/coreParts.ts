@@ -25,7 +25,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     agentsPart(core),
     // A scheduled task must find the tools of the connections.
     connectionsPart(core),
-    schedulerPart(scheduler),
+    schedulerPart(scheduler, log),
     discoveryPart(core, discovery),
     observationPart(createObservation(core, discovery, foregroundSampling(core.paths))),
   ]

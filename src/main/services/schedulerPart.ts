@@ -1,5 +1,5 @@
 import type { Scheduler } from '@velmora/core'
-import { within } from '@velmora/ground'
+import { type Logger, within } from '@velmora/ground'
 import { AiService } from '@velmora/models'
 import { scheduleMethods } from '../bridge/schedules.ts'
 import type { ServicePart } from './ServicePart.ts'
@@ -8,8 +8,13 @@ import type { ServicePart } from './ServicePart.ts'
 const MODEL_MS = 60_000
 
 /** Work on timetables. */
-export function schedulerPart(scheduler: Scheduler): ServicePart {
+export function schedulerPart(scheduler: Scheduler, log: Pick<Logger, 'info'>): ServicePart {
   let models: AiService | undefined
+  const start = () => {
+    scheduler.start()
+    const enabled = scheduler.list().filter(schedule => schedule.enabled).length
+    log.info(`scheduler started (${enabled} enabled schedules)`)
+  }
   return {
     name: 'scheduler',
     service: scheduler,
@@ -19,10 +24,10 @@ export function schedulerPart(scheduler: Scheduler): ServicePart {
       return scheduler.subscribe(() => window.send({ type: 'schedules.changed' }))
     },
     start(isClosed) {
-      if (!models) return scheduler.start()
+      if (!models) return start()
       // What was missed runs at once, and would only pause without the model that is still being loaded.
       void within(models.start(), MODEL_MS).then(() => {
-        if (!isClosed()) scheduler.start()
+        if (!isClosed()) start()
       })
     },
     stop: () => scheduler.stop(),

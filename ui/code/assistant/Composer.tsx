@@ -43,10 +43,10 @@ const PLACEHOLDERS: Readonly<Record<ChatMode, string>> = {
 
 export function Composer(props: Props) {
   const { mode, draft, onChange, openFile, autoRun, onAutoRun, canSend, onSend, onStop, error, field } = props
-  const { suggestions, look, close } = useMentions()
+  const { suggestions, close } = useMentions(draft.text)
   const send = sendOnEnter(onSend)
   const choose = (path: string, input: HTMLTextAreaElement | null | undefined) => {
-    onChange({ text: close(draft.text), files: [...draft.files.filter(each => each !== path), path] })
+    onChange({ text: close(), files: [...draft.files.filter(each => each !== path), path] })
     input?.focus()
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -54,7 +54,7 @@ export function Composer(props: Props) {
     if (first === undefined) return send(event)
     if (event.key !== 'Enter' && event.key !== 'Tab' && event.key !== 'Escape') return
     event.preventDefault()
-    if (event.key === 'Escape') close(draft.text)
+    if (event.key === 'Escape') close()
     else choose(first, event.currentTarget)
   }
   return (
@@ -89,10 +89,7 @@ export function Composer(props: Props) {
         aria-label="Message"
         placeholder={PLACEHOLDERS[mode]}
         value={draft.text}
-        onChange={event => {
-          onChange({ text: event.target.value })
-          look(event.target.value)
-        }}
+        onChange={event => onChange({ text: event.target.value })}
         onKeyDown={press}
       />
       <div className="composer-foot">

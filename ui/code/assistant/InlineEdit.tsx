@@ -2,13 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { thrownMessage } from '../../text/index.ts'
+import type { InlineEditTarget } from '../files/inlineEdits.ts'
 import { linesOf } from '../files/linesOf.ts'
 import { followAssistant } from './followAssistant.ts'
 
 interface Props {
-  readonly path: string
-  /** The selected code; empty for a bare cursor. */
-  readonly selection: string
+  /** Another one each time that Ctrl+K is pressed. */
+  readonly target: InlineEditTarget
   readonly modelKey: string | undefined
   /** The text around the selection, as it is when it is asked for. */
   readonly around: () => { readonly before: string; readonly after: string }
@@ -21,17 +21,16 @@ const MAX_BEFORE = 20_000
 const MAX_AFTER = 8_000
 
 /** The small box in which the user says how the selected code should change. */
-export function InlineEdit({ path, selection, modelKey, around, onClose, onDone }: Props) {
+export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props) {
+  const { path, text: selection } = target
   const [instruction, setInstruction] = useState('')
   const [written, setWritten] = useState('')
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const answer = useRef<FollowedAnswer>(null)
   const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    field.current?.focus()
-    return () => answer.current?.cancel()
-  }, [])
+  useEffect(() => field.current?.focus(), [target])
+  useEffect(() => () => answer.current?.cancel(), [])
 
   const finish = (failure: string | null) => {
     answer.current = null

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 const MENTION = /(?:^|\s)@([\w./-]*)$/
 const MAX_SUGGESTIONS = 8
@@ -6,14 +6,12 @@ const MAX_SUGGESTIONS = 8
 export interface Mentions {
   /** Paths that fit what stands behind the "@" at the end of the text. */
   readonly suggestions: readonly string[]
-  /** Looks at the text after every change. */
-  readonly look: (text: string) => void
-  /** The text without the mention that was being written. */
-  readonly close: (text: string) => string
+  /** Gives the text without the mention that was being written. */
+  readonly close: () => string
 }
 
 /** Files that the user adds to a question by writing "@" and a part of their path. */
-export function useMentions(): Mentions {
+export function useMentions(text: string): Mentions {
   const [query, setQuery] = useState<string | null>(null)
   const [files, setFiles] = useState<readonly string[]>([])
   const reading = useRef(false)
@@ -28,6 +26,13 @@ export function useMentions(): Mentions {
     }
     reading.current = false
   }
+  const look = useEffectEvent((written: string) => {
+    const found = MENTION.exec(written)?.[1] ?? null
+    setQuery(found)
+    if (found !== null) void readFiles()
+  })
+  // After every change, also the one that sends it.
+  useEffect(() => look(text), [text])
   const wanted = query?.toLowerCase()
   const suggestions =
     wanted === undefined
@@ -35,12 +40,7 @@ export function useMentions(): Mentions {
       : files.filter(path => path.toLowerCase().includes(wanted)).slice(0, MAX_SUGGESTIONS)
   return {
     suggestions,
-    look(text) {
-      const found = MENTION.exec(text)?.[1] ?? null
-      setQuery(found)
-      if (found !== null) void readFiles()
-    },
-    close(text) {
+    close() {
       setQuery(null)
       return query === null ? text : text.slice(0, text.length - query.length - 1)
     },

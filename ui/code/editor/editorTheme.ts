@@ -58,8 +58,6 @@ export const EDITOR_THEME = EditorView.theme({
     fontFamily: v('font-code'),
     lineHeight: '1.6',
     fontVariantLigatures: 'none',
-    // The page's colours for scroll bars would overrule what follows.
-    scrollbarColor: 'auto',
   },
   '.cm-scroller::-webkit-scrollbar': { width: '10px', height: '10px' },
   '.cm-scroller::-webkit-scrollbar-button': { display: 'none' },

@@ -1,5 +1,5 @@
 import type { ChangeDesc, EditorState, StateEffect, Text } from '@codemirror/state'
-import type { DiskText } from './diskText.ts'
+import type { DiskText, TextFormat } from './diskText.ts'
 
 /** A proposed text that the user looks through before it is saved. */
 export interface Review {
@@ -25,7 +25,7 @@ export class OpenFile {
   saved: Text
   /** What the disk held when we last read or wrote it; none without a file. */
   disk: Text | null
-  crlf: boolean
+  format: TextFormat
   dirty = false
   review: Review | null = null
   /** A plug-in works on the file that was just saved, so that the disk differs without anybody's doing. */
@@ -34,12 +34,12 @@ export class OpenFile {
   /** Ends with the last write; two at once could leave a mixed file. */
   writing: Promise<unknown> = Promise.resolve()
 
-  constructor(path: string, state: EditorState, { text, crlf }: DiskText, disk: Text | null) {
+  constructor(path: string, state: EditorState, { text, format }: DiskText, disk: Text | null) {
     this.path = path
     this.state = state
     this.saved = text
     this.disk = disk
-    this.crlf = crlf
+    this.format = format
   }
 
   get clean(): boolean {
@@ -47,10 +47,10 @@ export class OpenFile {
   }
 
   /** This text was read from the disk, or written to it. */
-  tookDisk({ text, crlf }: DiskText): void {
+  tookDisk({ text, format }: DiskText): void {
     this.saved = text
     this.disk = text
-    this.crlf = crlf
+    this.format = format
     this.formatting = false
   }
 

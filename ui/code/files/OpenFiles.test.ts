@@ -42,8 +42,8 @@ function type(text: string, from = 0, to = from): void {
 const shown = () => tabs.active?.state.doc.toString()
 const tabOf = (path: string) => tabs.getTabs().tabs.find(tab => tab.path === path)
 
-test('a file with Windows line ends keeps them, and an edit taken back leaves it clean', async () => {
-  project.files.set('a.ts', 'one\r\ntwo\r\n')
+test('a file with Windows line ends and a byte order mark keeps them, and an edit taken back leaves it clean', async () => {
+  project.files.set('a.ts', '\ufeffone\r\ntwo\r\n')
   await files.open('a.ts')
   type('x')
   expect(tabOf('a.ts')?.dirty).toBe(true)
@@ -51,7 +51,7 @@ test('a file with Windows line ends keeps them, and an edit taken back leaves it
   expect(tabOf('a.ts')?.dirty).toBe(false)
   type('x')
   await files.save('a.ts')
-  expect(project.files.get('a.ts')).toBe('xone\r\ntwo\r\n')
+  expect(project.files.get('a.ts')).toBe('\ufeffxone\r\ntwo\r\n')
 })
 
 test('what is typed during a save stays unsaved, and a failed save loses nothing', async () => {
@@ -178,17 +178,24 @@ test('one question covers all unsaved files', async () => {
 
 test('an inline edit finds its code where it has moved to, and refuses code that has changed', async () => {
   await files.open('a.ts')
-  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 4, head: 8 } })
-  expect(startEdit(tabs)).toEqual({ path: 'a.ts', from: 4, text: 'two\n' })
+  const edit = (anchor: number, head: number) => {
+    if (tabs.active) tabs.apply(tabs.active, { selection: { anchor, head } })
+    const target = startEdit(tabs)
+    if (!target) throw new Error('No file is open.')
+    return target
+  }
+  const two = edit(4, 8)
+  expect(two).toEqual({ path: 'a.ts', from: 4, text: 'two\n' })
   type('zero\n')
   expect(textAround(tabs, 'a.ts')).toEqual({ before: 'zero\none\n', after: '' })
-  expect(finishEdit(tabs, files, 'a.ts', '2')).toBeNull()
+  expect(finishEdit(tabs, files, two, '2')).toBeNull()
   await vi.waitFor(() => expect(shown()).toBe('zero\none\n2\n'))
   expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: 'AI edit (Ctrl+K)' })
 
-  startEdit(tabs)
-  if (tabs.active) tabs.apply(tabs.active, { selection: { anchor: 0, head: 4 } })
-  startEdit(tabs)
+  const zero = edit(0, 4)
+  const more = edit(0, 8)
+  const refusal = 'This code changed while the AI was writing. Select it again to edit it.'
+  expect(finishEdit(tabs, files, zero, 'x')).toBe(refusal)
   type('!', 2)
-  expect(finishEdit(tabs, files, 'a.ts', 'x')).toMatch('changed while the AI was writing')
+  expect(finishEdit(tabs, files, more, 'x')).toBe(refusal)
 })

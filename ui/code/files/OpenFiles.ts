@@ -123,8 +123,8 @@ export class OpenFiles {
   ): Promise<void> {
     const disk = await readText(path)
     const base = original === undefined ? disk?.text : original === null ? null : parseText(original).text
-    const { text, crlf } = parseText(proposed)
-    await this.reviewText(path, { text, crlf: disk?.crlf ?? crlf }, base ?? null, label, disk?.text)
+    const { text, format } = parseText(proposed)
+    await this.reviewText(path, { text, format: disk?.format ?? format }, base ?? null, label, disk?.text)
   }
 
   async reviewText(
@@ -189,11 +189,11 @@ export class OpenFiles {
     const { tabs, notify } = this.#with
     const write = async () => {
       const text = textNow()
-      const { path, crlf } = file
+      const { path, format } = file
       try {
         if (!(await this.#mayReplace(file, text))) return false
-        const { ranOnSave } = await velmora.code('write', { path, content: contentOf({ text, crlf }) })
-        file.tookDisk({ text, crlf })
+        const { ranOnSave } = await velmora.code('write', { path, content: contentOf({ text, format }) })
+        file.tookDisk({ text, format })
         file.formatting = ranOnSave !== null
         notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {

@@ -31,17 +31,23 @@ export function textAround(
 }
 
 /** Opens the result of an inline edit as a review. Gives the reason when it doesn't fit any more. */
-export function finishEdit(tabs: EditorTabs, files: OpenFiles, path: string, code: string): string | null {
-  const file = tabs.find(path)
+export function finishEdit(
+  tabs: EditorTabs,
+  files: OpenFiles,
+  target: InlineEditTarget,
+  code: string,
+): string | null {
+  const file = tabs.find(target.path)
   if (!file?.edited) return null
   const { doc } = file.state
   const { from, to, text } = file.edited
-  if (doc.sliceString(from, to) !== text)
+  // Ctrl+K may have been pressed on more of the code meanwhile.
+  if (text !== target.text || doc.sliceString(from, to) !== text)
     return 'This code changed while the AI was writing. Select it again to edit it.'
   file.edited = null
   // Whole lines are replaced by whole lines.
   const replacement = text.endsWith('\n') && !code.endsWith('\n') ? `${code}\n` : code
   const proposed = doc.replace(from, to, file.state.toText(replacement))
-  void files.reviewText(path, { text: proposed, crlf: file.crlf }, doc, 'AI edit (Ctrl+K)')
+  void files.reviewText(target.path, { text: proposed, format: file.format }, doc, 'AI edit (Ctrl+K)')
   return null
 }

@@ -35,8 +35,7 @@ export function GitPanel({ api, isRepository, visible }: Props) {
   useEvery(POLL_MS, visible, () => {
     velmora.code('git').then(setStatus, () => setStatus(null))
   })
-  // It may have become one since.
-  if (!isRepository && !status) {
+  if (!isRepository) {
     return (
       <div className="pane-empty">
         <Icon name="branch" size={22} />

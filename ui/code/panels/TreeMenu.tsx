@@ -1,5 +1,4 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useRestoreFocus } from '../../kit/index.ts'
 
 export interface TreeMenuItem {
   readonly label: string
@@ -43,10 +42,17 @@ interface OpenMenuProps extends Props {
 }
 
 function OpenMenu({ label, items, place, onClose }: OpenMenuProps) {
-  useRestoreFocus()
   const menu = useRef<HTMLDivElement>(null)
-  // Above everything, wherever the tree is scrolled to.
-  useLayoutEffect(() => menu.current?.showPopover(), [])
+  useLayoutEffect(() => {
+    // Above everything, wherever the tree is scrolled to. Before that, nothing in it could take the focus.
+    menu.current?.showPopover()
+    menu.current?.querySelector('button')?.focus()
+  }, [])
+  const close = () => {
+    // Gives the focus back at once, before what was chosen takes it.
+    menu.current?.hidePopover()
+    onClose()
+  }
   const move = (by: number) => {
     const buttons = [...(menu.current?.querySelectorAll('button') ?? [])]
     const at = buttons.findIndex(button => button.matches(':focus'))
@@ -56,30 +62,30 @@ function OpenMenu({ label, items, place, onClose }: OpenMenuProps) {
     <div
       ref={menu}
       className="menu tree-menu"
-      popover="manual"
+      popover="auto"
       role="menu"
       tabIndex={-1}
       aria-label={label}
       style={place}
-      onMouseLeave={onClose}
+      onMouseLeave={close}
+      // The browser itself hides it at a press elsewhere, also on another menu's button.
+      onToggle={event => event.newState === 'closed' && onClose()}
       onKeyDown={event => {
         if (event.key === 'ArrowDown') move(1)
         else if (event.key === 'ArrowUp') move(-1)
-        else if (event.key === 'Escape' || event.key === 'Tab') onClose()
+        else if (event.key === 'Escape' || event.key === 'Tab') close()
         else return
         event.preventDefault()
       }}
     >
-      {items.map(({ label: name, danger, run }, index) => (
+      {items.map(({ label: name, danger, run }) => (
         <button
           key={name}
           type="button"
           role="menuitem"
-          // biome-ignore lint/a11y/noAutofocus: a menu opens to be chosen from
-          autoFocus={index === 0}
           className={danger ? 'row danger' : 'row'}
           onClick={() => {
-            onClose()
+            close()
             run()
           }}
         >

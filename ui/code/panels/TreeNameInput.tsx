@@ -1,5 +1,6 @@
 import { useRef } from 'react'
-import { takeFocus } from '../../kit/index.ts'
+import { flushSync } from 'react-dom'
+import { holdFocus, takeFocus } from '../../kit/index.ts'
 
 interface Props {
   readonly depth: number
@@ -32,7 +33,10 @@ export function TreeNameInput({ depth, initial = '', placeholder, label, onDone 
       onKeyDown={event => {
         if (event.key !== 'Enter' && event.key !== 'Escape') return
         event.preventDefault()
-        finish(event.key === 'Enter' ? event.currentTarget.value : null)
+        const name = event.key === 'Enter' ? event.currentTarget.value : null
+        const giveFocusBack = holdFocus()
+        flushSync(() => finish(name))
+        giveFocusBack()
       }}
     />
   )

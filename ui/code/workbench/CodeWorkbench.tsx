@@ -198,14 +198,13 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             {edited && (
               <InlineEdit
                 key={`${edited.path}:${edited.from}`}
-                path={edited.path}
-                selection={edited.text}
+                target={edited}
                 modelKey={models.chosen?.key}
                 around={() => textAround(tabs, edited.path)}
                 onClose={closeEdit}
                 onDone={code => {
                   if (tabs.active?.path !== edited.path) return null
-                  const problem = finishEdit(tabs, files, edited.path, code)
+                  const problem = finishEdit(tabs, files, edited, code)
                   if (problem === null) setEdited(null)
                   return problem
                 }}

@@ -70,7 +70,7 @@ test('A service is looked up, set up and tested, and a test that fails to run is
   await send({ type: 'connections.changed' })
   expect(await page.getByLabel('Token', { exact: true }).inputValue()).toBe('')
   await name.fill('My Notion')
-  await page.getByRole('button', { name: 'Save and test' }).click()
+  await name.press('Enter')
   await page.getByRole('region', { name: 'Connection tested' }).getByText('Test request succeeded.').waitFor()
   expect(bridge.callsOf('createConnection')).toEqual([[{ ...NOTION, secret: 'secret' }]])
   expect(bridge.callsOf('updateConnection')).toEqual([[id, { ...NOTION, service: 'My Notion' }]])

@@ -193,7 +193,13 @@ test('The stop shortcut is the combination pressed, which does nothing else', as
   await page.keyboard.press('Escape')
   await page.keyboard.press('Enter')
   await page.keyboard.press('Control+k')
+  await change.click()
+  await page.keyboard.press('Control+Alt+Escape')
   await change.waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
-  expect(bridge.callsOf('updateSettings')).toEqual([[{ stopShortcut: 'Control+K' }]])
+  expect(bridge.callsOf('stopAll')).toEqual([])
+  expect(bridge.callsOf('updateSettings')).toEqual([
+    [{ stopShortcut: 'Control+K' }],
+    [{ stopShortcut: 'Control+Alt+Escape' }],
+  ])
 })

@@ -58,6 +58,7 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
           <button
             type="button"
             className="button"
+            data-chooses-shortcut={capturing || undefined}
             onClick={() => setCapturing(true)}
             onKeyDown={capturing ? capture : undefined}
             onBlur={() => setCapturing(false)}

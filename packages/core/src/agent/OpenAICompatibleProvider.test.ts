@@ -1,3 +1,4 @@
+import { recordsIn } from '@velmora/ground'
 import { afterEach, expect, test } from 'vitest'
 import { readStep } from './chatAnswer.ts'
 import { IMAGE_OMITTED, toWire } from './chatMessages.ts'
@@ -126,6 +127,17 @@ test('a tool whose schema the server refuses costs neither the task nor the othe
   expect(JSON.stringify(server.requests[0])).not.toMatch(/2000|5000/)
   expect(await ask('plain', 'odd', 'wide')).toBe('Two.')
   expect(server.requests[1]?.tools).toMatchObject([{ function: { parameters: { properties: {} } } }, {}, {}])
+})
+
+test('a model that wants to answer everything the user says gets its turns', async () => {
+  const message = 'Jinja Exception: conversation roles must alternate user and assistant roles'
+  const { server, model } = await start([{ error: { status: 500, message } }, { text: 'Done.' }])
+  const called = readStep({ choices: [{ message: { tool_calls: [{ id: 'a' }] } }] }, 'm').assistant
+  const results = model.toolResultsMessage([{ modelCallId: 'a', isError: false, content: [] }], ['Hurry.'])
+  const messages = [model.userMessage('Hi'), model.operatorNote('Stop.'), called, results]
+  expect((await model.step(request(...messages), signal)).text).toBe('Done.')
+  const roles = recordsIn(server.requests[1] ?? {}, 'messages').map(({ role }) => role)
+  expect(roles).toEqual(['system', 'user', 'assistant', 'user', 'assistant', 'tool', 'assistant', 'user'])
 })
 
 test('failures that the user can mend pause the task with what to do', async () => {

@@ -3,6 +3,7 @@ import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
 import { looserTools, toChatTools } from './chatTools.ts'
+import { inTurns, isTurnsRefusal } from './chatTurns.ts'
 import type {
   ErrorExplanation,
   LocalEndpoint,
@@ -51,6 +52,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
   readonly #options: OpenAICompatibleOptions
   /** The names of the tools of which the server refused the schema. */
   #looseTools: ReadonlySet<string> = new Set()
+  /** The models that refused two messages of the user in a row. */
+  readonly #inTurns = new Set<string>()
 
   constructor(options: OpenAICompatibleOptions) {
     this.#options = options
@@ -90,10 +93,11 @@ export class OpenAICompatibleProvider implements ModelProvider {
   buildParams(request: ModelRequest, model: string, context?: number, loose = this.#looseTools) {
     const { temperature } = this.#options
     const system: ChatMessage = { role: 'system', content: request.system.toWellFormed() }
+    const messages = request.messages.flatMap(toWire)
     const tools = toChatTools(request.tools, loose)
     return {
       model,
-      messages: [system, ...request.messages.flatMap(toWire)],
+      messages: [system, ...(this.#inTurns.has(model) ? inTurns(messages) : messages)],
       ...(tools.length > 0 && { tools, tool_choice: 'auto', parallel_tool_calls: false }),
       max_tokens: context
         ? Math.min(request.maxTokens, Math.max(1_024, Math.floor(context / 4)))
@@ -106,7 +110,16 @@ export class OpenAICompatibleProvider implements ModelProvider {
   async step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep> {
     const endpoint = this.#options.endpoint()
     if (!endpoint) throw new LocalModelNotRunning(this.#options.notReady)
-    return readStep(await this.#askWithTools(endpoint, request, signal), endpoint.model)
+    const { model } = endpoint
+    // Another task may learn the same of this model meanwhile.
+    const sentInTurns = this.#inTurns.has(model)
+    try {
+      return readStep(await this.#askWithTools(endpoint, request, signal), model)
+    } catch (error) {
+      if (sentInTurns || !isTurnsRefusal(error)) throw error
+      this.#inTurns.add(model)
+      return this.step(request, signal)
+    }
   }
 
   /** A schema that the server refuses costs its tool the help of the grammar, and not the task its answer. */

@@ -51,7 +51,7 @@ function pauseLostTasks(engine: EngineContext): void {
   }
 }
 
-/** Nor does a task that waits hear of what came free while nothing could be stored. Without a run, nothing is taken. */
+/** What a task waits for is held by another one at work. Without any, what should have woken it could not be stored. */
 function wakeForgottenTasks(engine: EngineContext): void {
   if (engine.running.size === 0 && engine.desktop.available) requeueWaiting(engine)
 }

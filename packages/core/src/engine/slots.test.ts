@@ -140,7 +140,7 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
   await vi.waitFor(() => expect(task()?.state).toBe('completed'))
 })
 
-it('lets a task go on that was not told of what it waits for, because the disk was full', async () => {
+it('wakes a task that waited when the disk was full for a moment', async () => {
   const { engine, store } = await testEngine({
     tools: [testTool('click', { class: 'input', background: false })],
     script: finishAfter('click'),

@@ -83,7 +83,12 @@ function draw(
 
 function row({ name, path, isFolder }: Entry, current: boolean): Markup {
   const picture = isFolder ? FOLDER : FILE
-  return html`<li><button data-action="open" value="${path}" aria-current="${String(current)}">${picture}${name}</button></li>`
+  return html`
+    <li>
+      <button data-action="open" value="${path}" title="${name}" aria-current="${String(current)}">
+        ${picture}<span>${name}</span>
+      </button>
+    </li>`
 }
 
 const UP = new Markup(upIcon)
