@@ -130,6 +130,25 @@ it('undoes only the nested level that failed', async () => {
   store.close()
 })
 
+it('stores nothing of a transaction in which the disk was full, also when that was caught', async () => {
+  const file = newFile()
+  const driver = await openNodeSqlite(file)
+  const store = SqliteStore.fromDriver(driver)
+  const limit = (pages: number) => driver.exec(`PRAGMA max_page_count = ${pages}`)
+  limit(1)
+  const write = () =>
+    store.transaction(() => {
+      store.setSetting('before', 1)
+      expect(() => store.setSetting('large', 'x'.repeat(100_000))).toThrow('full')
+      store.setSetting('after', 1)
+    })
+  expect(write).toThrow('full')
+  limit(1_000_000)
+  store.transaction(() => store.setSetting('later', 1))
+  expect(['before', 'after', 'later'].map(key => store.getSetting(key))).toEqual([undefined, undefined, 1])
+  store.close()
+})
+
 it.each([
   ['is left open', 'SELECT 1'],
   ['was rolled back by the database itself', 'ROLLBACK'],
