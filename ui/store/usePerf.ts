@@ -11,7 +11,12 @@ let polling = false
 
 /** The computer's load, read every two seconds while some component uses it and the page is visible. */
 export function usePerf(): PerfView | null {
-  return useSyncExternalStore(use, () => perf)
+  return usePerfFor(whole)
+}
+
+/** For a component that shows little of it: it is drawn anew only when `read` gives something else. */
+export function usePerfFor<T>(read: (perf: PerfView | null) => T): T {
+  return useSyncExternalStore(use, () => read(perf))
 }
 
 export function setPerf(view: PerfView): void {
@@ -30,6 +35,8 @@ export async function pollPerf(): Promise<void> {
     polling = false
   }
 }
+
+const whole = (view: PerfView | null) => view
 
 function use(update: () => void): () => void {
   users.add(update)

@@ -46,12 +46,12 @@ export class Redactor {
     if (typeof value !== 'object' || value === null) return value
     if (Array.isArray(value)) return value.map(item => this.redactValue(item, reader))
     const isHidden = (key: string) => reader !== 'decider' && SECRET_KEY.test(key)
-    return Object.fromEntries(
-      Object.entries(value).map(([key, member]) => [
-        key,
-        typeof member === 'string' && member && isHidden(key) ? REDACTED : this.redactValue(member, reader),
-      ]),
-    )
+    const copy: Record<string, unknown> = { ...value }
+    for (const [key, member] of Object.entries(copy)) {
+      const hidden = typeof member === 'string' && member && isHidden(key)
+      copy[key] = hidden ? REDACTED : this.redactValue(member, reader)
+    }
+    return copy
   }
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 let lastMillisecond = 0
+let time = ''
 let counter = 0
 
 /**
@@ -9,10 +10,15 @@ let counter = 0
  */
 export function newId(prefix = ''): string {
   const now = Date.now()
-  counter = now === lastMillisecond ? counter + 1 : 0
-  lastMillisecond = now
+  if (now === lastMillisecond) {
+    counter++
+  } else {
+    lastMillisecond = now
+    time = base36(now, 9)
+    counter = 0
+  }
   // The last twelve digits of a UUID are six random bytes, and the runtime draws those of many UUIDs at once.
-  const id = base36(now, 9) + base36(counter, 3) + randomUUID().slice(-12)
+  const id = time + base36(counter, 3) + randomUUID().slice(-12)
   return prefix ? `${prefix}_${id}` : id
 }
 

@@ -1,8 +1,9 @@
 import '../../styles/perfDock.css'
 import { memo } from 'react'
 import { IconButton, Sparkline } from '../../kit/index.ts'
-import { usePerf } from '../../store/usePerf.ts'
+import { usePerfFor } from '../../store/usePerf.ts'
 import { formatRate } from '../../text/index.ts'
+import { GRAPH_HEIGHT, loadFigures } from './loadFigures.ts'
 
 interface PerfDockProps {
   /** Automation is on. */
@@ -21,14 +22,10 @@ interface PerfDockProps {
 /** The computer's load, and the one button that stops everything. */
 export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
   const { on, busy, shortcut, activity, working, onStop, onStart, onOpen } = props
-  const perf = usePerf()
-  const samples = perf?.samples ?? []
-  const last = samples.at(-1)
-  const hasGpu = samples.some(sample => sample.gpu !== null)
-  const rate = (perf?.models ?? []).reduce((sum, model) => sum + (model.nowTps ?? 0), 0)
+  const { cpu, gpu, rate, cpuLine, gpuLine } = usePerfFor(loadFigures)
 
-  const load = [`Processor ${Math.round(last?.cpu ?? 0)}%`]
-  if (hasGpu && typeof last?.gpu === 'number') load.push(`graphics card ${Math.round(last.gpu)}%`)
+  const load = [`Processor ${cpu ?? 0}%`]
+  if (gpu !== null) load.push(`graphics card ${gpu}%`)
   if (rate > 0) load.push(`${formatRate(rate)} tokens a second`)
   const summary = `${load.join(', ')}. ${activity}`
 
@@ -42,26 +39,20 @@ export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
       >
         <span className="hidden-text">{`Performance: ${summary}. Open Models.`}</span>
         <span className="perf-figures code" aria-hidden>
-          <span>CPU {percent(last?.cpu)}</span>
-          {hasGpu && <span>GPU {percent(last?.gpu)}</span>}
+          <span>CPU {cpu ?? '—'}%</span>
+          {gpuLine.length > 0 && <span>GPU {gpu ?? '—'}%</span>}
           {rate > 0 && <span>{formatRate(rate)} tok/s</span>}
         </span>
         <span className="perf-lines" aria-hidden>
           <Sparkline
-            values={samples.length > 0 ? samples.map(sample => sample.cpu) : [0, 0]}
+            values={cpuLine.length > 0 ? cpuLine : [0, 0]}
             max={100}
             slot={1}
             label="Processor load"
-            height={26}
+            height={GRAPH_HEIGHT}
           />
-          {hasGpu && (
-            <Sparkline
-              values={samples.map(sample => sample.gpu)}
-              max={100}
-              slot={2}
-              label="Graphics card load"
-              height={26}
-            />
+          {gpuLine.length > 0 && (
+            <Sparkline values={gpuLine} max={100} slot={2} label="Graphics card load" height={GRAPH_HEIGHT} />
           )}
         </span>
       </button>
@@ -90,7 +81,3 @@ export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
     </div>
   )
 })
-
-function percent(value: number | null | undefined): string {
-  return typeof value === 'number' ? `${Math.round(value)}%` : '—%'
-}

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { chartPath, isReading, type Reading, type Slot } from './chartPath.ts'
+import { chartPath, type Reading, type Slot } from './chartPath.ts'
 
 export interface SparklineProps {
   /** Oldest first. */
@@ -13,9 +13,6 @@ export interface SparklineProps {
 /** A small trend without axes, as wide as its box. */
 export function Sparkline({ values, max, slot, label, height = 28 }: SparklineProps) {
   const gradient = useId()
-  // In whole pixels: while the computer rests the line lies still, and the page isn't drawn anew.
-  const pixel = max / (height - 1)
-  const drawn = values.map(value => (isReading(value) ? Math.floor(value / pixel) * pixel : value))
   return (
     <svg
       className="sparkline"
@@ -30,8 +27,8 @@ export function Sparkline({ values, max, slot, label, height = 28 }: SparklinePr
         <stop offset="0" stopColor="currentColor" stopOpacity="0.28" />
         <stop offset="1" stopColor="currentColor" stopOpacity="0" />
       </linearGradient>
-      <path d={chartPath(drawn, max, 100, height - 1, true)} fill={`url(#${gradient})`} />
-      <path className="chart-line" d={chartPath(drawn, max, 100, height - 1, false)} />
+      <path d={chartPath(values, max, 100, height - 1, true)} fill={`url(#${gradient})`} />
+      <path className="chart-line" d={chartPath(values, max, 100, height - 1, false)} />
     </svg>
   )
 }

@@ -1,4 +1,5 @@
 import type Anthropic from '@anthropic-ai/sdk'
+import type { Middleware } from '@anthropic-ai/sdk'
 import type {
   BetaMessage,
   MessageCreateParamsNonStreaming,
@@ -19,6 +20,7 @@ import type {
   StopReason,
 } from './contract.ts'
 import { looseTool } from './looseTool.ts'
+import { requestBody } from './requestBody.ts'
 import { blockMessages, sentBlocks } from './transcript.ts'
 
 export interface AnthropicOptions {
@@ -120,7 +122,9 @@ export class AnthropicProvider implements ModelProvider {
       // Another task may learn of the same tool meanwhile.
       const sentLoose = new Set(this.#looseTools)
       try {
-        return await client.beta.messages.stream(this.buildParams(request), { signal }).finalMessage()
+        const { messages, ...params } = this.buildParams(request)
+        const options = { signal, middleware: [withConversation(messages)] }
+        return await client.beta.messages.stream({ ...params, messages: [] }, options).finalMessage()
       } catch (error) {
         const refused = request.tools[refusedTool(error) ?? -1]
         if (!refused || sentLoose.has(refused.name)) throw plainly(error)
@@ -159,6 +163,16 @@ export class AnthropicProvider implements ModelProvider {
     }
     const answered = model || this.model
     return { model: answered, ...tokens, costUsd: costOf(answered, tokens) }
+  }
+}
+
+/** Puts the conversation into a request. The client library itself would write it out anew each time. */
+function withConversation(messages: MessageCreateParamsNonStreaming['messages']): Middleware {
+  return (request, next) => {
+    const params = JSON.parse(String(request.body))
+    const { body, length } = requestBody({ ...params, messages })
+    request.headers.set('content-length', String(length))
+    return next({ ...request, body, duplex: 'half' })
   }
 }
 

@@ -21,6 +21,7 @@ import {
   LocalModelError,
   LocalModelNotRunning,
 } from './localErrors.ts'
+import { requestBody } from './requestBody.ts'
 import { noteText } from './transcript.ts'
 
 /** As much of `fetch` as a step needs. */
@@ -29,7 +30,8 @@ export type HttpFetch = (
   init: {
     readonly method: 'POST'
     readonly headers: Record<string, string>
-    readonly body: string
+    readonly body: ReadableStream
+    readonly duplex: 'half'
     readonly signal: AbortSignal
   },
 ) => Promise<{ readonly status: number; text(): Promise<string> }>
@@ -143,15 +145,25 @@ export class OpenAICompatibleProvider implements ModelProvider {
     throw refusal
   }
 
-  async #ask({ baseUrl, apiKey }: LocalEndpoint, params: object, signal: AbortSignal): Promise<JsonRecord> {
+  async #ask(
+    { baseUrl, apiKey }: LocalEndpoint,
+    params: ReturnType<typeof this.buildParams>,
+    signal: AbortSignal,
+  ): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
     const tooLong = new Error('The local model took too long to answer.')
     const limit = limitTime(signal, timeoutMs, tooLong)
+    const { body, length } = requestBody(params)
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {
         method: 'POST',
-        headers: { 'content-type': 'application/json', authorization: `Bearer ${apiKey}` },
-        body: JSON.stringify(params),
+        headers: {
+          'content-type': 'application/json',
+          'content-length': String(length),
+          authorization: `Bearer ${apiKey}`,
+        },
+        body,
+        duplex: 'half',
         signal: limit.signal,
       })
       return readAnswer(response.status, await response.text())

@@ -59,7 +59,7 @@ export class ScriptedProvider implements ModelProvider {
     // Only now is the turn used up: a cancelled one is played again.
     this.#index++
 
-    const toolCalls = (turn.toolCalls ?? []).map(call => ({ ...call, id: `toolu_s${++this.#calls}` }))
+    const toolCalls = (turn.toolCalls ?? []).map(call => ({ id: `toolu_s${++this.#calls}`, ...call }))
     const content: Json[] = toolCalls.map(({ id, name, input }) => ({ type: 'tool_use', id, name, input }))
     if (turn.text) content.unshift({ type: 'text', text: turn.text })
     return {

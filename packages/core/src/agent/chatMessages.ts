@@ -29,8 +29,17 @@ export const IMAGE_OMITTED =
 /** Begins the text of a result that is an error. */
 export const ERROR_MARK = 'Error: '
 
+/** Every request carries the whole conversation, but each message is converted once. */
+const converted = new WeakMap<TranscriptMessage, readonly ChatMessage[]>()
+
 /** One stored message, of either shape, as the local server takes it. */
-export function toWire({ role, content }: TranscriptMessage): ChatMessage[] {
+export function toWire(message: TranscriptMessage): readonly ChatMessage[] {
+  const done = converted.get(message) ?? convert(message)
+  converted.set(message, done)
+  return done
+}
+
+function convert({ role, content }: TranscriptMessage): readonly ChatMessage[] {
   if (role === 'system') return [user(noteText(typeof content === 'string' ? content : blocksText(content)))]
   if (role === 'assistant') return [fromAssistant(wholeCharacters(content))]
   if (Array.isArray(content)) return fromAnthropicUser(content.filter(isRecord))

@@ -76,6 +76,8 @@ export class EngineContext {
   started = false
   /** Set by the global stop, which holds even when it could not be stored. */
   halted = false
+  /** What a stop tells of its tasks, until that is stored. */
+  unsavedStop: string | undefined
 
   /** Announced changes that nobody has heard of yet. */
   readonly #outbox: EngineEvent[] = []

@@ -106,6 +106,18 @@ it('shows the images of a result once, and stores none', async () => {
   expect(JSON.stringify(engine.getTaskDetail(id))).not.toContain('UE5H')
 })
 
+it('stores an error together with the failure of its task', async () => {
+  const { engine, store } = await testEngine({ script: [] })
+  const heard: unknown[] = []
+  engine.subscribe(message => {
+    if (message.type === 'task.event' && message.event.kind === 'error')
+      heard.push(store.getTask(message.event.taskId)?.state)
+  })
+  engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(heard).toEqual(['failed'])
+})
+
 it('stores a step with all of its calls or not at all', async () => {
   const { engine, store } = await testEngine({ tools: [look], script: [call('look')] })
   vi.spyOn(store, 'insertToolCall').mockImplementation(() => {

@@ -108,7 +108,7 @@ export class TaskRun {
     return {
       system: task.systemPrompt ?? '',
       tools: task.toolSpecs,
-      messages: this.#engine.store.listMessages(this.#taskId).map(({ message }) => message),
+      messages: this.#engine.store.conversation(this.#taskId),
       maxTokens: this.#engine.options.maxTokensPerStep,
       effort: this.#engine.agentFor(task).model.effort,
     }

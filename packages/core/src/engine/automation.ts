@@ -16,6 +16,7 @@ export function setAutomationEnabled(engine: EngineContext, enabled: boolean, re
     stopAll(engine, reason)
     return
   }
+  saveStop(engine)
   engine.store.setSetting(AUTOMATION_SETTING, true)
   engine.halted = false
   engine.emit({ type: 'automation.changed', enabled, reason })
@@ -29,20 +30,14 @@ export function setAutomationEnabled(engine: EngineContext, enabled: boolean, re
 export function stopAll(engine: EngineContext, reason: string): void {
   const message = `Stopped: ${reason}`
   engine.halted = true
+  engine.unsavedStop = message
   // Before anything is written: a locked database holds up every write for seconds.
   for (const taskId of engine.running.keys()) {
     abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
   }
   let failure: unknown
   try {
-    // In one commit, which no power cut undoes: a task left in the queue would start with the next turning on.
-    engine.atomic(() => {
-      engine.store.setSetting(AUTOMATION_SETTING, false)
-      for (const { id } of engine.store.listTasks({ states: ACTIVE_STATES })) {
-        pauseNow(engine, id, 'global_stop', message)
-      }
-    })
-    engine.store.sync()
+    saveStop(engine)
   } catch (error) {
     failure = error
   }
@@ -53,4 +48,21 @@ export function stopAll(engine: EngineContext, reason: string): void {
       { cause: failure },
     )
   }
+}
+
+/**
+ * Stores a stop that isn't stored yet. In one commit, which no power cut undoes: a task left in the queue would start
+ * with the next turning on.
+ */
+export function saveStop(engine: EngineContext): void {
+  const message = engine.unsavedStop
+  if (message === undefined) return
+  engine.atomic(() => {
+    engine.store.setSetting(AUTOMATION_SETTING, false)
+    for (const { id } of engine.store.listTasks({ states: ACTIVE_STATES })) {
+      pauseNow(engine, id, 'global_stop', message)
+    }
+  })
+  engine.store.sync()
+  engine.unsavedStop = undefined
 }

@@ -1,8 +1,11 @@
 import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { saveStop } from './automation.ts'
+import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
 export function housekeeping(engine: EngineContext): void {
+  saveStop(engine)
   expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
@@ -38,6 +41,9 @@ function releaseIdleForeground(engine: EngineContext): void {
 
 /** A run whose end could not be stored, as on a full disk, leaves its task looking as if it were still at work. */
 function pauseLostTasks(engine: EngineContext): void {
+  for (const call of engine.store.findToolCallsByState(['executing'])) {
+    if (!engine.running.has(call.taskId)) settleLeftExecuting(engine, call)
+  }
   for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (engine.running.has(id)) continue
     const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'

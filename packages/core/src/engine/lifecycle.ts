@@ -58,8 +58,10 @@ export function failTask(engine: EngineContext, taskId: string, message: string)
   const task = engine.store.getTask(taskId)
   if (!task || hasEnded(task.state)) return
   const error = engine.redactor.redact(message).slice(0, MAX_ERROR_CHARS)
-  engine.event(taskId, 'error', { message: error })
-  transition(engine, task, 'failed', { error, stateReason: error, endedAt: engine.nowIso() })
+  engine.atomic(() => {
+    engine.event(taskId, 'error', { message: error })
+    transition(engine, task, 'failed', { error, stateReason: error, endedAt: engine.nowIso() })
+  })
   releaseLocks(engine, taskId)
 }
 

@@ -51,17 +51,23 @@ it('stops the work also when nothing can be written, and says so', async () => {
   expect(engine.isAutomationEnabled()).toBe(false)
   expect(() => engine.createTask({ intent: 'Go on', agentId: 'a' })).not.toThrow()
   expect(store.listTasks({ states: ['queued'] })).toHaveLength(2)
+  engine.setAutomationEnabled(true, 'go on')
+  expect(store.listTasks().map(task => task.pauseReason)).toEqual(Array(4).fill('global_stop'))
 })
 
-it('leaves no step of a cancelled task at work whose end could not be saved', async () => {
+it.each([
+  ['pauseTask', 'cancelTask'],
+  ['cancelTask', 'housekeeping'],
+] as const)('leaves no step at work whose end could not be saved (%s, then %s)', async (stop, next) => {
   const { engine, store, ids } = await twoAtWork()
   const [id = ''] = ids
   const write = vi.spyOn(store, 'updateToolCall').mockImplementation(() => {
     throw new Error('database or disk is full')
   })
-  engine.pauseTask(id)
+  engine[stop](id)
   await vi.waitFor(() => expect(write).toHaveBeenCalled())
   write.mockRestore()
-  engine.cancelTask(id)
+  await engine.idle()
+  engine[next](id)
   expect(store.listToolCalls(id)[0]?.state).toBe('uncertain')
 })

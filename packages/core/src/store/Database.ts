@@ -15,6 +15,8 @@ export class Database {
   readonly #recent = new RecentValues<unknown>(RECENT_SIZE)
   #recentVersion: number | undefined
   #depth = 0
+  /** The first write that failed in the open transaction. */
+  #failure: unknown
 
   constructor(driver: StoreDriver) {
     this.#driver = driver
@@ -42,9 +44,18 @@ export class Database {
     this.#driver.exec(sql)
   }
 
-  /** Gives the number of changed rows. */
+  /**
+   * Gives the number of changed rows. A write that fails ends the whole transaction, also for those who catch it: on a
+   * full disk SQLite has undone what came before, and would store by itself what comes after.
+   */
   run(sql: string, ...parameters: SqlParameter[]): number {
-    return this.#statement(sql).run(...parameters).changes
+    if (this.#failure) throw this.#failure
+    try {
+      return this.#statement(sql).run(...parameters).changes
+    } catch (error) {
+      if (this.#depth > 0) this.#failure = error
+      throw error
+    }
   }
 
   /** The columns that `sql` selects are known where it is written, so the row's type is given there. */
@@ -74,6 +85,7 @@ export class Database {
       throw error
     } finally {
       this.#depth = level
+      if (level === 0) this.#failure = undefined
     }
   }
 
@@ -138,8 +150,8 @@ export class Database {
   #undo(level: number): void {
     this.#recent.clear()
     try {
-      if (level > 0) this.run(`ROLLBACK TO sp${level}`)
-      this.run(level === 0 ? 'ROLLBACK' : `RELEASE sp${level}`)
+      if (level > 0) this.#statement(`ROLLBACK TO sp${level}`).run()
+      this.#statement(level === 0 ? 'ROLLBACK' : `RELEASE sp${level}`).run()
     } catch {}
   }
 

@@ -27,6 +27,7 @@ const TASKS: TableDescription<Task> = {
     state: task => task.state,
     updated_at: task => task.updatedAt,
   },
+  stamp: 'updatedAt',
 }
 
 const TOOL_CALLS: TableDescription<ToolCall> = {
@@ -116,7 +117,7 @@ export class EngineStore {
 
   updateTask(id: string, patch: Partial<Task>): Task {
     this.#taskSummaries.forget(id)
-    return this.#tasks.update(id, { ...patch, updatedAt: new Date().toISOString() })
+    return this.#tasks.update(id, patch)
   }
 
   getTask(id: string): Task | null {
@@ -141,6 +142,11 @@ export class EngineStore {
 
   listMessages(taskId: string): readonly StoredMessage[] {
     return this.#transcripts.list(taskId)
+  }
+
+  /** The messages as a model is sent them. */
+  conversation(taskId: string): readonly TranscriptMessage[] {
+    return this.#transcripts.conversation(taskId)
   }
 
   insertToolCall(call: ToolCall): void {
@@ -275,8 +281,13 @@ export class EngineStore {
 
   /** Undefined when the key was never set; a stored null is null. */
   getSetting(key: string): Json | undefined {
+    this.db.refresh()
+    const known = this.db.recall<{ readonly value: Json | undefined }>(`settings/${key}`)
+    if (known) return known.value
     const row = this.db.get<{ value: string }>('SELECT value FROM settings WHERE key = ?', key)
-    return row && JSON.parse(row.value)
+    const value = row && JSON.parse(row.value)
+    this.db.remember(`settings/${key}`, { value }, row?.value.length ?? 0)
+    return value
   }
 
   setSetting(key: string, value: Json): void {
@@ -285,5 +296,6 @@ export class EngineStore {
       key,
       JSON.stringify(value),
     )
+    this.db.forget(`settings/${key}`)
   }
 }

@@ -14,6 +14,8 @@ export interface TableDescription<T> {
   readonly current?: Columns<T>
   /** Members besides the id that no change reaches. */
   readonly kept?: readonly (keyof T & string)[]
+  /** The member that tells when the record changed last. */
+  readonly stamp?: keyof T & string
 }
 
 /** From here on a record's text is kept for its next change, because writing it out whole would take long. */
@@ -34,6 +36,7 @@ interface Known<T> {
 export class RecordTable<Base extends { readonly id: string }> {
   readonly #db: Database
   readonly #description: TableDescription<Base>
+  readonly #current: [name: string, column: (record: Base) => SqlValue][]
   readonly #insertSql: string
   readonly #upsertSql: string
 
@@ -43,17 +46,20 @@ export class RecordTable<Base extends { readonly id: string }> {
     const columns = ['id', ...Object.keys(fixed), ...following]
     this.#db = db
     this.#description = description
+    this.#current = Object.entries(current)
     this.#insertSql = `INSERT INTO ${name} (${columns}) VALUES (${columns.map(() => '?')})`
     this.#upsertSql = `${this.#insertSql} ON CONFLICT (id) DO UPDATE SET ${following.map(column => `${column} = excluded.${column}`)}`
   }
 
   insert(record: Base): void {
-    this.#db.run(this.#insertSql, ...this.#row(record))
+    const data = JSON.stringify(record)
+    this.#db.run(this.#insertSql, ...this.#columns(record), data)
+    this.#db.remember(this.#key(record.id), { record: JSON.parse(data) }, data.length)
   }
 
   /** Inserts, or replaces the record with this id, which keeps its fixed columns and its place among the rows. */
   upsert(record: Base): void {
-    this.#db.run(this.#upsertSql, ...this.#row(record))
+    this.#db.run(this.#upsertSql, ...this.#columns(record), JSON.stringify(record))
     this.#db.forget(this.#key(record.id))
   }
 
@@ -72,12 +78,13 @@ export class RecordTable<Base extends { readonly id: string }> {
 
   /** Lays the patch's members over the stored ones, one level deep. Absent members change nothing. */
   update<T extends Base>(id: string, patch: Partial<T>): T {
-    const { name, label, current = {}, kept = [] } = this.#description
+    const { name, label, kept = [], stamp } = this.#description
     return this.#db.exclusive(() => {
       const known = this.#read<T>(id)
       if (!known) throw new Error(`${label} ${id} not found.`)
       const changes = JSON.parse(JSON.stringify(patch))
       for (const member of ['id', ...kept]) delete changes[member]
+      if (stamp) changes[stamp] = new Date().toISOString()
       const record: T = Object.assign({ ...known.record }, changes)
       // The kept text is ahead of its row from here until the row is written.
       this.#db.forget(this.#key(id))
@@ -86,7 +93,7 @@ export class RecordTable<Base extends { readonly id: string }> {
       const text = known.text ?? (whole && whole.length > LONG_TEXT ? new RecordText(record) : undefined)
       const data = text?.bytes ?? whole ?? ''
       // An index is written anew whenever its column is named, and that costs more than the row.
-      const moved = Object.entries(current).filter(([, column]) => column(record) !== column(known.record))
+      const moved = this.#current.filter(([, column]) => column(record) !== column(known.record))
       const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
       const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
       this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)
@@ -111,10 +118,11 @@ export class RecordTable<Base extends { readonly id: string }> {
     return known
   }
 
-  #row(record: Base): SqlValue[] {
+  /** All but the last, which holds the record. */
+  #columns(record: Base): SqlValue[] {
     const { fixed = {}, current = {} } = this.#description
     const columns = [...Object.values(fixed), ...Object.values(current)]
-    return [record.id, ...columns.map(column => column(record)), JSON.stringify(record)]
+    return [record.id, ...columns.map(column => column(record))]
   }
 
   #key(id: string): string {

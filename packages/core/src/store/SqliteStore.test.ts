@@ -92,6 +92,24 @@ it('never answers from memory what the file no longer says', async () => {
     [0, 'one'],
     [1, 'two'],
   ])
+
+  const spend = (by: SqliteStore, id: string) =>
+    by.addUsage({ id, at: '2026', taskId: null, agentId: 'a', category: 'model', amountUsd: 1, detail: {} })
+  const known = () => [store.getSetting('key'), store.sumUsage({ since: '' })]
+  expect(known()).toEqual([undefined, 0])
+  other.setSetting('key', 'theirs')
+  spend(other, 'theirs')
+  spend(store, 'mine')
+  expect(known()).toEqual(['theirs', 2])
+  expect(() =>
+    store.transaction(() => {
+      store.setSetting('key', 'undone')
+      spend(store, 'undone')
+      expect(known()).toEqual(['undone', 3])
+      throw new Error('no')
+    }),
+  ).toThrow('no')
+  expect(known()).toEqual(['theirs', 2])
   store.close()
   other.close()
 })
@@ -109,6 +127,25 @@ it('undoes only the nested level that failed', async () => {
     store.setSetting('after', null)
   })
   expect(['outer', 'inner', 'after'].map(key => store.getSetting(key))).toEqual([1, undefined, null])
+  store.close()
+})
+
+it('stores nothing of a transaction in which the disk was full, also when that was caught', async () => {
+  const file = newFile()
+  const driver = await openNodeSqlite(file)
+  const store = SqliteStore.fromDriver(driver)
+  const limit = (pages: number) => driver.exec(`PRAGMA max_page_count = ${pages}`)
+  limit(1)
+  const write = () =>
+    store.transaction(() => {
+      store.setSetting('before', 1)
+      expect(() => store.setSetting('large', 'x'.repeat(100_000))).toThrow('full')
+      store.setSetting('after', 1)
+    })
+  expect(write).toThrow('full')
+  limit(1_000_000)
+  store.transaction(() => store.setSetting('later', 1))
+  expect(['before', 'after', 'later'].map(key => store.getSetting(key))).toEqual([undefined, undefined, 1])
   store.close()
 })
 

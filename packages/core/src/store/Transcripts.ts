@@ -3,13 +3,15 @@ import type { Database } from './Database.ts'
 import type { StoredMessage } from './records.ts'
 
 interface Known {
-  readonly messages: readonly StoredMessage[]
-  readonly size: number
+  readonly messages: StoredMessage[]
+  /** The same without their positions. */
+  readonly conversation: TranscriptMessage[]
+  size: number
 }
 
 /**
- * The transcript of each task. Messages are only ever appended, so a transcript that was read lately is extended
- * by what is new: a model step costs the same however long the conversation has become.
+ * The transcript of each task. Messages are only ever appended, so one that was read lately grows with them: a model
+ * step costs the same however long the conversation has become.
  */
 export class Transcripts {
   readonly #db: Database
@@ -21,37 +23,59 @@ export class Transcripts {
   /** Gives the message's position, from 0. */
   append(taskId: string, { role, content }: TranscriptMessage): number {
     return this.#db.exclusive(() => {
-      const sql = 'SELECT MAX(seq) AS last FROM task_messages WHERE task_id = ?'
-      const seq = (this.#db.get<{ last: number | null }>(sql, taskId)?.last ?? -1) + 1
+      const known = this.#read(taskId)
+      const seq = (known.messages.at(-1)?.seq ?? -1) + 1
+      const text = JSON.stringify(content)
       this.#db.run(
         'INSERT INTO task_messages (task_id, seq, role, content, created_at) VALUES (?, ?, ?, ?, ?)',
         taskId,
         seq,
         role,
-        JSON.stringify(content),
+        text,
         new Date().toISOString(),
       )
+      const message = { role, content: JSON.parse(text) }
+      known.messages.push({ seq, message })
+      known.conversation.push(message)
+      known.size += text.length
+      this.#db.remember(keyOf(taskId), known, known.size)
       return seq
     })
   }
 
+  /** The list grows when a message is appended. */
   list(taskId: string): readonly StoredMessage[] {
     this.#db.refresh()
-    const key = `transcript/${taskId}`
-    const known = this.#db.recall<Known>(key) ?? { messages: [], size: 0 }
+    return this.#read(taskId).messages
+  }
+
+  /** The messages as a model is sent them. This list stays as it is. */
+  conversation(taskId: string): readonly TranscriptMessage[] {
+    this.#db.refresh()
+    return [...this.#read(taskId).conversation]
+  }
+
+  #read(taskId: string): Known {
+    const recent = this.#db.recall<Known>(keyOf(taskId))
+    if (recent) return recent
     const rows = this.#db.all<{ seq: number; role: TranscriptMessage['role']; content: string }>(
-      'SELECT seq, role, content FROM task_messages WHERE task_id = ? AND seq > ? ORDER BY seq',
+      'SELECT seq, role, content FROM task_messages WHERE task_id = ? ORDER BY seq',
       taskId,
-      known.messages.at(-1)?.seq ?? -1,
     )
-    if (rows.length === 0) return known.messages
-    const newer = rows.map(({ seq, role, content }) => ({
+    const messages = rows.map(({ seq, role, content }) => ({
       seq,
       message: { role, content: JSON.parse(content) },
     }))
-    const messages = [...known.messages, ...newer]
-    const size = rows.reduce((sum, row) => sum + row.content.length, known.size)
-    this.#db.remember(key, { messages, size }, size)
-    return messages
+    const known = {
+      messages,
+      conversation: messages.map(({ message }) => message),
+      size: rows.reduce((sum, { content }) => sum + content.length, 0),
+    }
+    this.#db.remember(keyOf(taskId), known, known.size)
+    return known
   }
+}
+
+function keyOf(taskId: string): string {
+  return `transcript/${taskId}`
 }

@@ -3,15 +3,14 @@ import { condition, equals, where } from './conditions.ts'
 import type { Database } from './Database.ts'
 import type { UsageFilter } from './records.ts'
 
-/** A sum over the ledger's rows up to the last one that there was. */
-interface Known {
-  readonly usd: number
-  readonly lastRow: number
+interface Sum {
+  readonly filter: UsageFilter
+  usd: number
 }
 
 /**
- * What was spent, and when. Entries are only ever added, so a sum that was asked for lately is continued with what
- * is new: the budget is checked before every model step, however much was spent that day.
+ * What was spent, and when. Entries are only ever added, so a sum that was asked for once grows with them: the budget
+ * is checked before every model step, however much was spent that day.
  */
 export class UsageLedger {
   readonly #db: Database
@@ -20,40 +19,57 @@ export class UsageLedger {
     this.#db = db
   }
 
-  add({ id, at, taskId, agentId, category, amountUsd, detail }: UsageEntry): void {
+  add(entry: UsageEntry): void {
     this.#db.run(
       `INSERT INTO usage_ledger (id, at, task_id, agent_id, category, amount_usd, detail)
        VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      id,
-      at,
-      taskId,
-      agentId,
-      category,
-      amountUsd,
-      JSON.stringify(detail),
+      entry.id,
+      entry.at,
+      entry.taskId,
+      entry.agentId,
+      entry.category,
+      entry.amountUsd,
+      JSON.stringify(entry.detail),
     )
+    for (const sum of this.#sums().values()) if (isCounted(entry, sum.filter)) sum.usd += entry.amountUsd
   }
 
   /** US dollars. */
-  sum({ since, agentId, taskId, category }: UsageFilter): number {
+  sum(filter: UsageFilter): number {
     this.#db.refresh()
-    const key = `usage/${JSON.stringify([since, agentId, taskId, category])}`
-    const known = this.#db.recall<Known>(key)
+    const { since, agentId, taskId, category } = filter
+    const key = `${since} ${agentId} ${taskId} ${category}`
+    const known = this.#sums().get(key)
+    if (known) return known.usd
     const { sql, values } = where(
-      // The plus has SQLite walk the new rows alone instead of all since that time.
-      known ? condition('rowid > ? AND +at >= ?', known.lastRow, since) : condition('at >= ?', since),
+      condition('at >= ?', since),
       equals('agent_id', agentId),
       equals('task_id', taskId),
       equals('category', category),
     )
-    const added = this.#db.get<Known>(
-      `SELECT COALESCE(SUM(amount_usd), 0) AS usd, (SELECT COALESCE(MAX(rowid), 0) FROM usage_ledger) AS lastRow
-       FROM usage_ledger ${sql}`,
+    const row = this.#db.get<{ usd: number }>(
+      `SELECT COALESCE(SUM(amount_usd), 0) AS usd FROM usage_ledger ${sql}`,
       ...values,
     )
-    if (!added) return 0
-    const usd = (known?.usd ?? 0) + added.usd
-    this.#db.remember(key, { usd, lastRow: added.lastRow }, key.length)
+    const usd = row?.usd ?? 0
+    this.#sums().set(key, { filter, usd })
     return usd
   }
+
+  #sums(): Map<string, Sum> {
+    const known = this.#db.recall<Map<string, Sum>>('usage')
+    if (known) return known
+    const sums = new Map<string, Sum>()
+    this.#db.remember('usage', sums, 0)
+    return sums
+  }
+}
+
+function isCounted(entry: UsageEntry, { since, agentId, taskId, category }: UsageFilter): boolean {
+  return (
+    entry.at >= since &&
+    (!agentId || entry.agentId === agentId) &&
+    (!taskId || entry.taskId === taskId) &&
+    (!category || entry.category === category)
+  )
 }

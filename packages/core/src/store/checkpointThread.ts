@@ -10,7 +10,11 @@ const database = new Sqlite(workerData)
 database.pragma('synchronous = NORMAL')
 parentPort?.on('message', (order: 'checkpoint' | 'end') => {
   if (order === 'checkpoint') {
-    database.pragma('wal_checkpoint(PASSIVE)')
+    try {
+      database.pragma('wal_checkpoint(PASSIVE)')
+    } catch {
+      // The disk is full, perhaps. Nothing is lost, and the next order tries again.
+    }
     return
   }
   database.close()

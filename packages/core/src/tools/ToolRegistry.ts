@@ -55,7 +55,14 @@ export class ToolRegistry {
 
   /** Letter case counts here, unlike in grants. */
   resolve(name: string): RegisteredTool | undefined {
-    return this.#scan().find(({ tool }) => tool.name === name)
+    if (!TOOL_NAME.test(name)) return undefined
+    const folded = name.toLowerCase()
+    for (const provider of this.#providers.values()) {
+      const tool = toolsOf(provider, []).find(tool => tool.name.toLowerCase() === folded)
+      // A later one would be its duplicate.
+      if (tool) return tool.name === name ? { tool, provider } : undefined
+    }
+    return undefined
   }
 
   /** The only tools a model may be offered. */
@@ -86,7 +93,7 @@ export class ToolRegistry {
     const names = new Set<string>()
     this.#problems = []
     for (const provider of this.#providers.values()) {
-      for (const tool of this.#toolsOf(provider)) {
+      for (const tool of toolsOf(provider, this.#problems)) {
         const name = tool.name.toLowerCase()
         if (!TOOL_NAME.test(tool.name)) {
           this.#problems.push(`${provider.id}: invalid tool name "${tool.name}"`)
@@ -100,13 +107,13 @@ export class ToolRegistry {
     }
     return accepted
   }
+}
 
-  #toolsOf(provider: ToolProvider): readonly ToolDescriptor[] {
-    try {
-      return provider.list()
-    } catch (error) {
-      this.#problems.push(`${provider.id}: ${messageOf(error)}`)
-      return []
-    }
+function toolsOf(provider: ToolProvider, problems: string[]): readonly ToolDescriptor[] {
+  try {
+    return provider.list()
+  } catch (error) {
+    problems.push(`${provider.id}: ${messageOf(error)}`)
+    return []
   }
 }

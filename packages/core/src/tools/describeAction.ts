@@ -11,14 +11,15 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
   const targets = draft.targets.map(({ kind, value }) => ({ kind, value }))
   const payloadDigest = digestOf(input)
   return {
-    ...draft,
+    class: draft.class,
     summary: plainLine(draft.summary),
-    tool: tool.name,
     targets,
+    consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
+    reversible: draft.reversible,
+    needsForeground: draft.needsForeground || !tool.background,
+    tool: tool.name,
     payloadDigest,
     digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),
-    consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
-    needsForeground: draft.needsForeground || !tool.background,
   }
 }
 

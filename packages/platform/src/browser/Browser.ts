@@ -61,7 +61,6 @@ const WINDOWS_SWITCHES = [
   // They would ask the user in a window of their own.
   '--no-default-browser-check',
   '--disable-search-engine-choice-screen',
-  '--disable-features=msForceBrowserSignIn',
   '--no-service-autorun',
 ]
 
@@ -234,6 +233,9 @@ export class Browser {
   #switches(): string[] {
     return [
       '--test-type',
+      // The first would ask the user of Edge to sign in, the second studies in the background how the browser is used.
+      // Of several such switches the browser heeds only the last.
+      '--disable-features=msForceBrowserSignIn,SegmentationPlatform',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...(isWindows() ? WINDOWS_SWITCHES : []),
     ]

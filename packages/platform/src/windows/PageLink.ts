@@ -30,6 +30,7 @@ export class PageLink {
   #receiver: Promise<string> = new Promise(() => {})
   /** The pieces of two messages must not mix. */
   #sent: Promise<void> = Promise.resolve()
+  #taken = 0
 
   constructor(options: Options) {
     this.#options = options
@@ -51,10 +52,18 @@ export class PageLink {
     ])
   }
 
+  /** How many messages pages have taken so far. */
+  messagesTaken(): number {
+    return this.#taken
+  }
+
   /** A document that has just gone no longer needs to be told. */
   tell(target: Target, message: ToPage, receiver = this.#receiver): void {
     const text = encode(message)
-    const send = (objectId: string) => () => sendInPieces(target, objectId, text)
+    const onTaken = (): void => {
+      this.#taken++
+    }
+    const send = (objectId: string) => () => sendInPieces(target, objectId, text, onTaken)
     receiver
       .then(objectId => {
         this.#sent = this.#sent.then(send(objectId)).catch(() => undefined)
@@ -106,7 +115,12 @@ const PIECE = 12_000
 const PIECES_AT_ONCE = 100
 
 /** Done when the last piece is on its way. */
-async function sendInPieces(target: Target, objectId: string, text: string): Promise<void> {
+async function sendInPieces(
+  target: Target,
+  objectId: string,
+  text: string,
+  onTaken: () => void,
+): Promise<void> {
   let taken: Promise<unknown>[] = []
   for (let start = 0; start < text.length; ) {
     if (taken.length === PIECES_AT_ONCE) {
@@ -122,7 +136,7 @@ async function sendInPieces(target: Target, objectId: string, text: string): Pro
       arguments: [{ value: text.slice(start, end) }, { value: end >= text.length }],
     })
     // The document may go meanwhile.
-    sent.catch(() => undefined)
+    sent.then(onTaken, () => undefined)
     taken.push(sent)
     start = end
   }

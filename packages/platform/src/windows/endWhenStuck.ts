@@ -7,15 +7,19 @@ const LOOKS_WITHOUT_ANSWER = 3
 
 /**
  * Ends a page that is caught in an endless loop, as if it had crashed. The browser itself would wait for it forever,
- * even when the user closes its window.
+ * even when the user closes its window. A page that took a message since the last look need not be asked.
  */
-export function endWhenStuck(page: Pick<Target, 'send'>): Off {
+export function endWhenStuck(page: Pick<Target, 'send'>, messagesTaken: () => number): Off {
   let missed = -1
+  let taken = messagesTaken()
   const answered = (): void => {
     missed = -1
   }
   // Looks are counted, not time: the computer may have slept.
   const timer = setInterval(() => {
+    const before = taken
+    taken = messagesTaken()
+    if (taken > before) return answered()
     missed++
     if (missed === 0) page.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
     if (missed === LOOKS_WITHOUT_ANSWER) page.send('Page.crash', {}).catch(() => undefined)

@@ -33,7 +33,10 @@ export async function executeCall(
     if (!tool.readOnly) engine.store.sync()
     runSignal.throwIfAborted()
     hasBegun = true
-    return await withAbort(provider.execute(tool.name, input, context), limit.signal)
+    const result = await withAbort(provider.execute(tool.name, input, context), limit.signal)
+    // A faulty tool must not end the run: nothing would tell the user or the model why.
+    if (!Array.isArray(result?.content)) throw new Error('The tool gave no result.')
+    return result
   } catch (error) {
     if (runSignal.aborted) {
       settleCall(engine, call, stopped(tool.readOnly || !hasBegun))

@@ -12,7 +12,7 @@ export function finishCall(
   extra: Partial<ToolCall> = {},
 ): ToolCall {
   withdrawApproval(engine, call)
-  const finished = engine.updateCall(call.id, { ...extra, state, resultText, endedAt: engine.nowIso() })
+  const finished = engine.updateCall(call.id, { state, resultText, endedAt: engine.nowIso(), ...extra })
   engine.event(call.taskId, 'tool.finished', {
     toolCallId: call.id,
     tool: call.tool,

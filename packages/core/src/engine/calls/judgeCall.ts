@@ -74,22 +74,16 @@ function decide(
   engine: EngineContext,
   { task, agent, grants, action }: Pick<JudgedCall, 'task' | 'agent' | 'grants' | 'action'>,
 ): PolicyDecision {
-  const shared = {
-    action,
-    rules: engine.store.listRules(),
-    automationEnabled: isAutomationEnabled(engine),
-    now: engine.clock.now(),
-    ownData: engine.ownData,
-  }
-  let decision = evaluatePolicy({ ...shared, task, agent, grants })
+  const rules = engine.store.listRules()
+  const automationEnabled = isAutomationEnabled(engine)
+  const now = engine.clock.now()
+  const { ownData } = engine
+  const judge = (task: Task, agent: Agent, grants: Grants) =>
+    evaluatePolicy({ action, rules, automationEnabled, now, ownData, task, agent, grants })
+  let decision = judge(task, agent, grants)
   for (const ancestor of ancestorsOf(engine, task)) {
     const ancestorAgent = engine.agentFor(ancestor)
-    const theirs = evaluatePolicy({
-      ...shared,
-      task: ancestor,
-      agent: ancestorAgent,
-      grants: effectiveGrants(engine, ancestor, ancestorAgent),
-    })
+    const theirs = judge(ancestor, ancestorAgent, effectiveGrants(engine, ancestor, ancestorAgent))
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
   return interruptsUser(engine, task, action, decision)

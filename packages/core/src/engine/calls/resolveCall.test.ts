@@ -45,6 +45,12 @@ it.each<[string, ReturnType<typeof testTool>, ToolCallState, string]>([
     'error: odd input',
   ],
   [
+    'a tool that gives nothing',
+    testTool('t', { run: () => JSON.parse('null') }),
+    'failed',
+    'error: The tool gave no result.',
+  ],
+  [
     'a time-out',
     testTool('t', { run: never, timeoutMs: 500 }),
     'failed',
