@@ -1,4 +1,5 @@
 import { bringIntoView, firstControl } from '../kit/index.ts'
+import { MAIN_ID } from './useArrival.ts'
 
 const MAX_ATTEMPTS = 90
 const FLASH_MS = 1600
@@ -21,10 +22,15 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 }
 
 function reveal(element: HTMLElement, click: boolean): void {
-  bringIntoView(element, 'center')
+  // What still loads above it would push it away again.
+  const settling = new ResizeObserver(() => bringIntoView(element, 'center'))
+  for (const part of document.getElementById(MAIN_ID)?.children ?? []) settling.observe(part)
   const control = firstControl(element)
   control?.focus({ preventScroll: true })
   if (click && control instanceof HTMLButtonElement) control.click()
   element.dataset.flash = ''
-  setTimeout(() => delete element.dataset.flash, FLASH_MS)
+  setTimeout(() => {
+    delete element.dataset.flash
+    settling.disconnect()
+  }, FLASH_MS)
 }

@@ -48,6 +48,7 @@ async function openAgent(engine: Engine | undefined, options: Partial<NodeAgentO
     }),
     engineFor: model => (model === 'tiny' ? engine : undefined),
     async fetch(url, { body, headers, signal }) {
+      signal?.throwIfAborted()
       const { pathname } = new URL(url)
       const { authorization = '' } = headers as Record<string, string>
       const late = new Promise<never>((_, reject) =>
@@ -86,6 +87,12 @@ test('another device’s question is answered, and only that device can read eit
   const next = gateway.ask(HELLO)
   await expect.poll(() => next.final).toBeTruthy()
   expect(outcomes).toHaveLength(2)
+})
+
+test('a model that has loaded is announced while the first poll is still open', async () => {
+  const { agent, gateway } = await openAgent(endless)
+  agent.helloChanged()
+  await expect.poll(() => gateway.hellos.length).toBe(2)
 })
 
 test('each refusal has its reason, and a requester without a usable key hears nothing', async () => {

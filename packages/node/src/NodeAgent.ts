@@ -164,7 +164,9 @@ export class NodeAgent {
   /** The gateway hears of it at once, or as soon as it can be reached. */
   helloChanged(): void {
     this.#needHello = true
-    if (!this.#stopped && this.#state === 'online') this.#sendHello().catch(() => {})
+    // The first poll stays open until there is a job, long after the model has loaded.
+    const isHeard = this.#state === 'online' || this.#state === 'connecting'
+    if (!this.#stopped && isHeard) this.#sendHello().catch(() => {})
   }
 
   async #run(): Promise<void> {

@@ -51,6 +51,7 @@ async function openService() {
     agreementKey: async () => agreement,
     changed: status => pushed.push(status),
     async fetch(url, { body, headers, signal }) {
+      signal?.throwIfAborted()
       const { authorization = '' } = headers as Record<string, string>
       const stopped = new Promise<never>((_, reject) =>
         signal?.addEventListener('abort', () => reject(signal.reason)),

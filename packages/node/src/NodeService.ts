@@ -106,7 +106,8 @@ export class NodeService {
     const agent = this.#agent
     agent?.setAcceptsRemote(on)
     if (on && this.#stopCondition?.kind !== 'update') this.#stopCondition = undefined
-    if (!on && agent?.state.state === 'online') await pause(FAREWELL_MS)
+    const state = agent?.state.state
+    if (!on && (state === 'online' || state === 'connecting')) await pause(FAREWELL_MS)
     await this.evaluate()
     return this.status()
   }

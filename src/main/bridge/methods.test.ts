@@ -64,6 +64,11 @@ test('the page gives a task, sees it in the list and stops everything', async ()
   expect(await tasks().getTaskDetail(newId('task'))).toBeNull()
 })
 
+test('a follow-up is called what the user asked now', async () => {
+  const intent = 'And the shelf\n\n[Earlier in this conversation]\nYou: Tidy the desk'
+  expect(await tasks().createTask({ intent })).toMatchObject({ title: 'And the shelf', intent })
+})
+
 test('a task that lacks its key has the keyring asked again before it starts', async () => {
   let unlocked = false
   const ready = vi.fn(() => (unlocked ? { ok: true as const } : { ok: false as const, reason: 'No key.' }))

@@ -1,6 +1,7 @@
 import { type Agent, DEFAULT_AGENT_ID, type TaskEngine } from '@velmora/core'
 import { bool, entityId, str } from '@velmora/ground/validate'
 import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
+import { cleanTitle } from '../../shared/title.ts'
 import type { SecretStore } from '../account/secrets.ts'
 import { detailView } from './detailView.ts'
 import { type PreviewSources, preview } from './preview.ts'
@@ -27,7 +28,8 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     createTask: async input => {
       const request = parseCreateTask(input)
       await keyFor(store.getAgent(request.agentId ?? DEFAULT_AGENT_ID))
-      return taskView(engine.createTask(request))
+      // A follow-up brings the conversation along, which belongs into no notice on a phone.
+      return taskView(engine.createTask({ ...request, title: cleanTitle(request.intent) }))
     },
     startTask: async id => {
       const task = taskId(id)

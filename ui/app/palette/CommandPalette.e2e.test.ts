@@ -79,3 +79,17 @@ test('A setting is brought into view when its section has drawn it, or its stand
   await expect.poll(() => page.getByLabel('Pairing code').count()).toBe(1)
   expect(bridge.callsOf('startPairing')).toHaveLength(1)
 })
+
+test('What loads above a setting does not push it out of view', async ({ open }) => {
+  const getRemoteStatus = async () => {
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return REMOTE_ONLINE
+  }
+  const { page } = await open({ answers: { getRemoteStatus } })
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('paired devices')
+  await page.keyboard.press('Enter')
+  await page.getByRole('article', { name: 'Remote control' }).waitFor()
+  const top = () => page.locator('[data-anchor="devices"]').evaluate(list => list.getBoundingClientRect().top)
+  await expect.poll(top).toBeLessThan(500)
+})

@@ -124,6 +124,26 @@ it('gives the model the report of a task that failed', async () => {
   })
 })
 
+it('resumes with a task also what its delegated task had delegated', async () => {
+  const delegating = (id: string, target: string) =>
+    specialist(id, { delegation: { canDelegateTo: [target], maxDepth: 2 } })
+  const { engine, store } = await testEngine({
+    agents: [delegating('boss', 'lead'), delegating('lead', 'clerk'), clerk],
+    scripts: {
+      boss: [call('agents_delegate', { ...delegate, agent: 'lead' })],
+      lead: [call('agents_delegate', delegate)],
+      clerk: [call('task_ask_user', { question: 'Which?' })],
+    },
+  })
+  const { id } = engine.createTask({ intent: 'Delegate', agentId: 'boss' })
+  await engine.idle()
+  const [last] = store.listTasks({ agentId: 'clerk' })
+  engine.pauseTask(last?.id ?? '')
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(store.getTask(last?.id ?? '')?.state).toBe('awaiting_clarification')
+})
+
 it('cancels a task with all that it delegated, or nothing', async () => {
   const { engine, store } = await testEngine({
     agents: [boss, clerk],

@@ -41,7 +41,9 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
   }
   for (const child of childrenOf(engine, taskId)) {
     const waitsForUser = child.pauseReason === 'budget' || child.pauseReason === 'recovery_needed'
-    if (child.state === 'paused' && !waitsForUser) resumeTask(engine, child.id)
+    const isPaused = child.state === 'paused' && !waitsForUser
+    // One that waits may wait for a paused task that it delegated itself.
+    if (isPaused || child.state === 'waiting_for_resource') resumeTask(engine, child.id)
   }
   const task = engine.mustTask(taskId)
   const note = resumeNote(task.pauseReason)
