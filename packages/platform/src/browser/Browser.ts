@@ -248,6 +248,9 @@ export class Browser {
       `--window-size=${FIRST_SIZE}`,
       `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
       '--no-proxy-server',
+      // The interface makes an error as it begins, and for whoever watches its page as we do, the browser reads its
+      // whole code again to find the error's place. That took 30 ms of each start.
+      '--js-flags=--no-enable-lazy-source-positions',
       // With no other computer to talk to, the network needs no process of its own. That spares a tenth of the start.
       '--enable-features=NetworkServiceInProcess2',
       // Calls to other computers obey neither a page's policy nor the rule for host names.
