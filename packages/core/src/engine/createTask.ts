@@ -39,6 +39,9 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     execution: 'background',
     budget: budgetOf(engine, input, agent, parent),
     usage: NO_USAGE,
+    // What changes stands before the long texts, so that a change writes one page of the database, not two.
+    createdAt: now,
+    updatedAt: now,
     pendingNotes: [],
     systemPrompt: null,
     toolNames: [],
@@ -46,8 +49,6 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     model: null,
     result: null,
     error: null,
-    createdAt: now,
-    updatedAt: now,
     startedAt: null,
     endedAt: null,
   }

@@ -108,17 +108,17 @@ export class Database {
     this.#recentVersion = version
   }
 
-  /** What was remembered under this key; its type is that of the value which the same key was given. */
-  recall<T>(key: string): T | undefined {
-    return this.#recent.get(key) as T | undefined
+  /** What was remembered under this key; its type is that of all values of the kind. */
+  recall<T>(kind: string, key: string): T | undefined {
+    return this.#recent.get(kind, key) as T | undefined
   }
 
-  remember(key: string, value: unknown, size: number): void {
-    this.#recent.set(key, value, size)
+  remember(kind: string, key: string, value: unknown, size: number): void {
+    this.#recent.set(kind, key, value, size)
   }
 
-  forget(key: string): void {
-    this.#recent.delete(key)
+  forget(kind: string, key: string): void {
+    this.#recent.delete(kind, key)
   }
 
   /** Gives the space of deleted rows back. The rows may be numbered anew by that. */

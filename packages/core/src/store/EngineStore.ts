@@ -213,12 +213,11 @@ export class EngineStore {
   appendEvent(taskId: string, kind: TaskEventKind, data: TaskEventData[TaskEventKind]): object {
     const id = newId('evt')
     const at = new Date().toISOString()
-    const key = `events/${taskId}`
     return this.db.exclusive(() => {
-      const seq = (this.db.recall<number>(key) ?? this.#lastEvent(taskId)) + 1
+      const seq = (this.db.recall<number>('last events', taskId) ?? this.#lastEvent(taskId)) + 1
       const sql = 'INSERT INTO events (id, task_id, seq, at, kind, data) VALUES (?, ?, ?, ?, ?, ?)'
       this.db.run(sql, id, taskId, seq, at, kind, JSON.stringify(data))
-      this.db.remember(key, seq, key.length)
+      this.db.remember('last events', taskId, seq, taskId.length)
       return { id, taskId, seq, at, kind, data }
     })
   }
@@ -282,11 +281,11 @@ export class EngineStore {
   /** Undefined when the key was never set; a stored null is null. */
   getSetting(key: string): Json | undefined {
     this.db.refresh()
-    const known = this.db.recall<{ readonly value: Json | undefined }>(`settings/${key}`)
+    const known = this.db.recall<{ readonly value: Json | undefined }>('settings', key)
     if (known) return known.value
     const row = this.db.get<{ value: string }>('SELECT value FROM settings WHERE key = ?', key)
     const value = row && JSON.parse(row.value)
-    this.db.remember(`settings/${key}`, { value }, row?.value.length ?? 0)
+    this.db.remember('settings', key, { value }, row?.value.length ?? 0)
     return value
   }
 
@@ -296,6 +295,6 @@ export class EngineStore {
       key,
       JSON.stringify(value),
     )
-    this.db.forget(`settings/${key}`)
+    this.db.forget('settings', key)
   }
 }

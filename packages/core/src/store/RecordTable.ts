@@ -24,7 +24,7 @@ const LONG_TEXT = 4_000
 /** A record as it stands in its row. */
 interface Known<T> {
   readonly record: T
-  readonly text?: RecordText
+  readonly text?: RecordText | undefined
 }
 
 /**
@@ -54,13 +54,13 @@ export class RecordTable<Base extends { readonly id: string }> {
   insert(record: Base): void {
     const data = JSON.stringify(record)
     this.#db.run(this.#insertSql, ...this.#columns(record), data)
-    this.#db.remember(this.#key(record.id), { record: JSON.parse(data) }, data.length)
+    this.#remember(record.id, { record: JSON.parse(data) }, data.length)
   }
 
   /** Inserts, or replaces the record with this id, which keeps its fixed columns and its place among the rows. */
   upsert(record: Base): void {
     this.#db.run(this.#upsertSql, ...this.#columns(record), JSON.stringify(record))
-    this.#db.forget(this.#key(record.id))
+    this.#forget(record.id)
   }
 
   get<T extends Base>(id: string): T | null {
@@ -83,11 +83,11 @@ export class RecordTable<Base extends { readonly id: string }> {
       const known = this.#read<T>(id)
       if (!known) throw new Error(`${label} ${id} not found.`)
       const changes = JSON.parse(JSON.stringify(patch))
-      for (const member of ['id', ...kept]) delete changes[member]
+      for (const member of ['id', ...kept]) if (member in changes) delete changes[member]
       if (stamp) changes[stamp] = new Date().toISOString()
-      const record: T = Object.assign({ ...known.record }, changes)
+      const record: T = { ...known.record, ...changes }
       // The kept text is ahead of its row from here until the row is written.
-      this.#db.forget(this.#key(id))
+      this.#forget(id)
       known.text?.set(changes)
       const whole = known.text ? undefined : JSON.stringify(record)
       const text = known.text ?? (whole && whole.length > LONG_TEXT ? new RecordText(record) : undefined)
@@ -97,24 +97,23 @@ export class RecordTable<Base extends { readonly id: string }> {
       const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
       const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
       this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)
-      this.#db.remember(this.#key(id), { record, text }, data.length)
+      this.#remember(id, { record, text }, data.length)
       return record
     })
   }
 
   delete(id: string): void {
     this.#db.run(`DELETE FROM ${this.#description.name} WHERE id = ?`, id)
-    this.#db.forget(this.#key(id))
+    this.#forget(id)
   }
 
   #read<T extends Base>(id: string): Known<T> | undefined {
-    const key = this.#key(id)
-    const recent = this.#db.recall<Known<T>>(key)
+    const recent = this.#db.recall<Known<T>>(this.#description.name, id)
     if (recent) return recent
     const row = this.#db.get<{ data: string }>(`SELECT data FROM ${this.#description.name} WHERE id = ?`, id)
     if (!row) return undefined
     const known: Known<T> = { record: JSON.parse(row.data) }
-    this.#db.remember(key, known, row.data.length)
+    this.#remember(id, known, row.data.length)
     return known
   }
 
@@ -125,7 +124,11 @@ export class RecordTable<Base extends { readonly id: string }> {
     return [record.id, ...columns.map(column => column(record))]
   }
 
-  #key(id: string): string {
-    return `${this.#description.name}/${id}`
+  #remember(id: string, known: Known<Base>, size: number): void {
+    this.#db.remember(this.#description.name, id, known, size)
+  }
+
+  #forget(id: string): void {
+    this.#db.forget(this.#description.name, id)
   }
 }

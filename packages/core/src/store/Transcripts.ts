@@ -2,6 +2,8 @@ import type { TranscriptMessage } from '../agent/contract.ts'
 import type { Database } from './Database.ts'
 import type { StoredMessage } from './records.ts'
 
+const KIND = 'transcripts'
+
 interface Known {
   readonly messages: StoredMessage[]
   /** The same without their positions. */
@@ -38,7 +40,7 @@ export class Transcripts {
       known.messages.push({ seq, message })
       known.conversation.push(message)
       known.size += text.length
-      this.#db.remember(keyOf(taskId), known, known.size)
+      this.#db.remember(KIND, taskId, known, known.size)
       return seq
     })
   }
@@ -56,7 +58,7 @@ export class Transcripts {
   }
 
   #read(taskId: string): Known {
-    const recent = this.#db.recall<Known>(keyOf(taskId))
+    const recent = this.#db.recall<Known>(KIND, taskId)
     if (recent) return recent
     const rows = this.#db.all<{ seq: number; role: TranscriptMessage['role']; content: string }>(
       'SELECT seq, role, content FROM task_messages WHERE task_id = ? ORDER BY seq',
@@ -71,11 +73,7 @@ export class Transcripts {
       conversation: messages.map(({ message }) => message),
       size: rows.reduce((sum, { content }) => sum + content.length, 0),
     }
-    this.#db.remember(keyOf(taskId), known, known.size)
+    this.#db.remember(KIND, taskId, known, known.size)
     return known
   }
-}
-
-function keyOf(taskId: string): string {
-  return `transcript/${taskId}`
 }

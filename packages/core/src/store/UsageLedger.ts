@@ -57,10 +57,10 @@ export class UsageLedger {
   }
 
   #sums(): Map<string, Sum> {
-    const known = this.#db.recall<Map<string, Sum>>('usage')
+    const known = this.#db.recall<Map<string, Sum>>('usage', 'sums')
     if (known) return known
     const sums = new Map<string, Sum>()
-    this.#db.remember('usage', sums, 0)
+    this.#db.remember('usage', 'sums', sums, 0)
     return sums
   }
 }

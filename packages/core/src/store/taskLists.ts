@@ -22,6 +22,8 @@ export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFi
     : condition(order, ...values)
 }
 
+const KIND = 'task summaries'
+
 /** Reads tasks for lists. SQLite leaves the rest out, several times as fast as they could be read whole. */
 export class TaskSummaries {
   readonly #db: Database
@@ -40,11 +42,11 @@ export class TaskSummaries {
 
   /** To be called with every change of the task. */
   forget(id: string): void {
-    this.#db.forget(keyOf(id))
+    this.#db.forget(KIND, id)
   }
 
   #read(id: string): TaskSummary | undefined {
-    const recent = this.#db.recall<TaskSummary>(keyOf(id))
+    const recent = this.#db.recall<TaskSummary>(KIND, id)
     if (recent) return recent
     const row = this.#db.get<{ summary: string }>(
       "SELECT json_remove(data, '$.systemPrompt', '$.toolSpecs', '$.pendingNotes') AS summary FROM tasks WHERE id = ?",
@@ -52,11 +54,7 @@ export class TaskSummaries {
     )
     if (!row) return undefined
     const summary: TaskSummary = JSON.parse(row.summary)
-    this.#db.remember(keyOf(id), summary, row.summary.length)
+    this.#db.remember(KIND, id, summary, row.summary.length)
     return summary
   }
-}
-
-function keyOf(id: string): string {
-  return `task summaries/${id}`
 }
