@@ -253,6 +253,8 @@ export class Browser {
       '--js-flags=--no-enable-lazy-source-positions',
       // With no other computer to talk to, the network needs no process of its own. That spares a tenth of the start.
       '--enable-features=NetworkServiceInProcess2',
+      // Only our own pages ever come here. Kept apart, each would need a second process for its first page: 30 ms more.
+      '--disable-site-isolation-trials',
       // Calls to other computers obey neither a page's policy nor the rule for host names.
       '--webrtc-ip-handling-policy=disable_non_proxied_udp',
       '--no-first-run',
