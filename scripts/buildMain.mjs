@@ -7,8 +7,8 @@ const threads = {
   messageThread: sourceOf('packages/platform/src/win32/messageThread.ts'),
   checkpointThread: sourceOf('packages/core/src/store/checkpointThread.ts'),
 }
-/** They are native, or bring native programs. */
-const outside = ['better-sqlite3', 'koffi']
+/** It is native. */
+const outside = ['koffi']
 
 /**
  * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only native
@@ -19,6 +19,7 @@ export function buildMain(entry, outDir) {
   return build({
     configFile: false,
     logLevel: 'warn',
+    resolve: { alias: { bindings: sourceOf('scripts/bindings.cjs') } },
     ssr: { noExternal: true, external: outside },
     build: {
       ssr: true,
