@@ -6,8 +6,8 @@ import { call, finish, openEngine } from './openEngine.ts'
 const CALLS = 1_000
 
 /** A program that prints how long each turn of one task took, in milliseconds. */
-// Node.js compiles the engine's functions during the first two thousand calls.
-for (let warming = 0; warming < 3; warming++) await timeTurns()
+// Node.js goes on compiling the engine for some thousand calls.
+for (let warming = 0; warming < 5; warming++) await timeTurns()
 process.stdout.write(JSON.stringify(await timeTurns()))
 
 async function timeTurns(): Promise<number[]> {
