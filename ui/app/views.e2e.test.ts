@@ -26,3 +26,16 @@ test('Every view can be read and used by everybody', async ({ open }) => {
   }
   expect(faults).toEqual([])
 })
+
+test('Every view fits into the usual window at 200 %', async ({ open }) => {
+  const { page, go } = await open({ width: 600, height: 400 })
+  const cut: string[] = []
+  for (const route of PLACES.values()) {
+    await go(route)
+    await expect.poll(() => page.title()).toBe(documentTitle(route))
+    await expect.poll(() => page.locator('.skeleton').count()).toBe(0)
+    if (await page.locator('main').evaluate(main => main.scrollWidth > main.clientWidth))
+      cut.push(routeKey(route))
+  }
+  expect(cut).toEqual([])
+})

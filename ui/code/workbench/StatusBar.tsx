@@ -24,7 +24,7 @@ export function StatusBar(props: Props) {
     <footer className="code-status">
       <span title={folder.root ?? undefined}>
         <Icon name="folder" size={14} />
-        {folder.name}
+        <span className="grow">{folder.name}</span>
       </span>
       {folder.git && (
         <span>
