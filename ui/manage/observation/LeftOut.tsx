@@ -68,7 +68,7 @@ export function LeftOutPrograms({
               title="Stop leaving it out"
               onClick={() => onRemove(list => list.filter(each => each !== name))}
             >
-              {name} ✕
+              <span className="grow">{name}</span> ✕
             </button>
           ))}
         </div>
