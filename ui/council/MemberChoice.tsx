@@ -25,7 +25,7 @@ export function MemberChoice({ members, debates }: { readonly members: Members; 
           </button>
         ))}
       </div>
-      <p className="hint">{hint(options, seated.length, debates)}</p>
+      {options.length > 0 && <p className="hint">{hint(options, seated.length, debates)}</p>}
     </section>
   )
 }
