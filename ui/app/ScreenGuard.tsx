@@ -1,13 +1,19 @@
 import { Component, type ReactNode, startTransition } from 'react'
+import type { Route } from '../../src/shared/route.ts'
 import { FetchError } from './lazyScreen.tsx'
 
 interface Props {
+  readonly route: Route
   readonly children: ReactNode
 }
 
+interface State {
+  readonly failed: boolean
+}
+
 /** A screen that can't be fetched, or fails while it is drawn, takes neither the rail nor the stop button with it. */
-export class ScreenGuard extends Component<Props, { readonly failed: boolean }> {
-  override readonly state = { failed: false }
+export class ScreenGuard extends Component<Props, State> {
+  override readonly state: State = { failed: false }
 
   static getDerivedStateFromError() {
     return { failed: true }
@@ -15,6 +21,11 @@ export class ScreenGuard extends Component<Props, { readonly failed: boolean }> 
 
   override componentDidCatch(error: unknown): void {
     if (error instanceof FetchError) error.forget()
+  }
+
+  /** Screens that share a guard don't share its failure. */
+  override componentDidUpdate({ route }: Props, { failed }: State): void {
+    if (failed && this.state.failed && route !== this.props.route) this.setState({ failed: false })
   }
 
   override render(): ReactNode {

@@ -37,7 +37,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
 export const Screen = memo(function Screen(props: ScreenProps) {
   const Shown = SCREENS[props.route.view]
   return (
-    <ScreenGuard>
+    <ScreenGuard route={props.route}>
       <Shown {...props} />
     </ScreenGuard>
   )
