@@ -110,6 +110,20 @@ test('a device hears last what happened last, however long the news before was',
   )
 })
 
+test('no later news overtakes an answer', async () => {
+  const host = await openHost({
+    presence() {
+      queueMicrotask(() => host.engine.createTask({ intent: 'Later', start: false }))
+      return 'online'
+    },
+  })
+  const { phone, ask } = await pairedPhone(host)
+  phone.messages.length = 0
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+  await expect.poll(() => phone.messages.length).toBeGreaterThan(1)
+  expect(phone.messages[0]).toMatchObject({ topic: 'ack' })
+})
+
 test('what a device sends at once is done in its order: the last word counts', async () => {
   const host = await openHost()
   const { phone, ask } = await pairedPhone(host)

@@ -199,12 +199,13 @@ export class RemoteService {
     })
     if (!received) return host.refuse(from, 'seal', 'could not open the sealed message')
     const { signed, gate } = received
-    let result: CommandResult
-    if (gate.ok) {
-      host.registry.touch(channel.deviceId, host.nowIso())
-      result = await this.#commands.run(channel, gate.type, signed.command)
-    } else result = gate.result
-    await host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
+    const answer = (result: CommandResult) =>
+      host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
+    if (!gate.ok) return answer(gate.result)
+    host.registry.touch(channel.deviceId, host.nowIso())
+    // What is known at once is said at once: later news of the same task would overtake it.
+    const result = this.#commands.run(channel, gate.type, signed.command)
+    return result instanceof Promise ? result.then(answer) : answer(result)
   }
 
   #onEvent(event: EngineEvent): void {
