@@ -54,6 +54,8 @@ export class HostContext {
   readonly handshakes = new Map<string, PendingHandshake>()
   /** While the host takes new devices. */
   pairingToken: PairingToken | undefined
+  /** The one by which the last new device came. */
+  usedToken: PairingToken | undefined
 
   constructor({ transport, registry, identity, options }: Collaborators) {
     this.transport = transport
