@@ -90,6 +90,12 @@ export class HostContext {
     await Promise.all([sealed, sending.run(async () => this.reply(to, await sealed))])
   }
 
+  /** From then on a device can ask how things stand here. */
+  async sayReady(channel: DeviceSession): Promise<void> {
+    const data = { ready: true, presence: this.options.presence() }
+    await this.replySealed({ role: 'device', id: channel.deviceId }, channel, { topic: 'status', data })
+  }
+
   refuse(to: PeerAddress, code: string, message: string): void {
     this.reply(to, { kind: 'error', message, code })
   }
