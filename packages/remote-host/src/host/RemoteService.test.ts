@@ -174,10 +174,14 @@ test('a device of the account is let in once by the owner, and out at once by th
   const cert = { body, sig: await signValue(ca.privateKey, 'device-cert', body) }
   phone.connect('host-desk', { ...cert, body: { ...body, name: 'Other' } })
   await expect.poll(() => phone.frames.at(-1)).toMatchObject({ message: 'certificate signature invalid' })
+  // It was paired by a code before.
+  const access = { permissions: [], pairedAt: '', lastSeenAt: null, expiresAt: null, revoked: false }
+  registry.add({ id: phone.id, name: 'Tablet', platform: '', publicKey: phone.publicKey, ...access })
   phone.connect('host-desk', cert)
   phone.connect('host-desk', cert)
   await expect.poll(() => phone.frames.filter(({ kind }) => kind === 'approval_required').length).toBe(2)
-  expect(asked).toMatchObject([{ name: 'Tablet', platform: 'android\\u000A\\u000AKey fingerprint: FAKE' }])
+  const platform = 'android\\u000A\\u000AKey fingerprint: FAKE'
+  expect(asked).toMatchObject([{ name: 'Tablet', platform, keyChanged: false }])
   asked[0]?.approve(['view'])
   await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
   registry.update(phone.id, { accountId: 'earlier' })
