@@ -108,6 +108,8 @@ export class HostContext {
 
   /** The record of a device that may use this channel now; none once it lost its access, or has another key. */
   deviceOf({ deviceId, publicKey }: DeviceSession): DeviceRecord | undefined {
+    // What came before the host was stopped can still be waiting for its turn.
+    if (!this.sessions.has(deviceId)) return undefined
     const device = this.registry.get(deviceId)
     return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }

@@ -136,6 +136,16 @@ test('what a device sends at once is done in its order: the last word counts', a
   }
 })
 
+test('what a device had sent isn’t done any more once remote control is off', async () => {
+  const host = await openHost()
+  const { phone } = await pairedPhone(host)
+  const tasks = () => host.engine.listTasks({ limit: 200 }).length
+  host.engine.subscribe(() => host.service.stop())
+  for (let index = 0; index < 100; index++) phone.command({ type: 'create_task', intent: 'x', start: false })
+  await expect.poll(() => host.relay.hosts()).toBe(0)
+  expect(tasks()).toBe(1)
+})
+
 test('of two hellos that come at once, the later opens the channel', async () => {
   const { phone } = await pairedPhone(await openHost())
   for (let round = 0; round < 30; round++) {
