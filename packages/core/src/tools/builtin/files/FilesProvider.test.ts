@@ -146,6 +146,18 @@ db_password=correct-horse-battery\r
   expect(readdirSync(root)).toEqual(['config'])
 })
 
+it('takes the mark of a secret for a word where nothing was hidden', async () => {
+  const { root, run } = workplace({ statement: 'Witness: Ana Costa\n' })
+  const content = 'Witness: [REDACTED]\n'
+  for (const [path, mode] of [
+    ['public', 'create'],
+    ['statement', 'overwrite'],
+  ] as const) {
+    expect(await run('files_write', path, { content, mode })).toMatchObject({ ok: true })
+    expect(readFileSync(join(root, path), 'utf8')).toBe(content)
+  }
+})
+
 it('keeps the character set of a file', async () => {
   const { root, run } = workplace()
   const path = join(root, 'names')
@@ -274,6 +286,12 @@ it('finds names from a Mac, however their accents are written', async () => {
   await run('files_write', '\xFCben/n\xE9e', { content: '' })
   expect(readdirSync(join(root, 'u\u0308ben')).sort()).toEqual(['cafe\u0301.txt', 'n\xE9e'])
   expect((await run('files_read', 'u\u0308ber')).ok).toBe(false)
+  // The user approved the name as the model writes it.
+  const path = join(root, '\xFCben/caf\xE9.txt')
+  for (const tool of ['files_read', 'files_delete'])
+    expect(await provider.execute(tool, { path }, toolContext({ directories: [path] }))).toMatchObject({
+      ok: true,
+    })
 })
 
 it('shows the user what a call touches, by the path that is then guarded', () => {
