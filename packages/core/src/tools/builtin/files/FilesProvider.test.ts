@@ -146,6 +146,14 @@ db_password=correct-horse-battery\r
   expect(readdirSync(root)).toEqual(['config'])
 })
 
+it('puts the secrets of a long list back before anybody has to wait', async () => {
+  const list = Array.from({ length: 16_000 }, (_, index) => `password=Sommer${index}!`).join('\n')
+  const { root, run } = workplace({ list })
+  const content = defaultRedactor.redact(list, 'model')
+  expect(await run('files_write', 'list', { content })).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'list'), 'utf8')).toBe(list)
+})
+
 it('takes the mark of a secret for a word where nothing was hidden', async () => {
   const { root, run } = workplace({ statement: 'Witness: Ana Costa\n' })
   const content = 'Witness: [REDACTED]\n'

@@ -19,11 +19,15 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
   const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at])
   const places = placesOf(seen)
   const twins = placesOf(lines)
+  const ofOneSecret = new Set(
+    [...places]
+      .filter(([, [first = 0, ...others]]) => others.every(place => kept[place] === kept[first]))
+      .map(([line]) => line),
+  )
 
   const placeOf = (line: string, at: number): number | undefined => {
     const candidates = places.get(line) ?? []
-    const isOneSecret = new Set(candidates.map(place => kept[place])).size === 1
-    if (isOneSecret) return candidates[0]
+    if (ofOneSecret.has(line)) return candidates[0]
     const alike = twins.get(line) ?? []
     if (alike.length === candidates.length) return candidates[alike.indexOf(at)]
     return onlyBest(candidates, place => linesAlike(lines, at, seen, place))
