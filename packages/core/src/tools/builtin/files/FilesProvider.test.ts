@@ -164,6 +164,9 @@ it('takes the mark of a secret for a word where nothing was hidden', async () =>
     expect(await run('files_write', path, { content, mode })).toMatchObject({ ok: true })
     expect(readFileSync(join(root, path), 'utf8')).toBe(content)
   }
+  expect(await run('files_write', 'key', { content: '[REDACTED]\n', mode: 'create' })).toMatchObject({
+    ok: false,
+  })
 })
 
 it('keeps the character set of a file', async () => {

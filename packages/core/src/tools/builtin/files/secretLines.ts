@@ -16,7 +16,8 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
   const kept = wholeLines(present)
   const seen = kept.map(line => withoutReturn(redact(line)))
   const lines = written.split('\n').map(withoutReturn)
-  const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at])
+  // Nothing but a mark is the copy of a key.
+  const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at]) || written.trim() === REDACTED
   const places = placesOf(seen)
   const twins = placesOf(lines)
   const ofOneSecret = new Set(
@@ -38,12 +39,10 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
       const plain = withoutReturn(line)
       if (!plain.includes(REDACTED)) return line
       const original = kept[placeOf(plain, at) ?? -1]
-      if (original === undefined) {
-        if (isHiding || redact(plain.replaceAll(REDACTED, SAMPLE_SECRET)).includes(REDACTED))
-          throw new Error(lostSecret(plain, at + 1))
-        return line
-      }
-      return withoutReturn(original) + line.slice(plain.length)
+      if (original !== undefined) return withoutReturn(original) + line.slice(plain.length)
+      if (isHiding || redact(plain.replaceAll(REDACTED, SAMPLE_SECRET)).includes(REDACTED))
+        throw new Error(lostSecret(plain, at + 1))
+      return line
     })
     .join('\n')
 }
