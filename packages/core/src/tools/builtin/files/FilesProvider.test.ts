@@ -297,12 +297,14 @@ it('finds names from a Mac, however their accents are written', async () => {
   await run('files_write', '\xFCben/n\xE9e', { content: '' })
   expect(readdirSync(join(root, 'u\u0308ben')).sort()).toEqual(['cafe\u0301.txt', 'n\xE9e'])
   expect((await run('files_read', 'u\u0308ber')).ok).toBe(false)
-  // The user approved the name as the model writes it.
+  // The user chose the folder on the disk, or approved the file as the model writes it.
   const path = join(root, '\xFCben/caf\xE9.txt')
-  for (const tool of ['files_read', 'files_delete'])
-    expect(await provider.execute(tool, { path }, toolContext({ directories: [path] }))).toMatchObject({
-      ok: true,
-    })
+  for (const granted of [join(root, 'u\u0308ben'), path])
+    for (const tool of ['files_read', 'files_delete']) {
+      writeFileSync(join(root, 'u\u0308ben/cafe\u0301.txt'), '')
+      const ctx = toolContext({ directories: [granted] })
+      expect(await provider.execute(tool, { path }, ctx)).toMatchObject({ ok: true })
+    }
 })
 
 it('shows the user what a call touches, by the path that is then guarded', () => {

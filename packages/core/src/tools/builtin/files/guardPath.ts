@@ -31,7 +31,10 @@ export async function guardPath(
   if (directories.length === 0) {
     return refused('no directory is granted to this task, so no file may be touched.')
   }
-  if (!liesWithin(abs, directories)) return refused(`"${abs}" is outside the folders this task may use.`)
+  const names = directories.map(entry => entry.normalize())
+  if (!liesWithin(abs.normalize(), names)) {
+    return refused(`"${abs}" is outside the folders this task may use.`)
+  }
 
   const found = await asOnDisk(abs)
   const real = await realpathEffective(found)
