@@ -9,6 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { defaultRedactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -330,6 +331,8 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
     reversible: false,
   })
   expect(action('files_search', { directory: '/b', pattern: '*' })?.summary).toBe('Search /b for "*"')
+  const downloads = join(homedir(), 'Downloads')
+  expect(action('files_list', { path: '~/Downloads' })?.summary).toBe(`List the folder ${downloads}`)
 })
 
 it('changes nothing after the stop, however long the disk took to answer before', async () => {

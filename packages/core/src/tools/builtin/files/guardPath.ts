@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { systemPath } from '@velmora/ground'
 import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
@@ -73,10 +74,13 @@ function leadsOut(path: string): string {
   return `"${path}" resolves through a link to a location outside the folders this task may use.`
 }
 
-/** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */
+/**
+ * A relative path counts from the process's folder, and "~" is the user's own, whose place nobody tells the model. Tools
+ * classify with this too, so policy and guard see one path.
+ */
 export function safeResolve(input: string): string {
   try {
-    return systemPath().resolve(input)
+    return systemPath().resolve(input.replace(/^~(?=$|[\\/])/, () => homedir()))
   } catch {
     return input
   }
