@@ -332,7 +332,8 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
   })
   expect(action('files_search', { directory: '/b', pattern: '*' })?.summary).toBe('Search /b for "*"')
   const downloads = join(homedir(), 'Downloads')
-  expect(action('files_list', { path: '~/Downloads' })?.summary).toBe(`List the folder ${downloads}`)
+  for (const home of ['~', '$HOME', '%UserProfile%'])
+    expect(action('files_list', { path: `${home}/Downloads` })?.summary).toBe(`List the folder ${downloads}`)
 })
 
 it('changes nothing after the stop, however long the disk took to answer before', async () => {

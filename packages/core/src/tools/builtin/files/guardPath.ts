@@ -74,13 +74,13 @@ function leadsOut(path: string): string {
   return `"${path}" resolves through a link to a location outside the folders this task may use.`
 }
 
-/**
- * A relative path counts from the process's folder, and "~" is the user's own, whose place nobody tells the model. Tools
- * classify with this too, so policy and guard see one path.
- */
+/** Models aren't told where the user's own folder is, and call it so. */
+const HOME = /^(?:~|\$HOME|%USERPROFILE%)(?=$|[\\/])/i
+
+/** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */
 export function safeResolve(input: string): string {
   try {
-    return systemPath().resolve(input.replace(/^~(?=$|[\\/])/, () => homedir()))
+    return systemPath().resolve(input.replace(HOME, () => homedir()))
   } catch {
     return input
   }
