@@ -16,7 +16,7 @@ export function classifyLaunch(path: string, args: readonly string[]): ActionCla
 /** Whether the program only runs what it is given. Explorer does as a double click would. */
 function startsAnother(program: string, args: readonly string[]): boolean {
   if (/^explorer(?:\.exe)?$/i.test(program)) return args.some(arg => STARTED_BY_EXPLORER.test(arg))
-  return /^(?:git|node|pythonw?|pyw?)(?:\.exe)?$/i.test(program)
+  return /^(?:git|node|pyw?|python[\d.]*w?)(?:\.exe)?$/i.test(program)
 }
 
 const STARTED_BY_EXPLORER =
