@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { formatUntil, formatWhen } from '../../text/index.ts'
-import type { DevicePart } from './DeviceCard.tsx'
+import type { DevicePart } from './DevicePart.ts'
 
 const ENDS = [
   { days: 7, label: '7 days from now' },
