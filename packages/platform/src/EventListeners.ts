@@ -1,7 +1,7 @@
 import type { Cancellable, Off } from './platform.ts'
 
 /** Who listens to which event; `Events` gives the value of each. */
-export class Listeners<Events> {
+export class EventListeners<Events> {
   readonly #listeners: { [E in keyof Events]?: Set<(value: Events[E]) => void> } = {}
 
   on<E extends keyof Events>(event: E, listener: (value: Events[E]) => void): Off {
