@@ -97,7 +97,7 @@ export class RecordTable<Base extends { readonly id: string }> {
       const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
       const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
       this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)
-      this.#remember(id, { record, text }, data.length)
+      this.#remember(id, { record, text }, data.length + (text?.room ?? 0))
       return record
     })
   }

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import Sqlite from 'better-sqlite3'
@@ -328,8 +328,11 @@ it('deletes observations by day, or all of them with their space in the file', a
   const file = newFile()
   const store = await SqliteStore.open(file)
   const days = ['2026-02-28', '2026-03-01', '2026-03-02']
-  for (const day of days) store.addObservation({ id: day, day, data: 'x'.repeat(1_000_000) })
+  for (const day of days) store.addObservation({ id: day, day, data: `of ${day}`.repeat(80_000) })
   expect(store.deleteObservationsBefore('2026-03-01')).toBe(1)
+  store.checkpointAfter(1)
+  store.setSetting('any', 1)
+  expect(readFileSync(file, 'utf8')).not.toContain('of 2026-02-28')
   expect(store.listObservations().map(({ day }) => day)).toEqual(days.slice(1))
   expect(store.deleteAllObservations()).toBe(2)
   expect(statSync(file).size).toBeLessThan(1_000_000)

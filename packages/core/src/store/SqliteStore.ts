@@ -182,12 +182,12 @@ export class SqliteStore extends EngineStore {
 
   /** Gives the number of deleted rows. */
   deleteObservationsBefore(day: string): number {
-    return this.db.run('DELETE FROM observations WHERE day < ?', day)
+    return this.db.erase('DELETE FROM observations WHERE day < ?', day)
   }
 
-  /** Compacts the file as well, so that nothing of the rows is left in it. Gives their number. */
+  /** Compacts the file as well. Gives the number of deleted rows. */
   deleteAllObservations(): number {
-    const deleted = this.db.run('DELETE FROM observations')
+    const deleted = this.db.erase('DELETE FROM observations')
     this.db.compact()
     return deleted
   }
