@@ -96,7 +96,7 @@ test('it serves only while the user, the account and a model all allow it', asyn
     })
   await expect
     .poll(() => {
-      // The poll of the computer that it was before may take the first one.
+      // The first may still go to the poll of the device before.
       gateway.cancel('nobody')
       return service.status().state
     })
