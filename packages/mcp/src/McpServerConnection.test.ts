@@ -48,6 +48,13 @@ it('leaves out what is nested endlessly', async () => {
   expect(server.tools).toEqual([{ name: 'deep', inputSchema: { type: 'object' } }])
 })
 
+it('takes an answer as long as a large picture, and ends a server whose answer never ends', async () => {
+  const { server } = connect()
+  expect(await textOf(server, 'picture')).toHaveLength(20_000_000)
+  const reason = 'Notes ended before it answered: It sent a message that is too long.'
+  await expect(server.callTool('endless', {})).rejects.toThrow(reason)
+})
+
 it('gives the server a path and its own variables, and none of this program’s secrets', async () => {
   vi.stubEnv('SOME_API_KEY', 'secret')
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -99,7 +106,8 @@ it.each([
 
 it('starts a server again that exits, until it has exited too often, and then only for a call', async () => {
   const { server, states } = connect({ restart: { maxRestarts: 1, windowMs: 300_000 } })
-  const crash = () => expect(server.callTool('exit', {})).rejects.toThrow('Connection closed')
+  const reason = 'Notes ended before it answered: The program exited with code 7.'
+  const crash = () => expect(server.callTool('exit', {})).rejects.toThrow(reason)
   await crash()
   expect(await until(() => server.state === 'ready', 20_000)).toBe(true)
   await crash()
