@@ -42,12 +42,15 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
     result: (input, facts) => {
       const requestedUrl = openable(input)
-      // The page before asks whether to leave it.
-      const isHeld = session.modalState()?.dialog?.type === 'beforeunload'
+      const page = session.page()
+      const dialog = session.modalState()?.dialog
+      // The page before asks whether to leave it, or first wants an answer to something else.
+      const isHeld =
+        dialog?.type === 'beforeunload' || (dialog && !(page.kind === 'page' && page.url === requestedUrl))
       const hasOpened = !facts.isError && !isHeld && !isDownload(facts)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
-        ...(hasOpened && { verification: verifyNavigation(requestedUrl, session.page()) }),
+        ...(hasOpened && { verification: verifyNavigation(requestedUrl, page) }),
       }
     },
   }

@@ -65,9 +65,14 @@ export function loadTimedOut({ isError, text }: AnswerFacts): { readonly loadTim
 
 /** Whether an address gave a file in place of a page, so that the tab still shows what it did. */
 export function isDownload({ page, sections }: AnswerFacts): boolean {
-  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
   const opened = page !== null && !isBlankPage(page.url)
-  return !opened && events.some(line => line.startsWith('- Downloading file '))
+  return !opened && downloadsIn(sections).some(line => line.startsWith('- Downloading'))
+}
+
+/** What the server tells of files that begin to come or have come. */
+export function downloadsIn(sections: AnswerFacts['sections']): readonly string[] {
+  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
+  return events.filter(line => /^- Download(?:ing|ed) file /.test(line))
 }
 
 /** Whether the page that opened is the one that was asked for. */

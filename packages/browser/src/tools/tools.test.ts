@@ -144,8 +144,8 @@ it.each([
   expect(result?.verification?.detail).toContain(detail)
 })
 
-it('takes no page for opened while the one before asks whether to leave it', () => {
-  const ask = '- ["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog'
+it.each(['beforeunload', 'alert'])('takes no page for opened behind the %s dialog of another', type => {
+  const ask = `- ["${type}" dialog with message ""]: can be handled by browser_handle_dialog`
   const result = open().answer('navigate', `### Modal state\n${ask}`, { url: 'shop.example/cart' })
   expect(result?.verification).toBeUndefined()
 })
