@@ -4,6 +4,7 @@ import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
+import { withoutEntries } from './withoutSecrets.ts'
 
 /** What a tool adds to its result. */
 export interface ResultExtras {
@@ -22,10 +23,11 @@ export function buildResult(
   { data, verification, show = text => text }: ResultExtras,
 ): ToolResult {
   const { content } = defaultFromServerResult(raw, readOnly)
+  const shown = (text: string) => show(facts.isError ? withoutEntries(text) : text)
   return {
     ok: !facts.isError,
     content: content.map(part =>
-      part.type === 'text' ? { ...part, text: show(withoutColours(part.text)) } : part,
+      part.type === 'text' ? { ...part, text: shown(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
     ...(facts.isError && { error: friendlyError(facts) }),

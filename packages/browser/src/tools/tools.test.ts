@@ -182,6 +182,16 @@ it('shows a page without the places of its elements and without passwords', () =
   expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
 })
 
+it('shows no password in the log of a step that failed', () => {
+  const log = (old: string, entered: string) => `### Error
+Timeout 1000ms exceeded.
+    - locator resolved to <input disabled value="${old}" type="password"/>
+    - fill("${entered}")
+  - attempting fill action`
+  const result = open().answer('type', log('letmein', 'hunter\n"22")'), { ref: 'e2', text: '' })
+  expect(result?.content).toEqual([{ type: 'text', text: log('••••••', '••••••') }])
+})
+
 it('shows no more of a page than was asked for, and judges a click by all of it', () => {
   const { tool, answer, classify } = open('')
   const part = `- article "Red shoes" [ref=e1]:\n  - link "Size" [ref=e2]:\n    - /url: /size`
