@@ -32,6 +32,11 @@ const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
 
+type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
+
+/** What comes before a step changes nothing, whatever becomes of it. */
+const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
+
 /** Where inputs name elements. */
 const REFERRING = ['ref', 'startRef', 'fields']
 
@@ -128,22 +133,26 @@ export class BrowserToolProvider extends McpToolProvider {
 
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
-    const { readOnly, timeoutMs } = mapping
-    const options = { signal: ctx.signal, timeoutMs }
+    const { signal } = ctx
+    let running: Running = LOOK
     let raw: McpToolResult
     try {
       if (this.#isNarrow && REFERRING.some(key => input[key] !== undefined)) {
-        await this.#ask('browser_snapshot', {}, options)
+        await this.#ask('browser_snapshot', {}, { signal, ...LOOK })
       }
-      const refusal = name === 'browser_click' && (await this.#lookAgain(mapping, input, options))
+      const refusal = name === 'browser_click' && (await this.#lookAgain(mapping, input, signal))
       if (refusal) return refusal
-      raw = await this.#call(name, mapping.toServerArgs(prepared.input), options)
+      running = mapping
+      raw = await this.#call(name, mapping.toServerArgs(prepared.input), {
+        signal,
+        timeoutMs: mapping.timeoutMs,
+      })
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
-      if (ctx.signal.aborted) throw error
+      if (signal.aborted) throw error
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
-      return isStuck ? this.#afterStuckCall(mapping) : failedCall(error, readOnly)
+      return isStuck ? this.#afterStuckCall(running) : failedCall(error, running.readOnly)
     }
     const downloads = this.#downloads.splice(0).map(text => ({ type: 'text', text }) as const)
     const own = mapping.fromServerResult(raw, input)
@@ -195,13 +204,14 @@ export class BrowserToolProvider extends McpToolProvider {
   async #lookAgain(
     mapping: BrowserMapping,
     input: ToolInput,
-    options: McpCallOptions,
+    signal: AbortSignal,
   ): Promise<ToolResult | undefined> {
     const ref = textIn(input, 'ref')
     const element = this.#session.element(ref)
     if (!element) return undefined
     const judged = mapping.classify(input)
-    const answer = await this.#ask('browser_snapshot', { target: element.ref, boxes: true }, options)
+    const alone = { target: element.ref, boxes: true }
+    const answer = await this.#ask('browser_snapshot', alone, { signal, ...LOOK })
     if (answer.isError) return mapping.fromServerResult(answer, input)
     const isThere = this.#session.renew(ref, answer)
     const now = mapping.classify(input)
@@ -257,7 +267,7 @@ export class BrowserToolProvider extends McpToolProvider {
     return !this.#isLost()
   }
 
-  async #afterStuckCall({ readOnly, timeoutMs }: BrowserMapping): Promise<ToolResult> {
+  async #afterStuckCall({ readOnly, timeoutMs }: Running): Promise<ToolResult> {
     const isStopped = await this.#stopLoading()
     const next = isStopped
       ? 'Velmora stopped it, and the tab now shows a blank page.'
