@@ -31,9 +31,10 @@ it('reads all pages of tools, and starts once for all who need it', async () => 
 
 it('takes tools and results that the protocol doesn’t describe', async () => {
   const odd = { name: 'odd', inputSchema: { properties: {} }, outputSchema: { type: 'array' }, title: 7 }
-  const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] } }
+  const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] }, bare: 'Done.' }
   const { server } = connect(testServer({ pages: [[odd, { name: 'bare' }]], results }))
   expect((await server.callTool('odd', {})).content).toHaveLength(2)
+  await expect(server.callTool('bare', {})).rejects.toThrow('The server’s answer can’t be read.')
   expect(server.tools).toEqual([
     { name: 'odd', inputSchema: { properties: {} } },
     { name: 'bare', inputSchema: { type: 'object' } },

@@ -1,8 +1,8 @@
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
-import { ChildProgram, isWindows, type ProgramExit, systemPath, within } from '@velmora/ground'
+import { ErrorCode, type JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { ChildProgram, isWindows, type ProgramExit, parseRecord, systemPath, within } from '@velmora/ground'
 import parse from 'cross-spawn/lib/parse.js'
 import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec } from './spec.ts'
@@ -96,10 +96,22 @@ export class ProgramTransport implements Transport {
 
   #receive(line: string): void {
     try {
-      this.onmessage?.(deserializeMessage(line))
+      this.onmessage?.(messageIn(line))
     } catch {
       // Some servers also write their log there.
     }
+  }
+}
+
+function messageIn(line: string): JSONRPCMessage {
+  try {
+    return deserializeMessage(line)
+  } catch (reason) {
+    const sent = parseRecord(line)
+    if (sent?.jsonrpc !== '2.0' || typeof sent.id !== 'number' || sent.method) throw reason
+    // Whoever asked would wait in vain for another answer.
+    const error = { code: ErrorCode.InternalError, message: 'The server’s answer can’t be read.' }
+    return { jsonrpc: '2.0', id: sent.id, error }
   }
 }
 

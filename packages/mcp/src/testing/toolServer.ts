@@ -16,7 +16,7 @@ interface Behaviour {
   /** What it writes to its error output first. */
   readonly errors?: readonly string[]
   /** Whole answers to calls of tools. */
-  readonly results?: Readonly<Record<string, JsonRecord>>
+  readonly results?: JsonRecord
 }
 
 const PROGRAM = fileURLToPath(new URL('server.mjs', import.meta.url))
