@@ -10,7 +10,7 @@ import {
   type ToolSetting,
   where,
 } from './browserTool.ts'
-import { isDownload, loadTimedOut, verifyNavigation } from './results.ts'
+import { ASKS_FIRST, isDownload, loadTimedOut, verifyNavigation } from './results.ts'
 
 /** Begins like a web address, or names no scheme at all: in "localhost:3000" a host stands before the colon. */
 const WEB_ADDRESS_PATTERN = '^(?:[hH][tT][tT][pP][sS]?:|(?![a-zA-Z][a-zA-Z0-9+.-]*:(?![0-9])))\\S+$'
@@ -43,13 +43,15 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     result: (input, facts) => {
       const requestedUrl = openable(input)
       const page = session.page()
-      const dialog = session.modalState()?.dialog
-      // The page before asks whether to leave it, or first wants an answer to something else.
-      const isHeld =
-        dialog?.type === 'beforeunload' || (dialog && !(page.kind === 'page' && page.url === requestedUrl))
-      const hasOpened = !facts.isError && !isHeld && !isDownload(facts)
+      const modal = session.modalState()
+      // The page before asks whether to leave it, and is left once that is answered.
+      const isLeaving = modal?.dialog?.type === 'beforeunload'
+      // Behind anything else that it asks, no address is opened. A new page may ask something, too.
+      const isHeld = modal !== null && !isLeaving && !(page.kind === 'page' && page.url === requestedUrl)
+      const hasOpened = !facts.isError && !isLeaving && !isHeld && !isDownload(facts)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
+        ...(isHeld && { error: ASKS_FIRST }),
         ...(hasOpened && { verification: verifyNavigation(requestedUrl, page) }),
       }
     },

@@ -10,6 +10,8 @@ import { withoutEntries } from './withoutSecrets.ts'
 export interface ResultExtras {
   readonly data?: JsonRecord
   readonly verification?: NonNullable<ToolResult['verification']>
+  /** Why the step did nothing, though the server calls it done. */
+  readonly error?: string | undefined
   /** Gives the server's text as the model gets it. */
   readonly show?: (text: string) => string
 }
@@ -20,18 +22,19 @@ export function buildResult(
   facts: AnswerFacts,
   page: PageState,
   readOnly: boolean,
-  { data, verification, show = text => text }: ResultExtras,
+  { data, verification, error: refusal, show = text => text }: ResultExtras,
 ): ToolResult {
   const { content } = defaultFromServerResult(raw, readOnly)
   const shown = (text: string) => show(facts.isError ? withoutEntries(text) : text)
+  const error = facts.isError ? friendlyError(facts) : refusal
   return {
-    ok: !facts.isError,
+    ok: error === undefined,
     content: content.map(part =>
       part.type === 'text' ? { ...part, text: shown(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
-    ...(facts.isError && { error: friendlyError(facts) }),
-    sideEffect: readOnly ? 'none' : sideEffectOf(facts),
+    ...(error !== undefined && { error }),
+    sideEffect: readOnly || refusal !== undefined ? 'none' : sideEffectOf(facts),
     ...(verification && { verification }),
     untrusted: true,
   }
@@ -103,6 +106,9 @@ export function verifyNavigation(
   return verdict(true, `The open page is on ${site}, the requested site.`)
 }
 
+export const ASKS_FIRST =
+  'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.'
+
 /** What the server's failures mean for the model, in this order. */
 const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
@@ -115,11 +121,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
     /Ref ((?:f\d+)?e\d+) not found/,
     ref => `Element ${ref} is not in the current page snapshot. Take a new snapshot and use a ref from it.`,
   ],
-  [
-    /does not handle the modal state/,
-    () =>
-      'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.',
-  ],
+  [/does not handle the modal state/, () => ASKS_FIRST],
   [
     /No dialog visible|can only be used when there is related modal state/,
     () => 'There is no dialog or file chooser open for this tool to answer.',

@@ -144,10 +144,14 @@ it.each([
   expect(result?.verification?.detail).toContain(detail)
 })
 
-it.each(['beforeunload', 'alert'])('takes no page for opened behind the %s dialog of another', type => {
-  const ask = `- ["${type}" dialog with message ""]: can be handled by browser_handle_dialog`
-  const result = open().answer('navigate', `### Modal state\n${ask}`, { url: 'shop.example/cart' })
+it.each([
+  ['["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog', true],
+  ['["alert" dialog with message "Hello"]: can be handled by browser_handle_dialog', false],
+  ['[File chooser]: can be handled by browser_file_upload', false],
+])('takes no page for opened while the one before shows %s', (asked, ok) => {
+  const result = open().answer('navigate', `### Modal state\n- ${asked}`, { url: 'shop.example/cart' })
   expect(result?.verification).toBeUndefined()
+  expect(result?.ok).toBe(ok)
 })
 
 it.each([
