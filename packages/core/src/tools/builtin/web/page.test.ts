@@ -11,6 +11,7 @@ test.each([
     '<b>Hi</b>, there <i> you\n two </i>!<br> Next <b> </b>line',
     '**Hi**, there _you two_!\nNext line',
   ],
+  ['marks around white space', 'a<b> </b>b<i><b><br></b></i>c', 'a b\nc'],
   ['marks in marks', 'a<b><i>b</i> c </b>d', 'a **_b_ c** d'],
   ['code', 'run <code> a  b </code>.', 'run `a b`.'],
   ['links', '<a href="../a b">to<br>A</a><a href="/x"> </a>', '[to A](https://example.org/a%20b)'],
