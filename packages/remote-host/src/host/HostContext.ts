@@ -40,7 +40,9 @@ interface Collaborators {
   readonly options: RemoteServiceOptions
 }
 
-const EXPIRED = 'this device’s access has expired; renew it on the computer'
+/** Said to a device whose access has ended. */
+export const EXPIRED = 'this device’s access has expired; renew it on the computer'
+export const REVOKED = 'access was revoked on the host'
 const UNKNOWN = 'this device is not paired (or has been removed)'
 
 /** What all parts of the remote host work with: who is connected, and how to answer. */
@@ -144,7 +146,3 @@ export class HostContext {
     })
   }
 }
-
-/** Said to a device whose access the owner, or the account, has ended. */
-export const REVOKED = 'access was revoked on the host'
-export { EXPIRED }
