@@ -38,11 +38,12 @@ export const PATTERNS: readonly Pattern[] = [
   { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
   // A value that was cut off is short.
   pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
+  // JSON within JSON has a backslash in front of its quotes.
   pattern(
     'assignment',
     '(?:api|access|private)[_-]?key|secret|token|passw',
     new RegExp(
-      `(${SECRET_NAME}["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
+      `(${SECRET_NAME}\\\\?["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|\\\\"[^\\s"',;]{6,}\\\\"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
       'gi',
     ),
     `$1${REDACTED}`,
@@ -60,7 +61,7 @@ const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
 }
 
 const MODEL_ASSIGNMENT = new RegExp(
-  `(${SECRET_NAME})(["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
+  `(${SECRET_NAME})(\\\\?["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(\\\\?["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
   'gi',
 )
 
