@@ -56,6 +56,8 @@ export class HostContext {
   readonly handshakes = new Map<string, PendingHandshake>()
   /** While the host takes new devices. */
   pairingToken: PairingToken | undefined
+  /** The one by which the last new device came. */
+  usedToken: PairingToken | undefined
 
   constructor({ transport, registry, identity, options }: Collaborators) {
     this.transport = transport
@@ -90,6 +92,12 @@ export class HostContext {
     await Promise.all([sealed, sending.run(async () => this.reply(to, await sealed))])
   }
 
+  /** From then on a device can ask how things stand here. */
+  async sayReady(channel: DeviceSession): Promise<void> {
+    const data = { ready: true, presence: this.options.presence() }
+    await this.replySealed({ role: 'device', id: channel.deviceId }, channel, { topic: 'status', data })
+  }
+
   refuse(to: PeerAddress, code: string, message: string): void {
     this.reply(to, { kind: 'error', message, code })
   }
@@ -102,6 +110,8 @@ export class HostContext {
 
   /** The record of a device that may use this channel now; none once it lost its access, or has another key. */
   deviceOf({ deviceId, publicKey }: DeviceSession): DeviceRecord | undefined {
+    // What came before the host was stopped can still be waiting for its turn.
+    if (!this.sessions.has(deviceId)) return undefined
     const device = this.registry.get(deviceId)
     return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }
