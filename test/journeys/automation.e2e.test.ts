@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { type ScheduleView, SqliteStore } from '@velmora/core'
+import { SqliteStore } from '@velmora/core'
 import { expect } from 'vitest'
 import { call, finish, test } from './journey.ts'
 
@@ -102,7 +102,7 @@ test('a specialist is drafted, watched once, turned on, and does what Velmora ha
 /** As if the application had been closed for that many days. */
 async function beAway(database: string, days: number): Promise<void> {
   const store = await SqliteStore.open(database)
-  for (const schedule of store.listSchedules<ScheduleView>())
+  for (const schedule of store.listSchedules())
     store.upsertSchedule({
       ...schedule,
       checkedThrough: new Date(Date.now() - days * DAY).toISOString(),

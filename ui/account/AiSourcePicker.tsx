@@ -1,9 +1,9 @@
 import './account.css'
 import type { AiSource } from '../../src/shared/bridge/index.ts'
 import { type Choice, ChoiceCards, ErrorNote } from '../kit/index.ts'
+import { storageName } from '../store/storageName.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
-import { storageName } from './storageName.ts'
 
 const TITLE = 'Where the agent’s model runs'
 

@@ -56,8 +56,8 @@ interface TaskLineProps {
 
 /** Which task asks, and whether it goes on by itself afterwards; nothing where neither has to be said. */
 export function taskLine({ title, onOpen, paused, word }: TaskLineProps): ReactNode {
-  const kept = `he task is paused; your ${word} is kept for when it resumes`
-  if (!title) return paused && `T${kept}.`
+  const kept = `task is paused; your ${word} is kept for when it resumes`
+  if (!title) return paused && `The ${kept}.`
   return (
     <>
       In{' '}
@@ -68,7 +68,7 @@ export function taskLine({ title, onOpen, paused, word }: TaskLineProps): ReactN
       ) : (
         title
       )}
-      {paused && ` · t${kept}`}
+      {paused && ` · the ${kept}`}
     </>
   )
 }

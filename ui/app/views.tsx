@@ -1,17 +1,9 @@
 import { type FunctionComponent, memo } from 'react'
-import type { Route, View } from '../../src/shared/route.ts'
+import type { View } from '../../src/shared/route.ts'
 import { HomeScreen } from '../home/HomeScreen.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
 import { ScreenGuard } from './ScreenGuard.tsx'
-
-/** What a screen is given. It moves the page with `appStore.go`. */
-export interface ScreenProps {
-  readonly route: Route
-  /** Leaves a task for where it was opened. */
-  readonly back: () => void
-  /** Only the code view lives on while another one shows; it is false then. */
-  readonly visible?: boolean
-}
+import type { ScreenProps } from './ScreenProps.ts'
 
 const Activity = lazyScreen(async () => (await import('../activity/ActivityPage.tsx')).ActivityPage)
 const Settings = lazyScreen(async () => (await import('../manage/settings/SettingsPage.tsx')).SettingsPage)

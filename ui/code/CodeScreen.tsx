@@ -2,7 +2,7 @@ import './code.css'
 import { Suspense, useEffect, useState } from 'react'
 import type { CodeState } from '../../src/shared/bridge/index.ts'
 import { lazyScreen } from '../app/lazyScreen.tsx'
-import type { ScreenProps } from '../app/views.tsx'
+import type { ScreenProps } from '../app/ScreenProps.ts'
 import { thrownMessage } from '../text/index.ts'
 import { CodeWelcome } from './CodeWelcome.tsx'
 

@@ -1,5 +1,5 @@
 import './council.css'
-import type { ScreenProps } from '../app/views.tsx'
+import type { ScreenProps } from '../app/ScreenProps.ts'
 import { CouncilDetail } from './CouncilDetail.tsx'
 import { CouncilStart } from './CouncilStart.tsx'
 

@@ -1,7 +1,7 @@
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
+import { runsOnOwnKey } from '../store/ownKey.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
-import { runsOnOwnKey } from './ownKey.ts'
 import { useModelChoices } from './useModelChoices.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
 

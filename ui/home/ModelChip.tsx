@@ -1,7 +1,7 @@
 import { Icon, StatusDot } from '../kit/index.ts'
+import { runsOnOwnKey } from '../store/ownKey.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { modelSummary } from './modelSummary.ts'
-import { runsOnOwnKey } from './ownKey.ts'
 
 /** What runs tasks, or how the model on this computer is doing; it leads to the models. */
 export function ModelChip() {

@@ -1,6 +1,6 @@
 import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
+import { OWN_KEY_LABEL } from '../store/ownKey.ts'
 import type { StatusInfo } from '../text/index.ts'
-import { OWN_KEY_LABEL } from './ownKey.ts'
 
 /**
  * How the model on this computer is doing, or what to do so that there is one. Where tasks go to Anthropic, a loaded

@@ -1,6 +1,6 @@
 import type { AiStatus, ModelChoice } from '../../src/shared/bridge/index.ts'
+import { OWN_KEY_LABEL, runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { OWN_KEY_LABEL, runsOnOwnKey } from './ownKey.ts'
 
 /** The choice of the user's own key, in place of a model on this computer. */
 export const OWN_KEY = 'byok'

@@ -1,8 +1,8 @@
 import { type AgentView, DEFAULT_AGENT_ID } from '@velmora/core/types'
 import { useState } from 'react'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
+import { enabledAgents, useAgents } from '../store/useAgents.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { enabledAgents, useAgents } from './useAgents.ts'
 
 export interface TaskOptions {
   /** As the requests that create and preview a task take them. */

@@ -1,7 +1,7 @@
 import './task.css'
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import type { ScreenProps } from '../app/views.tsx'
+import type { ScreenProps } from '../app/ScreenProps.ts'
 import { IconButton } from '../kit/index.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'

@@ -1,6 +1,6 @@
 import { useExampleTasks } from '../home/exampleTasks.ts'
-import { runsOnOwnKey } from '../home/ownKey.ts'
 import { Notice } from '../kit/index.ts'
+import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { Step } from './Step.tsx'

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { AccountCard } from '../account/AccountCard.tsx'
-import { storageName } from '../account/storageName.ts'
 import { takeFocus } from '../kit/index.ts'
+import { storageName } from '../store/storageName.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { OwnKeySection } from './OwnKeySection.tsx'
 import { Step } from './Step.tsx'

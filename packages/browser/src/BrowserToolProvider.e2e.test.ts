@@ -90,6 +90,17 @@ test('searches a shop, fills in a form, and says what each step would do', async
   expect(password.summary).not.toContain('hunter22')
 })
 
+test('clicks no button that has become another one', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/steps')
+  await reads()
+  const next = { ref: ref('button "Next"') }
+  expect(await step('click', next)).toMatchObject({ cls: 'input', ok: true })
+  expect(await step('type', { ref: ref('textbox'), text: 'Ann' })).toMatchObject({ ok: true })
+  expect((await step('click', next)).error).toContain('The element has changed since the page was last read')
+  expect(await step('click', next)).toMatchObject({ cls: 'purchase', ok: true })
+})
+
 test('answers dialogs, and follows a page into a new window', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/dialogs')
@@ -129,7 +140,7 @@ test('takes files to a page and from it', async () => {
   const clicked = await step('click', { ref: ref('link "The list"') })
   const downloaded = join(folder, 'output', 'list.csv')
   expect(await until(() => existsSync(downloaded), 10_000)).toBe(true)
-  const said = clicked.text + (await step('wait_for', { time: 0.1 })).text
+  const said = clicked.text + (await step('click', { ref: ref('heading') })).text
   expect(said).toContain(`Downloaded file list.csv to "${downloaded}"`)
   // From another site, which the tab goes on showing.
   const fetched = await step('navigate', { url: `${site.origin.replace('127.0.0.1', 'localhost')}/list.csv` })

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { ProviderStatus, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, textIn, textsIn } from '@velmora/ground'
 import {
@@ -14,10 +15,11 @@ import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
+import { answerText, splitSections } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import type { BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
-import { pageData, wholeSeconds } from './tools/results.ts'
+import { downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
 
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
@@ -29,6 +31,14 @@ const IDLE_MARGIN_MS = 5_000
 const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
+
+type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
+
+/** What comes before a step changes nothing, whatever becomes of it. */
+const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
+
+/** Where inputs name elements. */
+const REFERRING = ['ref', 'startRef', 'fields']
 
 /** The tools that work without knowing what the tab shows. */
 const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
@@ -52,6 +62,10 @@ export class BrowserToolProvider extends McpToolProvider {
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
   #lastCallStarted = 0
+  /** The server knows only the elements of its last snapshot, and that was of one. */
+  #isNarrow = false
+  /** Told by answers that the agent didn't get. */
+  #downloads: string[] = []
   /** The call that keeps the browser open; no step may run beside it. */
   #staying: Promise<unknown> | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
@@ -119,19 +133,30 @@ export class BrowserToolProvider extends McpToolProvider {
 
     const prepared = await this.#prepare(name, input)
     if (!prepared.ok) return ownFailure(prepared.message)
-    const { readOnly, timeoutMs } = mapping
-    const args = mapping.toServerArgs(prepared.input)
+    const { signal } = ctx
+    let running: Running = LOOK
     let raw: McpToolResult
     try {
-      raw = await this.#call(name, args, { signal: ctx.signal, timeoutMs })
+      if (this.#isNarrow && REFERRING.some(key => input[key] !== undefined)) {
+        await this.#ask('browser_snapshot', {}, { signal, ...LOOK })
+      }
+      const refusal = name === 'browser_click' && (await this.#lookAgain(mapping, input, signal))
+      if (refusal) return refusal
+      running = mapping
+      raw = await this.#call(name, mapping.toServerArgs(prepared.input), {
+        signal,
+        timeoutMs: mapping.timeoutMs,
+      })
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
-      if (ctx.signal.aborted) throw error
+      if (signal.aborted) throw error
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
-      return isStuck ? this.#afterStuckCall(mapping) : failedCall(error, readOnly)
+      return isStuck ? this.#afterStuckCall(running) : failedCall(error, running.readOnly)
     }
-    const result = mapping.fromServerResult(raw, input)
+    const downloads = this.#downloads.splice(0).map(text => ({ type: 'text', text }) as const)
+    const own = mapping.fromServerResult(raw, input)
+    const result = { ...own, content: [...own.content, ...downloads] }
     if (this.#isLost()) await this.#resync()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#afterSlowLoad(result.data)
@@ -158,9 +183,44 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   /** The browser counts its idle time from here. */
-  #call(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
+  async #call(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
     this.#lastCallStarted = Date.now()
-    return this.connection.callTool(name, args, options)
+    const answer = await this.connection.callTool(name, args, options)
+    if (name === 'browser_snapshot' && !answer.isError) this.#isNarrow = args.target !== undefined
+    return answer
+  }
+
+  /** For Velmora's own use. What the answer says of downloads, the server says only once. */
+  async #ask(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
+    const answer = await this.#call(name, args, options)
+    this.#downloads.push(...downloadsIn(splitSections(answerText(answer.content))))
+    return answer
+  }
+
+  /**
+   * A page may put another button into the place of the one that was judged, by itself or because of the step before.
+   * The refusal to click it, if so.
+   */
+  async #lookAgain(
+    mapping: BrowserMapping,
+    input: ToolInput,
+    signal: AbortSignal,
+  ): Promise<ToolResult | undefined> {
+    const ref = textIn(input, 'ref')
+    const element = this.#session.element(ref)
+    if (!element) return undefined
+    const judged = mapping.classify(input)
+    const alone = { target: element.ref, boxes: true }
+    const answer = await this.#ask('browser_snapshot', alone, { signal, ...LOOK })
+    if (answer.isError) return mapping.fromServerResult(answer, input)
+    const isThere = this.#session.renew(ref, answer)
+    const now = mapping.classify(input)
+    const isHarmless = !judged.consequential && !now.consequential
+    if (isThere && (isHarmless || isDeepStrictEqual(now, judged))) return undefined
+    return ownFailure(
+      'The element has changed since the page was last read, so it was not clicked. Take a new snapshot, then repeat the step if it still applies.',
+      pageData(this.#session.page()),
+    )
   }
 
   /** What must hold before an approved step runs. */
@@ -199,7 +259,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async #resync(): Promise<boolean> {
     const input = { action: 'list' }
     try {
-      const answer = await this.#call('browser_tabs', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
+      const answer = await this.#ask('browser_tabs', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
       this.#session.apply('browser_tabs', answer, input)
     } catch {
       // The page stays unknown, which the caller says.
@@ -207,7 +267,7 @@ export class BrowserToolProvider extends McpToolProvider {
     return !this.#isLost()
   }
 
-  async #afterStuckCall({ readOnly, timeoutMs }: BrowserMapping): Promise<ToolResult> {
+  async #afterStuckCall({ readOnly, timeoutMs }: Running): Promise<ToolResult> {
     const isStopped = await this.#stopLoading()
     const next = isStopped
       ? 'Velmora stopped it, and the tab now shows a blank page.'

@@ -94,6 +94,8 @@ async function recordServer(options: BrowserOptions) {
   await timeOf('browser_navigate', { url: `http://127.0.0.1:${port}/` })
   const snapshot = await ask('tools/call', { name: 'browser_snapshot', arguments: {} }, 'browser_snapshot')
   const ref = /button \\"Next\\" \[ref=(\w+)\]/.exec(snapshot)?.[1] ?? ''
+  // A click first looks at its element again.
+  await ask('tools/call', { name: 'browser_snapshot', arguments: { target: ref, boxes: true } }, 'look')
   const times = {
     browser_snapshot: await timeOf('browser_snapshot', { boxes: true }),
     browser_click: await timeOf('browser_click', { target: ref }),
@@ -110,7 +112,7 @@ const answerFrom = `answers => {
     const lines = (rest + data).split('\\n')
     rest = lines.pop()
     for (const { id, method, params } of lines.map(line => JSON.parse(line))) {
-      const result = answers[params?.name ?? method]
+      const result = answers[params?.arguments?.target && params.name === 'browser_snapshot' ? 'look' : params?.name ?? method]
       if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: result ?? { content: [] } }))
     }
   })

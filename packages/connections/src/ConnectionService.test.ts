@@ -219,7 +219,7 @@ it('offers the tools again after a restart, whatever other connections do', asyn
   const crashing = await service.create({ service: 'Broken', config: server(testServer()) })
   await Promise.all([service.test(id), service.test(crashing.id)])
   await service.setMcpTools(crashing.id, [{ mcpName: 'echo', enabled: true, readOnly: false }])
-  const broken = { ...service.get(crashing.id), id: crashing.id, createdAt: crashing.createdAt }
+  const broken = service.get(crashing.id) ?? crashing
   store.upsertConnection({ ...broken, config: { ...broken.config, command: '/missing' } })
   await service.stop()
   expect(toolNames()).toEqual([])

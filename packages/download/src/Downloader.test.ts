@@ -75,6 +75,7 @@ describe('A file arrives whole', () => {
       () => host.misbehave(refuses(206, { 'content-range': 'bytes 5-9/10' })),
     ],
     ['a server that refuses to resume', () => host.misbehave(refuses(416))],
+    ['a page of words in its place', () => host.misbehave(refuses(200, { 'content-length': 2 }))],
     ['a server that always sends all', () => host.misbehave((_, response) => void response.end(content))],
   ])('despite %s', async ([, spoil]) => {
     host.misbehave(breaksAfter(MIB))

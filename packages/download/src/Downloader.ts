@@ -181,7 +181,7 @@ export class Downloader {
 
   async #receive(job: Job, response: DownloadResponse, { hash, have, guard }: Attempt): Promise<void> {
     const { part, size, meter } = job
-    const resumes = await this.#resumes(response, have, part)
+    const resumes = await this.#resumes(response, have, job)
     if (!response.body) throw interrupted('The server sent no body.')
     const { body } = response
     const digest = resumes ? hash : createHash('sha256')
@@ -204,9 +204,14 @@ export class Downloader {
   }
 
   /** Whether the answer continues what is here, rather than sending all of it. */
-  async #resumes(response: DownloadResponse, have: number, part: PartialFile): Promise<boolean> {
+  async #resumes(response: DownloadResponse, have: number, { part, size }: Job): Promise<boolean> {
     const { status, headers } = response
-    if (status === 200) return false
+    if (status === 200) {
+      const length = Number(headers.get('content-length') ?? size)
+      if (length >= size || headers.get('content-encoding')) return false
+      await response.body?.cancel()
+      throw interrupted('The server sent something else than the file.')
+    }
     if (status === 206) {
       const [, first] = /^bytes (\d+)-\d+\/(?:\d+|\*)$/.exec(headers.get('content-range') ?? '') ?? []
       if (first !== undefined && Number(first) === have) return true

@@ -19,7 +19,7 @@ const SPEED_OVER_MS = 3_000
 /** Reports how far a download is, now and then. */
 export class ProgressMeter {
   readonly #options: Options
-  #reportedAt = 0
+  #reportedAt = Number.NEGATIVE_INFINITY
   #samples: { readonly at: number; readonly bytes: number }[] = []
 
   constructor(options: Options) {
@@ -28,27 +28,32 @@ export class ProgressMeter {
 
   /** The server begins to send. */
   begin(bytes: number): void {
-    this.#reportedAt = 0
-    this.#samples = [{ at: Date.now(), bytes }]
+    this.#reportedAt = Number.NEGATIVE_INFINITY
+    this.#samples = [{ at: now(), bytes }]
   }
 
   advance(bytes: number): void {
-    if (Date.now() - this.#reportedAt >= this.#options.everyMs) this.report(bytes)
+    if (now() - this.#reportedAt >= this.#options.everyMs) this.report(bytes)
   }
 
   report(bytes: number): void {
     const { report, total, resumedFrom } = this.#options
     if (!report) return
-    this.#reportedAt = Date.now()
+    this.#reportedAt = now()
     report({ bytes, total, speed: this.#speed(bytes), resumedFrom })
   }
 
   #speed(bytes: number): number {
-    const now = Date.now()
-    this.#samples.push({ at: now, bytes })
-    while (this.#samples.length > 2 && (this.#samples[0]?.at ?? now) < now - SPEED_OVER_MS)
+    const time = now()
+    this.#samples.push({ at: time, bytes })
+    while (this.#samples.length > 2 && (this.#samples[0]?.at ?? time) < time - SPEED_OVER_MS)
       this.#samples.shift()
     const [oldest] = this.#samples
-    return oldest && now > oldest.at ? ((bytes - oldest.bytes) * 1000) / (now - oldest.at) : 0
+    return oldest && time > oldest.at ? ((bytes - oldest.bytes) * 1000) / (time - oldest.at) : 0
   }
+}
+
+/** In whole milliseconds, by a clock that nobody sets. */
+function now(): number {
+  return Math.trunc(performance.now())
 }

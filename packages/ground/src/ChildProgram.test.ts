@@ -27,13 +27,18 @@ async function shell(command: string): Promise<{ program: ChildProgram; left: nu
 
 it('speaks in lines, whatever pieces they come in, and sees only the environment that it was given', async () => {
   const lines: string[] = []
+  const errorLines: string[] = []
   const program = await node(
     `process.stdin.on('data', text => process.stdout.write(text)).on('end', () => {
        process.stdout.write(Object.keys(process.env).join())
        console.error('Last words.')
        process.exitCode = 3
      })`,
-    { env: { ONLY: 'this' }, onLine: line => lines.push(line) },
+    {
+      env: { ONLY: 'this' },
+      onLine: line => lines.push(line),
+      onErrorLine: line => errorLines.push(line),
+    },
   )
   const euro = Buffer.from('€\r\n')
   program.write('{"a":"\u2028')
@@ -44,7 +49,8 @@ it('speaks in lines, whatever pieces they come in, and sees only the environment
   program.closeInput()
   expect(await program.exited).toEqual({ code: 3, signal: null })
   expect(lines).toEqual(['{"a":"\u2028€', '', 'xONLY'])
-  expect([program.running, program.lastWords]).toEqual([false, 'Last words.'])
+  expect(errorLines).toEqual(['Last words.'])
+  expect(program.running).toBe(false)
   program.write('Nobody hears this.')
 })
 

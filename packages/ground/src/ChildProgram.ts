@@ -1,7 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { StringDecoder } from 'node:string_decoder'
 import { eachLine } from './eachLine.ts'
 import { isRecord } from './json.ts'
 import { killTree, signalGroup } from './killTree.ts'
@@ -31,7 +30,6 @@ export interface ProgramExit {
   readonly signal: NodeJS.Signals | null
 }
 
-const LAST_WORDS_LENGTH = 8_000
 const LAST_OUTPUT_MS = 500
 const KILL_MS = 2_000
 const LEFTOVERS_EVERY_MS = 1_000
@@ -53,7 +51,6 @@ export class ChildProgram {
   /** The program exited and all its output is heard, also that of what it left behind. */
   readonly closed: Promise<void>
   readonly #child: ChildProcessWithoutNullStreams
-  #lastWords = ''
   #gone = false
 
   /** Fails with one sentence for the user when the program can't be started. */
@@ -83,10 +80,6 @@ export class ChildProgram {
     programs.add(this)
     child.stdout.on('data', onOutput)
     child.stderr.on('data', onErrorOutput)
-    const decoder = new StringDecoder('utf8')
-    child.stderr.on('data', (bytes: Buffer) => {
-      this.#lastWords = (this.#lastWords + decoder.write(bytes)).slice(-LAST_WORDS_LENGTH)
-    })
     if (onLine) eachLine(child.stdout, onLine)
     if (onErrorLine) eachLine(child.stderr, onErrorLine)
     // Writing to a program that is ending fails; that it ended is told by `exited`.
@@ -104,13 +97,6 @@ export class ChildProgram {
 
   get running(): boolean {
     return programs.has(this)
-  }
-
-  /** The end of what the program wrote to its error output, in whole lines. */
-  get lastWords(): string {
-    const words = this.#lastWords
-    const isCut = words.length === LAST_WORDS_LENGTH
-    return words.slice(isCut ? words.indexOf('\n') + 1 : 0).trim()
   }
 
   /** Does nothing once the program has ended. */

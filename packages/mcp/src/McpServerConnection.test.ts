@@ -31,9 +31,10 @@ it('reads all pages of tools, and starts once for all who need it', async () => 
 
 it('takes tools and results that the protocol doesn’t describe', async () => {
   const odd = { name: 'odd', inputSchema: { properties: {} }, outputSchema: { type: 'array' }, title: 7 }
-  const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] } }
+  const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] }, bare: 'Done.' }
   const { server } = connect(testServer({ pages: [[odd, { name: 'bare' }]], results }))
   expect((await server.callTool('odd', {})).content).toHaveLength(2)
+  await expect(server.callTool('bare', {})).rejects.toThrow('The server’s answer can’t be read.')
   expect(server.tools).toEqual([
     { name: 'odd', inputSchema: { properties: {} } },
     { name: 'bare', inputSchema: { type: 'object' } },
@@ -46,6 +47,13 @@ it('leaves out what is nested endlessly', async () => {
   const { server } = connect(testServer({ pages: [[{ name: 'deep', inputSchema: deep }]], results }))
   expect(await server.callTool('deep', {})).toEqual({ content: [], isError: false })
   expect(server.tools).toEqual([{ name: 'deep', inputSchema: { type: 'object' } }])
+})
+
+it('takes an answer as long as a large picture, and ends a server whose answer never ends', async () => {
+  const { server } = connect()
+  expect(await textOf(server, 'picture')).toHaveLength(20_000_000)
+  const reason = 'Notes ended before it answered: It sent a message that is too long.'
+  await expect(server.callTool('endless', {})).rejects.toThrow(reason)
 })
 
 it('gives the server a path and its own variables, and none of this program’s secrets', async () => {
@@ -99,7 +107,8 @@ it.each([
 
 it('starts a server again that exits, until it has exited too often, and then only for a call', async () => {
   const { server, states } = connect({ restart: { maxRestarts: 1, windowMs: 300_000 } })
-  const crash = () => expect(server.callTool('exit', {})).rejects.toThrow('Connection closed')
+  const reason = 'Notes ended before it answered: The program exited with code 7.'
+  const crash = () => expect(server.callTool('exit', {})).rejects.toThrow(reason)
   await crash()
   expect(await until(() => server.state === 'ready', 20_000)).toBe(true)
   await crash()

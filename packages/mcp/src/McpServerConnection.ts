@@ -81,11 +81,16 @@ export class McpServerConnection {
     { signal, timeoutMs }: McpCallOptions = {},
   ): Promise<McpToolResult> {
     if (!this.#run) await this.start()
-    if (!this.#run) throw new UserError(`${this.spec.title} is not running.`)
-    return this.#run.callTool(name, args, {
-      ...(signal && { signal }),
-      timeout: timeoutMs ?? this.spec.callTimeoutMs ?? CALL_TIMEOUT_MS,
-    })
+    const run = this.#run
+    if (!run) throw new UserError(`${this.spec.title} is not running.`)
+    const timeout = timeoutMs ?? this.spec.callTimeoutMs ?? CALL_TIMEOUT_MS
+    try {
+      return await run.callTool(name, args, { ...(signal && { signal }), timeout })
+    } catch (error) {
+      // The library only says that the connection closed.
+      if (!run.ending || signal?.aborted) throw error
+      throw new UserError(`${this.spec.title} ended before it answered: ${run.ending}`, { cause: error })
+    }
   }
 
   /** Ends the server with all that it started; never fails. */

@@ -1,14 +1,17 @@
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
+import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
-import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
-import { ChildProgram, isWindows, type ProgramExit, systemPath, within } from '@velmora/ground'
+import { ErrorCode, type JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
+import { ChildProgram, isWindows, type ProgramExit, parseRecord, systemPath, within } from '@velmora/ground'
 import parse from 'cross-spawn/lib/parse.js'
 import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec } from './spec.ts'
 
 /** How long a server may take to end by itself, and then to obey. */
 const GRACE_MS = 1_000
+
+/** Pictures of long pages take tens of megabytes. A message without an end must not fill the memory. */
+const MAX_MESSAGE_BYTES = 64 * 1024 * 1024
 
 /**
  * Carries the protocol's messages over a program's standard input and output. The library's own transport would leave
@@ -22,7 +25,8 @@ export class ProgramTransport implements Transport {
   ending = ''
   readonly #spec: McpServerSpec
   readonly #errors: StderrTail
-  readonly #received = new ReadBuffer()
+  /** How much has come of the message that isn't complete yet. */
+  #unfinished = 0
   #program: ChildProgram | undefined
   #closing: Promise<void> | undefined
 
@@ -42,7 +46,8 @@ export class ProgramTransport implements Transport {
       verbatim: launch.options.windowsVerbatimArguments === true,
       ...(cwd && { cwd }),
       env: withOwnFolder({ ...getDefaultEnvironment(), ...env }, command),
-      onOutput: bytes => this.#receive(bytes),
+      onOutput: bytes => this.#measure(bytes),
+      onLine: line => this.#receive(line),
       onErrorOutput: errors.hear,
     })
     this.#program = program
@@ -80,23 +85,33 @@ export class ProgramTransport implements Transport {
     this.onclose?.()
   }
 
-  #receive(bytes: Buffer): void {
+  #measure(bytes: Buffer): void {
+    const lineEnd = bytes.lastIndexOf('\n')
+    this.#unfinished = bytes.length - lineEnd - 1 + (lineEnd < 0 ? this.#unfinished : 0)
+    if (this.#unfinished <= MAX_MESSAGE_BYTES) return
+    this.#program?.hear(false)
+    this.#end('It sent a message that is too long.')
+    void this.close()
+  }
+
+  #receive(line: string): void {
     try {
-      this.#received.append(bytes)
+      this.onmessage?.(messageIn(line))
     } catch {
-      this.#end('It sent a message that is too long.')
-      void this.close()
-      return
+      // Some servers also write their log there.
     }
-    for (;;) {
-      try {
-        const message = this.#received.readMessage()
-        if (message === null) return
-        this.onmessage?.(message)
-      } catch {
-        // Some servers also write their log there.
-      }
-    }
+  }
+}
+
+function messageIn(line: string): JSONRPCMessage {
+  try {
+    return deserializeMessage(line)
+  } catch (reason) {
+    const sent = parseRecord(line)
+    if (sent?.jsonrpc !== '2.0' || typeof sent.id !== 'number' || sent.method) throw reason
+    // Whoever asked would wait in vain for another answer.
+    const error = { code: ErrorCode.InternalError, message: 'The server’s answer can’t be read.' }
+    return { jsonrpc: '2.0', id: sent.id, error }
   }
 }
 

@@ -64,6 +64,11 @@ export class ServerRun {
     }
   }
 
+  /** Why the server is of no more use, in a sentence; empty while it runs. */
+  get ending(): string {
+    return this.#transport.ending
+  }
+
   /** Never fails. */
   close(): Promise<void> {
     return this.#transport.close()

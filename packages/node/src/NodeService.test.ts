@@ -94,8 +94,13 @@ test('it serves only while the user, the account and a model all allow it', asyn
     .toMatchObject({
       agreementKey: { body: { deviceId: 'dev_2' } },
     })
-  gateway.cancel('nobody')
-  await expect.poll(() => service.status().state).toBe('connected')
+  await expect
+    .poll(() => {
+      // The first may still go to the poll of the device before.
+      gateway.cancel('nobody')
+      return service.status().state
+    })
+    .toBe('connected')
   expect(await service.setEnabled(false)).toMatchObject({ state: 'off' })
   expect(gateway.hellos.at(-1)).toMatchObject({ acceptsRemote: false })
 })

@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { isWindows } from '@velmora/ground'
 import type { Application } from './application.ts'
 import type { Browser } from './browser/Browser.ts'
-import { isCancelled, Listeners } from './Listeners.ts'
+import { EventListeners } from './EventListeners.ts'
+import { isCancelled } from './isCancelled.ts'
 import type { Cancellable, Host } from './platform.ts'
 import { claimInstance } from './singleInstance.ts'
 import { setIdentity } from './win32/identity.ts'
@@ -20,7 +21,7 @@ const QUIT_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
 /** The process as the desktop sees it: where its data lies, that it is the only one, and how it is asked to end. */
 export function createHost({ application, browser, env }: Collaborators): Host {
-  const listeners = new Listeners<{ second: Cancellable; quit: Cancellable }>()
+  const listeners = new EventListeners<{ second: Cancellable; quit: Cancellable }>()
   let dataDir = defaultDataDir(env)
 
   for (const signal of QUIT_SIGNALS) process.on(signal, requestQuit)

@@ -107,10 +107,6 @@ export async function importAgreementPublicRaw(raw: string): Promise<Key> {
   return subtle.importKey('raw', fromBase64Url(raw), AGREEMENT, true, [])
 }
 
-export function importAgreementPrivateKey(key: webcrypto.JsonWebKey): Promise<Key> {
-  return subtle.importKey('jwk', key, AGREEMENT, true, ['deriveBits'])
-}
-
 export async function deriveShared(ownPrivate: Key, peerPublic: Key): Promise<Bytes> {
   return new Uint8Array(await subtle.deriveBits({ name: AGREEMENT, public: peerPublic }, ownPrivate, 256))
 }

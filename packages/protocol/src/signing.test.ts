@@ -4,7 +4,6 @@ import { canonicalBytes } from './canonical.ts'
 import {
   deriveShared,
   generateSigningKeyPair,
-  importAgreementPrivateKey,
   importAgreementPublicRaw,
   importSigningPublicKeyRaw,
   signValue,
@@ -67,12 +66,13 @@ test('agrees with the published vectors of its algorithms', async () => {
   )
   expect(await verify(key, toBase64Url(signature), hex('72'))).toBe(true)
 
-  const own = await importAgreementPrivateKey({
+  const ownKey = {
     kty: 'OKP',
     crv: 'X25519',
     d: toBase64Url(hex('5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb')),
     x: toBase64Url(hex('de9edb7d7b7dc1b4d35b61c2ece435373f8343c85b78674dadfc7e146f882b4f')),
-  })
+  }
+  const own = await crypto.subtle.importKey('jwk', ownKey, 'X25519', true, ['deriveBits'])
   const peer = await importAgreementPublicRaw(
     toBase64Url(hex('8520f0098930a754748b7ddcb43ef75a0dbf3a0d26381af4eba4a98eaa9b4e6a')),
   )

@@ -66,6 +66,10 @@ test.each([
   ['C:\\Windows\\..\\Users\\me\\Downloads\\notepad.exe', [], 'execute'],
   ['\\\\evil.example\\share\\notepad.exe', [], 'execute'],
   ['C:\\Windows\\System32\\cmd.exe', ['/c', 'del notes.txt'], 'system'],
+  ['C:\\Program Files\\Python\\python3.exe', ['C:\\Users\\me\\Downloads\\a.py'], 'execute'],
+  ['C:\\Windows\\explorer.exe', ['C:\\Users\\me\\Downloads\\setup.exe'], 'execute'],
+  ['C:\\Windows\\explorer.exe', ['/select,C:\\Users\\me\\Downloads\\setup.exe'], 'navigate'],
+  ['C:\\Windows\\notepad.exe', ['C:\\Users\\me\\start.bat'], 'navigate'],
 ])('starting %s with %j is %s, and the user sees all of it', (path, args, actionClass) => {
   const tool = withHelper({})
     .provider.list()

@@ -2,6 +2,7 @@ import { win32 } from 'node:path'
 import {
   type ActionClass,
   type ActionDraft,
+  FOREGROUND_RESOURCE,
   recordSchema,
   type Target,
   type ToolDescriptor,
@@ -10,9 +11,6 @@ import {
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyKeys } from './classifyKeys.ts'
 import { classifyLaunch } from './classifyLaunch.ts'
-
-/** The lock that goes with the user's mouse and keyboard. */
-const FOREGROUND_RESOURCE = 'desktop:input'
 
 const HWND = {
   type: 'string',

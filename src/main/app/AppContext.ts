@@ -1,6 +1,6 @@
 import type { Platform } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
-import type { Services } from '../services/createServices.ts'
+import type { Services } from '../services/Services.ts'
 import type { SettingsService } from '../settings/settings.ts'
 import type { AutomationSwitch } from './AutomationSwitch.ts'
 import type { MainWindow } from './MainWindow.ts'

@@ -1,6 +1,7 @@
 import { messageOf } from '@velmora/ground'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import { LiveUi } from '@velmora/updates'
+import { TASK_LIMIT } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
@@ -13,9 +14,9 @@ import { watchPower } from '../desktop/power.ts'
 import { interfaceUrl, isUiUrl } from '../desktop/protocol.ts'
 import { StopShortcut } from '../desktop/shortcut.ts'
 import { createMainWindow } from '../desktop/window.ts'
-import type { Services } from '../services/createServices.ts'
 import { attempt } from '../services/PartRunner.ts'
 import { findService, type ServicePart } from '../services/ServicePart.ts'
+import type { Services } from '../services/Services.ts'
 import { SettingsService } from '../settings/settings.ts'
 import type { AppContext } from './AppContext.ts'
 import { AutomationSwitch } from './AutomationSwitch.ts'
@@ -157,7 +158,7 @@ export class DesktopApp {
     if (!hidden || smoke) {
       this.#window.ensureWindow(!smoke)
       // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
-      store.listTaskSummaries({ parentId: null, limit: 300 }).map(summaryView)
+      store.listTaskSummaries({ parentId: null, limit: TASK_LIMIT }).map(summaryView)
     }
     void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
   }

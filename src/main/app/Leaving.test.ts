@@ -50,6 +50,7 @@ async function leaving({ keepRunning = true, tray = true, working = 0, canAsk = 
       get: () => window,
       send: event => window.page.push('event', event),
       open: () => window.show(),
+      mayUnload: () => window.page.mayUnload(),
     },
     isQuitting: () => false,
     quit,

@@ -18,7 +18,7 @@ interface Collaborators {
   >
   readonly notifier: Pick<Notifier, 'confirm'>
   readonly log: Logger
-  readonly window: Pick<MainWindow, 'get' | 'send' | 'open'>
+  readonly window: Pick<MainWindow, 'get' | 'send' | 'open' | 'mayUnload'>
   readonly isQuitting: () => boolean
   readonly quit: () => void
 }
@@ -67,22 +67,13 @@ export class Leaving {
 
   async #quit(): Promise<void> {
     const { window, quit } = this.#with
-    if (await this.#hasUnsaved()) {
+    if (!(await window.mayUnload())) {
       const prompt = { ...UNSAVED_PROMPT, default: 1, cancel: 1 }
       const answer = await this.#ask(prompt, window.get(), 'unsaved prompt failed')
       if (answer === 1) window.open({ view: 'code' })
       if (answer !== 0) return
     }
     quit()
-  }
-
-  /** A page that has crashed has nothing left to save. */
-  async #hasUnsaved(): Promise<boolean> {
-    try {
-      return (await this.#with.window.get()?.page.mayUnload()) === false
-    } catch {
-      return false
-    }
   }
 
   #explainOnce(): void {

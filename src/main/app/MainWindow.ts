@@ -118,6 +118,15 @@ export class MainWindow {
     })
   }
 
+  /** Whether the page could end now without losing changes to a file. One that has crashed has nothing left to save. */
+  async mayUnload(): Promise<boolean> {
+    try {
+      return (await this.get()?.page.mayUnload()) !== false
+    } catch {
+      return true
+    }
+  }
+
   /** Nothing waits for a page that isn't there: it reads the present state when it comes. */
   send(event: AppEvent): void {
     try {

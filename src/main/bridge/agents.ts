@@ -1,5 +1,4 @@
 import { type AgentService, type ModelProvider, type SqliteStore, shareMemory } from '@velmora/core'
-import type { MemoryEntry } from '@velmora/core/types'
 import { bool, entityId, InvalidInput, str } from '@velmora/ground/validate'
 import type { AgentMethods } from '../../shared/bridge/index.ts'
 import { parseAgentInput } from './agentInput.ts'
@@ -40,8 +39,7 @@ export function agentMethods({ agents, store, model, agentsChanged }: AgentServi
         )
       return agents.draft(job, drafter)
     },
-    listMemories: id =>
-      store.listMemories<MemoryEntry>({ agentId: id === null ? null : agentId(id), limit: 500 }),
+    listMemories: id => store.listMemories({ agentId: id === null ? null : agentId(id), limit: 500 }),
     deleteMemory: id => store.deleteMemory(memoryId(id)),
     shareMemory: id => shareMemory(store, memoryId(id)),
   }

@@ -101,8 +101,8 @@ export function overlayMark(size: number): readonly Layer[] {
 }
 
 /** The PNG file of a square image. */
-export function render(size: number, layers: readonly Layer[], samples?: number): Uint8Array {
-  return encodePng(size, size, paint(size, layers, samples))
+export function render(size: number, layers: readonly Layer[]): Uint8Array {
+  return encodePng(size, size, paint(size, layers))
 }
 
 /** The pixels of a square image, four bytes each; `samples` is how often each pixel is looked at on each axis. */

@@ -1,4 +1,4 @@
-import { type Logger, messageOf } from '@velmora/ground'
+import { type Logger, messageOf, Queue } from '@velmora/ground'
 import type { Hotkey } from '@velmora/platform'
 import type { ShortcutStatus } from '../../shared/bridge/index.ts'
 import { DEFAULT_STOP_SHORTCUT, shortcutLabel, shortcutProblem } from '../../shared/shortcut.ts'
@@ -15,7 +15,8 @@ export class StopShortcut {
   #status: ShortcutStatus = { accelerator: DEFAULT_STOP_SHORTCUT, registered: false, error: null }
   /** The accelerator that the system holds for us. */
   #held: string | null = null
-  #turn: Promise<unknown> = Promise.resolve()
+  /** Changes that overlap would leave two accelerators registered, or none. */
+  readonly #changes = new Queue()
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -27,12 +28,12 @@ export class StopShortcut {
 
   /** Registers the stored accelerator; the status says whether that worked. */
   apply(accelerator: string): Promise<ShortcutStatus> {
-    return this.#inTurn(() => this.#replace(accelerator))
+    return this.#changes.run(() => this.#replace(accelerator))
   }
 
   /** Fails with a sentence for the user when the new accelerator can't be had; the present one then stays. */
   change(accelerator: string): Promise<ShortcutStatus> {
-    return this.#inTurn(async () => {
+    return this.#changes.run(async () => {
       const problem = shortcutProblem(accelerator)
       if (problem) throw new Error(problem)
       const previous = this.#status.accelerator
@@ -44,7 +45,7 @@ export class StopShortcut {
   }
 
   dispose(): Promise<void> {
-    return this.#inTurn(async () => this.#release())
+    return this.#changes.run(async () => this.#release())
   }
 
   async #replace(accelerator: string): Promise<ShortcutStatus> {
@@ -80,12 +81,5 @@ export class StopShortcut {
   #release(): void {
     if (this.#held !== null) this.#with.hotkey.release(this.#held)
     this.#held = null
-  }
-
-  /** Changes that overlap would leave two accelerators registered, or none. */
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = this.#turn.then(work)
-    this.#turn = result.catch(() => undefined)
-    return result
   }
 }

@@ -54,7 +54,11 @@ async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
   const question = asked.pop()
   expect(question).toMatchObject({ message: 'Pair “My phone”?', buttons: ['Approve', 'Reject'], cancel: 1 })
   question?.answer(0)
-  await expect.poll(() => phone.frames.at(-1)).toMatchObject({ kind: 'pair_result', ok: true })
+  const accepted = { kind: 'pair_result', ok: true }
+  await expect.poll(() => phone.frames).toMatchObject([accepted])
+  // As if the answer had been lost.
+  phone.pair(code)
+  await expect.poll(() => phone.frames).toMatchObject([accepted, accepted])
   return phone
 }
 

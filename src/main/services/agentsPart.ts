@@ -1,7 +1,7 @@
 import { AgentService } from '@velmora/core'
 import { agentMethods } from '../bridge/agents.ts'
-import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
 
 /** The specialists beside the built-in operator. */
 export function agentsPart(core: Core): ServicePart {

@@ -16,7 +16,7 @@ import {
 import { defaultRedactor, type Logger } from '@velmora/ground'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
-import type { Core } from './createServices.ts'
+import type { Core } from './Services.ts'
 
 interface BuiltIn {
   /** The provider's own id and title, under which it is shown when it can't be built. */

@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { inspect } from 'node:util'
 import { Worker } from 'node:worker_threads'
-import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
 
 const INTERVAL_MS = 2_000
 /** What SQLite does by itself, in pages of 4 KiB. */

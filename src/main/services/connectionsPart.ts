@@ -2,8 +2,8 @@ import { ConnectionService } from '@velmora/connections'
 import { defaultRedactor, pause, within } from '@velmora/ground'
 import type { MainWindow } from '../app/MainWindow.ts'
 import { connectionMethods } from '../bridge/connections.ts'
-import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
 
 /** How long the start of their programs waits for the window, and then leaves it to draw. */
 const WINDOW_MS = 10_000

@@ -6,10 +6,10 @@ import { createObservation } from '../observation/createObservation.ts'
 import { agentsPart } from './agentsPart.ts'
 import { checkpointPart } from './checkpointPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
-import type { Core } from './createServices.ts'
 import { discoveryPart } from './discoveryPart.ts'
 import { observationPart } from './observationPart.ts'
 import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
 import { schedulerPart } from './schedulerPart.ts'
 
 /**

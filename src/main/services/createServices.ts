@@ -3,8 +3,6 @@ import {
   type Agent,
   createDefaultOperatorAgent,
   DEFAULT_AGENT_ID,
-  type ModelProvider,
-  type ProviderStatus,
   SqliteStore,
   TaskEngine,
   ToolRegistry,
@@ -19,41 +17,10 @@ import { buildProviders, builtInTools } from './builtInProviders.ts'
 import { createCoreParts } from './coreParts.ts'
 import { environment } from './environment.ts'
 import { LifeCycle } from './LifeCycle.ts'
-import { type ModelAccess, ModelChoice } from './ModelChoice.ts'
+import { ModelChoice } from './ModelChoice.ts'
 import { PartRunner } from './PartRunner.ts'
-import type { ServicePart } from './ServicePart.ts'
+import type { Core, Services } from './Services.ts'
 import { testModelFromEnv } from './testModel.ts'
-
-/** What every service of the core may stand on. */
-export interface Core {
-  /** Whether this is an installed build, which honours none of the developers' switches. */
-  readonly installed: boolean
-  readonly paths: AppPaths
-  readonly log: Logger
-  readonly store: SqliteStore
-  readonly secrets: SecretStore
-  readonly registry: ToolRegistry
-  readonly engine: TaskEngine
-  readonly modelFor: (agent: Agent) => ModelProvider
-}
-
-/** The core of the application: everything that works without a window. */
-export interface Services extends Core {
-  /** The services that work on the engine. */
-  readonly parts: readonly ServicePart[]
-  /** Starts and stops them, and those of the application around the core. */
-  readonly runner: PartRunner
-  readonly setModelAccess: (access: ModelAccess) => void
-  /** Resolves when every built-in tool provider has started or failed. */
-  readonly providersSettled: Promise<void>
-  /** Of all tools, and of the services that could not start. */
-  readonly statuses: () => readonly ProviderStatus[]
-  readonly engineReady: () => boolean
-  /** Starts everything once; later calls share the first one's outcome. */
-  readonly start: () => Promise<void>
-  /** Pauses the tasks, then stops the services around the core, then the core. */
-  readonly shutdown: (around?: readonly ServicePart[]) => Promise<void>
-}
 
 /** What the core needs of the operating system. */
 export interface CorePlatform extends Pick<Platform, 'vault' | 'screens'> {

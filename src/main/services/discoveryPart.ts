@@ -1,7 +1,7 @@
 import type { DiscoveryService } from '@velmora/core'
 import { discoveryMethods } from '../bridge/discovery.ts'
-import type { Core } from './createServices.ts'
 import type { ServicePart } from './ServicePart.ts'
+import type { Core } from './Services.ts'
 
 /** The work profile, and the automations that fit it. */
 export function discoveryPart(core: Core, discovery: DiscoveryService): ServicePart {

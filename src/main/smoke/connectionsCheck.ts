@@ -4,8 +4,8 @@ import { ConnectionService } from '@velmora/connections'
 import type { AppWindow } from '@velmora/platform'
 import type { VelmoraBridge } from '../../shared/bridge/index.ts'
 import type { DesktopApp } from '../app/DesktopApp.ts'
-import type { Services } from '../services/createServices.ts'
 import { findService } from '../services/ServicePart.ts'
+import type { Services } from '../services/Services.ts'
 import { cleanUp, probePage, viewShows } from './pageProbe.ts'
 
 export interface ConnectionsRecord {

@@ -3,7 +3,7 @@ import { pause, until } from '@velmora/ground'
 import type { AppWindow } from '@velmora/platform'
 import type { DesktopApp } from '../app/DesktopApp.ts'
 import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
-import type { Services } from '../services/createServices.ts'
+import type { Services } from '../services/Services.ts'
 
 const INDICATOR_PROBE_TITLE = 'Smoke check: the control indicator'
 

@@ -32,7 +32,6 @@ interface LoadRecord {
 export async function checkModels(
   desktop: Pick<DesktopApp, 'navigate'>,
   window: AppWindow,
-  env: NodeJS.ProcessEnv = process.env,
 ): Promise<ModelsRecord> {
   const { plan, wasInstalled, suitsNone, downloads, ...seen } = await probePage(window, modelsProbe, null)
   const isWhole = plan !== null && plan.token !== '' && plan.hasLicense
@@ -50,6 +49,7 @@ export async function checkModels(
     ),
   }
   const [first] = record.installed
+  const { env } = process
   if (env.VELMORA_SMOKE_MODELS_LOAD !== '1' || first === undefined) return record
   const model = env.VELMORA_SMOKE_MODEL?.trim() || first
   return { ...record, load: { model, ...(await probePage(window, loadProbe, model)) } }

@@ -2,8 +2,8 @@ import { type RunOutcome, type Schedule, Scheduler, type TaskOrigin } from '@vel
 import type { AppWindow } from '@velmora/platform'
 import type { VelmoraBridge } from '../../shared/bridge/index.ts'
 import type { DesktopApp } from '../app/DesktopApp.ts'
-import type { Services } from '../services/createServices.ts'
 import { findService } from '../services/ServicePart.ts'
+import type { Services } from '../services/Services.ts'
 import { cleanUp, probePage, viewShows } from './pageProbe.ts'
 
 export interface ScheduleRecord {
@@ -37,7 +37,7 @@ export async function checkSchedules(
       'schedules',
       `document.querySelector('[data-schedule="${id}"]') !== null`,
     )
-    const stored = store.getSchedule<Schedule>(id)
+    const stored = store.getSchedule(id)
     if (stored) missRun(stored)
     const [run] = scheduler.runs(id, 1)
     const missedRunTask = run?.taskId ? await probePage(window, taskProbe, run.taskId) : null
@@ -59,7 +59,7 @@ export async function checkSchedules(
     const now = Date.now()
     store.upsertSchedule({ ...schedule, testTaskId: null, testPassedAt: new Date(now).toISOString() })
     scheduler?.setEnabled(schedule.id, true)
-    const enabled = store.getSchedule<Schedule>(schedule.id) ?? schedule
+    const enabled = store.getSchedule(schedule.id) ?? schedule
     const minute = new Date(now - 5 * MINUTE_MS).getMinutes()
     const checkedThrough = new Date(now - 10 * MINUTE_MS).toISOString()
     store.upsertSchedule({ ...enabled, cron: `${minute} * * * *`, checkedThrough })

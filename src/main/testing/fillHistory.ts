@@ -1,4 +1,4 @@
-import { DEFAULT_AGENT_ID, type ScheduleRun, type SqliteStore } from '@velmora/core'
+import { DEFAULT_AGENT_ID, type SqliteStore } from '@velmora/core'
 import { sampleAction, sampleApproval, sampleCall } from '@velmora/core/testing'
 import { storedId } from './fillTasks.ts'
 
@@ -48,7 +48,7 @@ export function fillSteps(store: SqliteStore, taskId: string, at: string): void 
 /** What each time that a schedule fell due left. */
 export function fillRuns(store: SqliteStore, scheduleId: string, at: string): void {
   for (let index = 0; index < RUNS; index++)
-    store.insertScheduleRun<ScheduleRun>({
+    store.insertScheduleRun({
       id: `run_${scheduleId}_${index}`,
       scheduleId,
       decidedAt: at,
@@ -64,17 +64,22 @@ export function fillRuns(store: SqliteStore, scheduleId: string, at: string): vo
 export function fillKnowledge(store: SqliteStore, at: string): void {
   for (let index = 0; index < MEMORIES; index++) {
     const text = `Customer ${index} wants invoices as PDF, by the 5th of the month.`
-    const memory = {
+    store.insertMemory({
       id: storedId('mem', index),
       agentId: null,
       text,
       sourceTaskId: storedId('task', index),
       createdAt: at,
-    }
-    store.insertMemory(memory)
+    })
   }
   for (let index = 0; index < FACTS; index++) {
-    const fact = { id: storedId('fact', index), topic: 'routines', text: `Sends report ${index} on Fridays.` }
-    store.upsertProfileFact({ ...fact, provenance: 'confirmed', createdAt: at, updatedAt: at })
+    store.upsertProfileFact({
+      id: storedId('fact', index),
+      topic: 'repeats',
+      text: `Sends report ${index} on Fridays.`,
+      provenance: 'user_confirmed',
+      createdAt: at,
+      updatedAt: at,
+    })
   }
 }

@@ -61,7 +61,7 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
     {
       name: 'updates',
       service: updates,
-      bridge: () => updateMethods(updates, () => mayEnd(window)),
+      bridge: () => updateMethods(updates, () => window.mayUnload()),
       start: () => updates.start(),
       stop: () => updates.stop(),
     },
@@ -78,15 +78,6 @@ export function updateParts({ platform, services, window, smoke, quit }: AppCont
       stop: () => liveUi.stop(),
     },
   ]
-}
-
-/** Whether the page could end now without losing changes to a file. One that crashed has none. */
-async function mayEnd(window: MainWindow): Promise<boolean> {
-  try {
-    return (await window.get()?.page.mayUnload()) !== false
-  } catch {
-    return true
-  }
 }
 
 const ANSWER_MS = 2000

@@ -1,4 +1,4 @@
-import type { VelmoraBridge } from './index.ts'
+import type { VelmoraBridge } from './VelmoraBridge.ts'
 
 type Requests = Omit<VelmoraBridge, 'onEvent'>
 type Declared = { readonly [Method in keyof Requests]: Required<Parameters<Requests[Method]>>['length'] }

@@ -1,6 +1,6 @@
-import type { KeyboardEvent } from 'react'
+import { Select } from '../../kit/index.ts'
 import { formatUntil, formatWhen } from '../../text/index.ts'
-import type { DevicePart } from './DeviceCard.tsx'
+import type { DevicePart } from './DevicePart.ts'
 
 const ENDS = [
   { days: 7, label: '7 days from now' },
@@ -22,19 +22,16 @@ export function DeviceAccess({ device, busy, change }: DevicePart) {
         Access
         <span className="hint">{accessText(expiresAt, expired)}</span>
       </span>
-      <select
-        className="select"
-        aria-label={`Access of ${name}`}
+      <Select
+        label={`Access of ${name}`}
         value=""
+        options={[
+          { value: '', label: expired ? 'Renew…' : 'Change…' },
+          ...ENDS.map(({ label }) => ({ value: label, label })),
+        ]}
         disabled={busy}
-        onKeyDown={openList}
-        onChange={event => choose(event.target.value)}
-      >
-        <option value="">{expired ? 'Renew…' : 'Change…'}</option>
-        {ENDS.map(({ label }) => (
-          <option key={label}>{label}</option>
-        ))}
-      </select>
+        onChange={choose}
+      />
     </div>
   )
 }
@@ -43,13 +40,4 @@ function accessText(expiresAt: string | null, expired: boolean): string {
   if (expiresAt === null) return 'Access has no end date.'
   const end = formatWhen(expiresAt)
   return expired ? `Access ended ${end}.` : `Access ends ${formatUntil(expiresAt)} (${end}).`
-}
-
-const PASSES = ['Tab', 'Shift', 'Escape', 'Control', 'Alt', 'Meta']
-
-/** In a closed list a key chooses at once, which could end a device's access unasked. */
-function openList(event: KeyboardEvent<HTMLSelectElement>): void {
-  if (PASSES.includes(event.key)) return
-  event.preventDefault()
-  event.currentTarget.showPicker()
 }

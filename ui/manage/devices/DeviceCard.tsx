@@ -6,6 +6,7 @@ import { useAttempt } from '../../store/useAttempt.ts'
 import { formatWhen } from '../../text/index.ts'
 import { DeviceAccess } from './DeviceAccess.tsx'
 import { DeviceNotifications } from './DeviceNotifications.tsx'
+import type { DevicePart } from './DevicePart.ts'
 import { DevicePermissions } from './DevicePermissions.tsx'
 import { deviceStatusLabel } from './deviceLabels.ts'
 
@@ -15,13 +16,6 @@ interface DeviceCardProps {
   /** The remote host runs. */
   readonly running: boolean
   readonly onChanged: (devices: readonly DeviceView[]) => void
-}
-
-/** What the parts of the card work with: one change at a time, its failure shown at the card's end. */
-export interface DevicePart {
-  readonly device: DeviceView
-  readonly busy: boolean
-  change(request: () => Promise<readonly DeviceView[]>): Promise<void>
 }
 
 export function DeviceCard({ device, pinSet, running, onChanged }: DeviceCardProps) {

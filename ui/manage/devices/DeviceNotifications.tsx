@@ -3,7 +3,7 @@ import type { DeviceView } from '../../../src/shared/bridge/index.ts'
 import { Switch } from '../../kit/index.ts'
 import type { Action } from '../../store/useAction.ts'
 import { formatWhen } from '../../text/index.ts'
-import type { DevicePart } from './DeviceCard.tsx'
+import type { DevicePart } from './DevicePart.ts'
 import { notificationTopics } from './deviceLabels.ts'
 
 interface DeviceNotificationsProps extends DevicePart {

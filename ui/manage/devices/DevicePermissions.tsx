@@ -1,5 +1,5 @@
 import { DEVICE_PERMISSIONS, type DevicePermission } from '@velmora/protocol/permissions'
-import type { DevicePart } from './DeviceCard.tsx'
+import type { DevicePart } from './DevicePart.ts'
 import { DEVICE_PERMISSION_LABELS } from './deviceLabels.ts'
 
 export function DevicePermissions({

@@ -1,7 +1,7 @@
 import type { ObservationStatus } from '@velmora/core/types'
 import { useState } from 'react'
-import { storageName } from '../../account/storageName.ts'
 import { ErrorNote, showWhole, takeFocus } from '../../kit/index.ts'
+import { storageName } from '../../store/storageName.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 

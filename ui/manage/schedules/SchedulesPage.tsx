@@ -4,7 +4,7 @@ import { EmptyState, Notice, takeFocus } from '../../kit/index.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
-import type { SettingsSectionProps } from '../settings/sectionContent.tsx'
+import type { SettingsSectionProps } from '../settings/SettingsSectionProps.ts'
 import { ScheduleCard } from './ScheduleCard.tsx'
 import { ScheduleForm } from './ScheduleForm.tsx'
 

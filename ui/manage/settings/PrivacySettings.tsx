@@ -1,6 +1,6 @@
-import { storageName } from '../../account/storageName.ts'
-import { runsOnOwnKey } from '../../home/ownKey.ts'
 import { Icon } from '../../kit/index.ts'
+import { runsOnOwnKey } from '../../store/ownKey.ts'
+import { storageName } from '../../store/storageName.ts'
 import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { ObservationCard } from '../observation/ObservationCard.tsx'
 import { SettingsPanel, SettingsSection } from './SettingsPanel.tsx'

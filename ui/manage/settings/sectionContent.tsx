@@ -1,5 +1,4 @@
 import type { FunctionComponent } from 'react'
-import type { SettingsView } from '../../../src/shared/bridge/index.ts'
 import { lazyScreen } from '../../app/lazyScreen.tsx'
 import { AboutSettings } from './AboutSettings.tsx'
 import { AccountSettings } from './AccountSettings.tsx'
@@ -8,14 +7,9 @@ import { BackgroundSettings } from './BackgroundSettings.tsx'
 import { GeneralSettings } from './GeneralSettings.tsx'
 import { PermissionsSettings } from './PermissionsSettings.tsx'
 import { PrivacySettings } from './PrivacySettings.tsx'
+import type { SettingsSectionProps } from './SettingsSectionProps.ts'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
 import type { SettingsSectionId } from './settingsSections.ts'
-
-export interface SettingsSectionProps {
-  readonly settings: SettingsView
-  /** The section's name in the navigation. */
-  readonly label: string
-}
 
 /** What each section shows, in the order of their names. One with a folder of its own is a `lazyScreen`. */
 export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {

@@ -3,7 +3,7 @@ import { SettingRow, takeFocus } from '../../kit/index.ts'
 import { formatWhen } from '../../text/index.ts'
 import { SettingsSection } from '../settings/SettingsPanel.tsx'
 import { formatUpdateSize } from './formatUpdateSize.ts'
-import type { UpdateControls } from './UpdateSettings.tsx'
+import type { UpdateControls } from './UpdateControls.ts'
 
 /** The way back to the version before this one. */
 export function GoBack({

@@ -4,7 +4,7 @@ import { Notice, ProgressBar, StatusLabel } from '../../kit/index.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { formatWhen } from '../../text/index.ts'
 import { formatUpdateSize } from './formatUpdateSize.ts'
-import type { UpdateControls } from './UpdateSettings.tsx'
+import type { UpdateControls } from './UpdateControls.ts'
 
 interface PhaseProps<Phase extends UpdateState['phase'] = UpdateState['phase']> {
   readonly state: Extract<UpdateState, { readonly phase: Phase }>

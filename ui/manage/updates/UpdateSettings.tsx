@@ -8,19 +8,8 @@ import { useAttempt } from '../../store/useAttempt.ts'
 import { formatWhen } from '../../text/index.ts'
 import { SettingsPanel, SettingsSection } from '../settings/SettingsPanel.tsx'
 import { GoBack } from './GoBack.tsx'
+import type { UpdateControls } from './UpdateControls.ts'
 import { UpdatePhase } from './UpdatePhase.tsx'
-
-/** What the parts of the section share. */
-export interface UpdateControls {
-  readonly busy: boolean
-  /** Sends a request, one at a time, and shows the status that it answers. */
-  run(request: () => Promise<UpdateStatus>): void
-  /** The same for what can be done at any time. */
-  ask(request: () => Promise<UpdateStatus>): void
-  /** The step that the user is asked about. */
-  readonly confirming: 'install' | 'rollback' | null
-  confirm(step: 'install' | 'rollback' | null): void
-}
 
 const CHANNELS: readonly SegmentOption<Channel>[] = [
   { value: 'stable', label: 'Stable' },

@@ -1,4 +1,10 @@
-import type { TaskEvent, TaskEventData, TaskState } from '@velmora/core/types'
+import {
+  FOREGROUND_RESOURCE,
+  type TaskEvent,
+  type TaskEventData,
+  type TaskState,
+  USER_ANSWERED,
+} from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { reachText } from '../taskFacts.ts'
 
@@ -28,9 +34,6 @@ type Content = TimelineItem extends infer Item
     ? Omit<Item, 'key' | 'seq' | 'at'>
     : never
   : never
-
-/** As the engine names them. */
-const MOUSE_AND_KEYBOARD = 'desktop:input'
 
 /** Tools whose calls show as what they say, never as steps. */
 const NOTE_TOOLS = ['task_note', 'task_ask_user']
@@ -86,7 +89,7 @@ export function buildTimeline({
       }
       case 'lock': {
         // Whatever else a task takes, such as its browser, is never the user's.
-        if (!data.reason && data.resources?.includes(MOUSE_AND_KEYBOARD) === false) return null
+        if (!data.reason && data.resources?.includes(FOREGROUND_RESOURCE) === false) return null
         const why = data.reason === 'idle' ? ' (not needed for a minute)' : ''
         return { kind: 'quiet', text: `Gave back the mouse and keyboard${why}` }
       }
@@ -163,13 +166,11 @@ function stateChangeText({ from, to, reason }: TaskEventData['task.state']): str
   }
 }
 
-const ANSWERED = 'The user answered: '
-
 /** The engine keeps the user's answer at the end of the result of the call that asked. */
 function answerFromResult(call: ToolCallView | undefined): string | null {
   const result = call?.resultText ?? ''
-  const at = result.indexOf(ANSWERED)
-  return at < 0 ? null : result.slice(at + ANSWERED.length).trim()
+  const at = result.indexOf(USER_ANSWERED)
+  return at < 0 ? null : result.slice(at + USER_ANSWERED.length).trim()
 }
 
 const TASK_CREATED = 'Task created'

@@ -73,7 +73,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
 
 /** One that only leads somewhere; others are buttons in disguise. */
 function isRealLink({ role, url }: SnapshotElement): boolean {
-  return role === 'link' && url !== null && !/^\s*(?:#|javascript:)/i.test(url)
+  return role === 'link' && url !== null && !/^\s*(?:$|#|javascript:)/i.test(url)
 }
 
 function consequenceOfUrl(url: string): readonly ConsequenceVerdict[] {

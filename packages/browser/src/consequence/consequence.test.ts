@@ -53,6 +53,7 @@ describe('pressing', () => {
     ['Share this', '/share', 'input'],
     ['', '/constructor', 'input'],
     ['Share this', '#', 'publish'],
+    ['Share this', '', 'publish'],
     ['Share this', ' JavaScript:go()', 'publish'],
   ])('the link "%s" to %s is %s', (name, url, cls) => {
     expect(classifyActivation(link(name, url), PAGE).cls).toBe(cls)

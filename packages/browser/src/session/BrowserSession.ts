@@ -149,6 +149,20 @@ export class BrowserSession {
     return yaml !== null
   }
 
+  /**
+   * Describes an element as a new snapshot of it alone does, which may have given it another reference. False when it
+   * can't be clicked any more.
+   */
+  renew(ref: string, { content }: McpToolResult): boolean {
+    const yaml = extractYaml(linesOf(splitSections(answerText(content)), 'Snapshot') ?? []) ?? ''
+    const fresh = parseAriaSnapshot(yaml, this.#around(ref))
+    const [element] = fresh.values()
+    if (!element || !yaml.split('\n', 1)[0]?.includes(`[ref=${element.ref}]`)) return false
+    this.#elements = new Map([...this.#elements, ...fresh, [ref, element]])
+    this.#seen.set(ref, element)
+    return true
+  }
+
   /** What is pressed with an element that stands alone in its snapshot. */
   #around(ref: string): SnapshotElement | undefined {
     const element = this.#seen.get(ref)

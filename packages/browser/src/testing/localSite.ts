@@ -61,6 +61,10 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        <button>Place order</button>
      </form>`,
   ],
+  '/steps': () => [
+    'Step by step',
+    `<input aria-label="Name" oninput="next.textContent = 'Place order'"><button id="next">Next</button>`,
+  ],
   '/confirmation': () => ['Thank you', '<p>Order 4711 is on its way.</p>'],
   '/login': () => [
     'Sign in',

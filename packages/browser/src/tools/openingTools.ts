@@ -10,7 +10,7 @@ import {
   type ToolSetting,
   where,
 } from './browserTool.ts'
-import { isDownload, loadTimedOut, verifyNavigation } from './results.ts'
+import { ASKS_FIRST, isDownload, loadTimedOut, verifyNavigation } from './results.ts'
 
 /** Begins like a web address, or names no scheme at all: in "localhost:3000" a host stands before the colon. */
 const WEB_ADDRESS_PATTERN = '^(?:[hH][tT][tT][pP][sS]?:|(?![a-zA-Z][a-zA-Z0-9+.-]*:(?![0-9])))\\S+$'
@@ -42,12 +42,17 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
     result: (input, facts) => {
       const requestedUrl = openable(input)
-      // The page before asks whether to leave it.
-      const isHeld = session.modalState()?.dialog?.type === 'beforeunload'
-      const hasOpened = !facts.isError && !isHeld && !isDownload(facts)
+      const page = session.page()
+      const modal = session.modalState()
+      // The page before asks whether to leave it, and is left once that is answered.
+      const isLeaving = modal?.dialog?.type === 'beforeunload'
+      // Behind anything else that it asks, no address is opened. A new page may ask something, too.
+      const isHeld = modal !== null && !isLeaving && !(page.kind === 'page' && page.url === requestedUrl)
+      const hasOpened = !facts.isError && !isLeaving && !isHeld && !isDownload(facts)
       return {
         data: { requestedUrl, ...loadTimedOut(facts) },
-        ...(hasOpened && { verification: verifyNavigation(requestedUrl, session.page()) }),
+        ...(isHeld && { error: ASKS_FIRST }),
+        ...(hasOpened && { verification: verifyNavigation(requestedUrl, page) }),
       }
     },
   }

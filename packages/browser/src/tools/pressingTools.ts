@@ -18,7 +18,7 @@ import {
   withReason,
 } from './browserTool.ts'
 
-export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_click',
     title: 'Click',
@@ -39,7 +39,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
+    classify: input => {
       const page = session.page()
       const ref = textIn(input, 'ref')
       const element = session.element(ref)
@@ -56,9 +56,10 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       )
     },
     toServerArgs: input => {
+      const ref = textIn(input, 'ref')
       const modifiers = textsIn(input, 'modifiers')
       return {
-        target: input.ref,
+        target: session.element(ref)?.ref ?? ref,
         ...(input.doubleClick === true && { doubleClick: true }),
         ...(input.button !== undefined && { button: input.button }),
         ...(modifiers.length > 0 && { modifiers }),

@@ -4,11 +4,14 @@ import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
+import { withoutEntries } from './withoutSecrets.ts'
 
 /** What a tool adds to its result. */
 export interface ResultExtras {
   readonly data?: JsonRecord
   readonly verification?: NonNullable<ToolResult['verification']>
+  /** Why the step did nothing, though the server calls it done. */
+  readonly error?: string | undefined
   /** Gives the server's text as the model gets it. */
   readonly show?: (text: string) => string
 }
@@ -19,17 +22,19 @@ export function buildResult(
   facts: AnswerFacts,
   page: PageState,
   readOnly: boolean,
-  { data, verification, show = text => text }: ResultExtras,
+  { data, verification, error: refusal, show = text => text }: ResultExtras,
 ): ToolResult {
   const { content } = defaultFromServerResult(raw, readOnly)
+  const shown = (text: string) => show(facts.isError ? withoutEntries(text) : text)
+  const error = facts.isError ? friendlyError(facts) : refusal
   return {
-    ok: !facts.isError,
+    ok: error === undefined,
     content: content.map(part =>
-      part.type === 'text' ? { ...part, text: show(withoutColours(part.text)) } : part,
+      part.type === 'text' ? { ...part, text: shown(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
-    ...(facts.isError && { error: friendlyError(facts) }),
-    sideEffect: readOnly ? 'none' : sideEffectOf(facts),
+    ...(error !== undefined && { error }),
+    sideEffect: readOnly || refusal !== undefined ? 'none' : sideEffectOf(facts),
     ...(verification && { verification }),
     untrusted: true,
   }
@@ -65,9 +70,14 @@ export function loadTimedOut({ isError, text }: AnswerFacts): { readonly loadTim
 
 /** Whether an address gave a file in place of a page, so that the tab still shows what it did. */
 export function isDownload({ page, sections }: AnswerFacts): boolean {
-  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
   const opened = page !== null && !isBlankPage(page.url)
-  return !opened && events.some(line => line.startsWith('- Downloading file '))
+  return !opened && downloadsIn(sections).some(line => line.startsWith('- Downloading'))
+}
+
+/** What the server tells of files that begin to come or have come. */
+export function downloadsIn(sections: AnswerFacts['sections']): readonly string[] {
+  const events = sections.find(({ title }) => title === 'Events')?.lines ?? []
+  return events.filter(line => /^- Download(?:ing|ed) file /.test(line))
 }
 
 /** Whether the page that opened is the one that was asked for. */
@@ -96,6 +106,9 @@ export function verifyNavigation(
   return verdict(true, `The open page is on ${site}, the requested site.`)
 }
 
+export const ASKS_FIRST =
+  'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.'
+
 /** What the server's failures mean for the model, in this order. */
 const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
@@ -108,11 +121,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
     /Ref ((?:f\d+)?e\d+) not found/,
     ref => `Element ${ref} is not in the current page snapshot. Take a new snapshot and use a ref from it.`,
   ],
-  [
-    /does not handle the modal state/,
-    () =>
-      'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.',
-  ],
+  [/does not handle the modal state/, () => ASKS_FIRST],
   [
     /No dialog visible|can only be used when there is related modal state/,
     () => 'There is no dialog or file chooser open for this tool to answer.',

@@ -144,10 +144,14 @@ it.each([
   expect(result?.verification?.detail).toContain(detail)
 })
 
-it('takes no page for opened while the one before asks whether to leave it', () => {
-  const ask = '- ["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog'
-  const result = open().answer('navigate', `### Modal state\n${ask}`, { url: 'shop.example/cart' })
+it.each([
+  ['["beforeunload" dialog with message ""]: can be handled by browser_handle_dialog', true],
+  ['["alert" dialog with message "Hello"]: can be handled by browser_handle_dialog', false],
+  ['[File chooser]: can be handled by browser_file_upload', false],
+])('takes no page for opened while the one before shows %s', (asked, ok) => {
+  const result = open().answer('navigate', `### Modal state\n- ${asked}`, { url: 'shop.example/cart' })
   expect(result?.verification).toBeUndefined()
+  expect(result?.ok).toBe(ok)
 })
 
 it.each([
@@ -180,6 +184,16 @@ it('shows a page without the places of its elements and without passwords', () =
 \`\`\``
   const result = open('').answer('snapshot', outline('hunter22', '"123"', ' [box=8,8.5,100,20]'))
   expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
+})
+
+it('shows no password in the log of a step that failed', () => {
+  const log = (old: string, entered: string) => `### Error
+Timeout 1000ms exceeded.
+    - locator resolved to <input disabled value="${old}" type="password"/>
+    - fill("${entered}")
+  - attempting fill action`
+  const result = open().answer('type', log('letmein', 'hunter\n"22")'), { ref: 'e2', text: '' })
+  expect(result?.content).toEqual([{ type: 'text', text: log('••••••', '••••••') }])
 })
 
 it('shows no more of a page than was asked for, and judges a click by all of it', () => {

@@ -25,17 +25,23 @@ export class Workspace {
     this.name = basename(this.root) || this.root
   }
 
-  /**
-   * Where a path of the project is on this computer. A path from "/" counts from the project's top. Whoever works on the
-   * `entry` itself may name a link that leads anywhere.
-   */
-  resolve(path: unknown, write = false, entry = false): string {
+  /** Where a path of the project is on this computer. A path from "/" counts from the project's top. */
+  resolve(path: unknown, write = false): string {
+    return this.#confine(path, write, target => target)
+  }
+
+  /** Where an item is that is itself moved or removed: it may be a link that leads anywhere. */
+  #resolveItem(path: string): string {
+    return this.#confine(path, true, target => (target === this.root ? target : dirname(target)))
+  }
+
+  /** `followed` gives the place that has to lie inside the project with all links followed. */
+  #confine(path: unknown, write: boolean, followed: (target: string) => string): string {
     if (typeof path !== 'string' || path.includes('\0')) throw new InvalidInput('That path is not valid.')
     const target = resolve(this.root, path.replaceAll('\\', '/').replace(/^\.?\/+/, ''))
     const below = relative(this.root, target)
     if (isOutside(below)) throw new InvalidInput('That path is outside the open folder.')
-    const followed = entry && below !== '' ? dirname(target) : target
-    const real = relative(this.#realRoot, realpathSync.native(this.#nearestExisting(followed)))
+    const real = relative(this.#realRoot, realpathSync.native(this.#nearestExisting(followed(target))))
     if (write && (isInGit(below) || isInGit(real)))
       throw new InvalidInput('Velmora does not write inside .git.')
     if (isOutside(real)) throw new InvalidInput('That path leads outside the open folder.')
@@ -120,7 +126,7 @@ export class Workspace {
   }
 
   async rename(from: string, to: string): Promise<void> {
-    const [source, target] = [this.resolve(from, true, true), this.resolve(to, true, true)]
+    const [source, target] = [this.#resolveItem(from), this.#resolveItem(to)]
     if (!(await differsInCaseOnly(source, target))) await refuseExisting(target)
     await mkdir(dirname(target), { recursive: true })
     await rename(source, target)
@@ -128,7 +134,7 @@ export class Workspace {
 
   /** With everything below it. */
   async remove(path: string): Promise<void> {
-    const item = this.resolve(path, true, true)
+    const item = this.#resolveItem(path)
     if (item === this.root) throw new InvalidInput('The open folder itself is not removed from here.')
     await rm(item, { recursive: true, force: true })
   }

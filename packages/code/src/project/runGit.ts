@@ -20,12 +20,7 @@ export interface GitRules {
 }
 
 /** Runs the user's git without a shell. */
-export async function git(
-  folder: string,
-  args: readonly string[],
-  rules: GitRules = {},
-  limitMs = TIME_MS,
-): Promise<GitResult> {
+export async function git(folder: string, args: readonly string[], rules: GitRules = {}): Promise<GitResult> {
   const streams = { out: new Output(), err: new Output() }
   const result = (ok: boolean) => ({ ok, out: streams.out.text, err: streams.err.text })
   let program: ChildProgram | undefined
@@ -48,7 +43,7 @@ export async function git(
   // Nobody answers its questions.
   program.closeInput()
   // Its exit alone doesn't say that all it wrote has arrived.
-  await within(program.closed, limitMs)
+  await within(program.closed, TIME_MS)
   const isLate = program.running
   if (isLate) await program.end(GRACE_MS)
   const { code } = await program.exited

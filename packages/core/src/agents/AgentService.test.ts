@@ -3,7 +3,6 @@ import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
 import { Scheduler } from '../schedule/Scheduler.ts'
 import { answer, TestTools, testTool } from '../testing/testTools.ts'
-import type { MemoryEntry } from '../tools/builtin/memory/MemoryEntry.ts'
 import { TaskToolsProvider } from '../tools/builtin/task/TaskToolsProvider.ts'
 import { ToolRegistry } from '../tools/ToolRegistry.ts'
 import type { Verification } from '../types/task.ts'
@@ -134,7 +133,7 @@ it('deletes a specialist with its memory, and leaves those that handed work to i
   const { agents, engine, store, turnedOn } = await open()
   const { id } = turnedOn()
   const lead = turnedOn({ name: 'Lead', grants: FILES, delegation: { canDelegateTo: [id], maxDepth: 2 } })
-  store.insertMemory<MemoryEntry>({
+  store.insertMemory({
     id: 'mem_1',
     agentId: id,
     text: 'Short letters.',

@@ -4,7 +4,6 @@ import type { ModelProvider } from '../agent/contract.ts'
 import { bookModelStep } from '../budget/bookModelStep.ts'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
-import type { Schedule } from '../schedule/records.ts'
 import { passTime, testState } from '../schedule/testRun.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
@@ -91,7 +90,7 @@ export class AgentService {
     refuse(builtIn, 'The built-in operator cannot be deleted.')
     const unfinished = this.#store.listTasks({ agentId: id, states: ACTIVE, limit: 1 })
     refuse(unfinished.length > 0, `${name} has unfinished tasks. Cancel or finish them first.`)
-    const isScheduled = this.#store.listSchedules<Schedule>().some(({ agentId }) => agentId === id)
+    const isScheduled = this.#store.listSchedules().some(({ agentId }) => agentId === id)
     refuse(isScheduled, `${name} has schedules. Delete them first.`)
     this.#store.transaction(() => {
       for (const agent of this.#store.listAgents())

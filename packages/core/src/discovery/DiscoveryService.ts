@@ -178,7 +178,7 @@ export class DiscoveryService {
   }
 
   #fact(id: string): ProfileFact {
-    const fact = this.#store.getProfileFact<ProfileFact>(id)
+    const fact = this.#store.getProfileFact(id)
     if (!fact) throw new DiscoveryError('That item is no longer in your profile.')
     return fact
   }
@@ -190,7 +190,7 @@ export class DiscoveryService {
   }
 
   #suggestion(id: string): Suggestion {
-    const suggestion = this.#store.getSuggestion<Suggestion>(id)
+    const suggestion = this.#store.getSuggestion(id)
     if (!suggestion) throw new DiscoveryError('That suggestion no longer exists.')
     return suggestion
   }

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { ApprovalService } from '../approvals/ApprovalService.ts'
-import { FOREGROUND_RESOURCE, type LockManager } from '../locks/LockManager.ts'
+import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
+import type { LockManager } from '../locks/LockManager.ts'
 import type { TaskFilter } from '../store/records.ts'
 import { createDefaultOperatorAgent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import type { Approval, Decider } from '../types/approval.ts'

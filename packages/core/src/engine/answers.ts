@@ -2,6 +2,7 @@ import { ApprovalError } from '../approvals/ApprovalService.ts'
 import { callHeader } from '../tools/resultText.ts'
 import type { Approval, Decider } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
+import { USER_ANSWERED } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
 import { ancestorsOf } from './family.ts'
@@ -28,7 +29,7 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\nThe user answered: ${engine.redactor.redact(text, 'model')}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\n${USER_ANSWERED}${engine.redactor.redact(text, 'model')}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })

@@ -1,4 +1,4 @@
-import { FOREGROUND_RESOURCE } from '../locks/LockManager.ts'
+import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import { saveStop } from './automation.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'

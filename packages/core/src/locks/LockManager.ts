@@ -1,8 +1,5 @@
 import { Listeners } from '@velmora/ground'
 
-/** The mouse and keyboard. */
-export const FOREGROUND_RESOURCE = 'desktop:input'
-
 export interface LockHolder {
   readonly resource: string
   readonly ownerTaskId: string

@@ -37,11 +37,14 @@ it('finds the targets that grants do not cover', () => {
     { kind: 'app', value: 'Notepad.exe' },
     { kind: 'url', value: 'https://a.example/x' },
     { kind: 'command', value: 'rm' },
+    { kind: 'path', value: '/M\xFCller/x' },
   ] as const
   const outside = [
     { kind: 'path', value: 'a/b' },
     { kind: 'domain', value: 'example' },
     { kind: 'url', value: 'https://' },
   ] as const
-  expect(targetsOutsideGrants([...inside, ...outside], parent)).toEqual(outside)
+  // As a Mac writes the name.
+  const grants = { ...parent, directories: ['/a', '/Mu\u0308ller'] }
+  expect(targetsOutsideGrants([...inside, ...outside], grants)).toEqual(outside)
 })

@@ -28,7 +28,8 @@ function isCovered({ kind, value }: Target, grants: Grants): boolean {
     case 'app':
       return matchAnyGlob(value, grants.apps)
     case 'path':
-      return grants.directories.some(folder => isPathWithin(value, folder))
+      // A Mac writes accents as characters of their own, and a model doesn't.
+      return grants.directories.some(folder => isPathWithin(value.normalize(), folder.normalize()))
     case 'url':
     case 'domain': {
       const host = hostOf(value)

@@ -2,7 +2,7 @@ import { expect, it, test } from 'vitest'
 import { specialist } from '../engine/testing/openEngine.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
 import type { Verification } from '../types/task.ts'
-import type { MissedPolicy, Schedule, SchedulerEvent } from './records.ts'
+import type { MissedPolicy, SchedulerEvent } from './records.ts'
 import { Scheduler } from './Scheduler.ts'
 
 const DAILY = { name: 'Morning  summary', prompt: 'Summarise Downloads', cron: '0 8 * * *' }
@@ -157,7 +157,7 @@ it('records why a run did not start', async () => {
   engine.setAutomationEnabled(false, 'test')
   expect(tickOn(5)).toMatchObject({ outcome: 'skipped_automation_off', started: false })
 
-  const stored = store.getSchedule<Schedule>(id)
+  const stored = store.getSchedule(id)
   if (stored) store.upsertSchedule({ ...stored, cron: 'soon' })
   expect(tickOn(6)).toMatchObject({ outcome: 'failed', detail: expect.stringContaining('Turned off: A sch') })
   expect(scheduler.get(id)).toMatchObject({ enabled: false, description: 'soon' })

@@ -4,6 +4,8 @@ import { RecentValues } from './RecentValues.ts'
 
 /** Characters of JSON text whose parsed form is kept. */
 const RECENT_SIZE = 48_000_000
+/** In pages of 4 KiB: 100 MB. */
+const LARGE = 25_000
 
 /**
  * One connection: statements prepared once, nested transactions, and a memory of what was read or written lately,
@@ -121,9 +123,26 @@ export class Database {
     this.#recent.delete(kind, key)
   }
 
-  /** Gives the space of deleted rows back. The rows may be numbered anew by that. */
+  /** Deletes rows so that the file keeps nothing of them, and gives their number. */
+  erase(sql: string, ...parameters: SqlParameter[]): number {
+    this.exec('PRAGMA secure_delete = ON;')
+    try {
+      return this.run(sql, ...parameters)
+    } finally {
+      this.exec('PRAGMA secure_delete = OFF;')
+    }
+  }
+
+  /**
+   * Gives the space of deleted rows back. The rows may be numbered anew by that. A large file keeps the space for what
+   * comes next: nothing could be stopped during the many seconds in which it is written anew.
+   */
   compact(): void {
-    this.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);')
+    const used = this.get<{ pages: number }>(
+      'SELECT page_count - freelist_count AS pages FROM pragma_page_count, pragma_freelist_count',
+    )
+    if (used && used.pages < LARGE) this.exec('VACUUM;')
+    this.exec('PRAGMA wal_checkpoint(TRUNCATE);')
     this.#recent.clear()
   }
 

@@ -31,7 +31,7 @@ interface Known<T> {
  * A table whose rows hold whole records as JSON text, next to the few columns that are searched or ordered on. A
  * change writes only the changed members' text anew, and a record that was read lately is not parsed again.
  *
- * `Base` is what the table itself reads of a record. The service that owns the records names their full type.
+ * `Base` is what this package knows of a record. Where there is more to it, its owner names the full type.
  */
 export class RecordTable<Base extends { readonly id: string }> {
   readonly #db: Database
@@ -97,7 +97,7 @@ export class RecordTable<Base extends { readonly id: string }> {
       const assignments = [...moved.map(([column]) => `${column} = ?`), 'data = CAST(? AS TEXT)']
       const sql = `UPDATE ${name} SET ${assignments} WHERE id = ?`
       this.#db.run(sql, ...moved.map(([, column]) => column(record)), data, id)
-      this.#remember(id, { record, text }, data.length)
+      this.#remember(id, { record, text }, data.length + (text?.room ?? 0))
       return record
     })
   }

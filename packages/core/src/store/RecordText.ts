@@ -23,6 +23,11 @@ export class RecordText {
     return this.#bytes.subarray(0, this.#length)
   }
 
+  /** What it takes up in memory, with the space to grow. */
+  get room(): number {
+    return this.#bytes.length
+  }
+
   /** Lays JSON values over the members of the same names. */
   set(members: object): void {
     for (const [name, value] of Object.entries(members)) {

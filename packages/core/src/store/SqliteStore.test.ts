@@ -1,8 +1,9 @@
-import { statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import Sqlite from 'better-sqlite3'
 import { expect, it } from 'vitest'
+import type { Schedule } from '../schedule/records.ts'
 import { sampleCall, sampleTask } from '../testing/records.ts'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
@@ -271,16 +272,31 @@ it('sums what was spent since a time', async () => {
 it('keeps a record in its place when it is written again', async () => {
   const store = await newStore()
   const createdAt = '2026-01-01T00:00:00.000Z'
-  store.upsertSchedule({ id: 'a', createdAt, name: 'First' })
-  store.upsertSchedule({ id: 'b', createdAt })
-  store.upsertSchedule({ id: 'a', createdAt: '2027', name: 'Changed' })
-  expect(store.listSchedules()).toEqual([
-    { id: 'a', createdAt: '2027', name: 'Changed' },
-    { id: 'b', createdAt },
-  ])
+  const first: Schedule = {
+    id: 'a',
+    name: 'First',
+    prompt: 'Sort the invoices.',
+    cron: '@daily',
+    missed: 'skip',
+    agentId: 'operator',
+    autonomy: 'guided',
+    budgetUsd: null,
+    successCriteria: [],
+    enabled: true,
+    testTaskId: null,
+    testPassedAt: null,
+    checkedThrough: null,
+    createdAt,
+    updatedAt: createdAt,
+  }
+  const second = { ...first, id: 'b' }
+  const changed = { ...first, createdAt: '2027', name: 'Changed' }
+  for (const schedule of [first, second, changed]) store.upsertSchedule(schedule)
+  expect(store.listSchedules()).toEqual([changed, second])
 
-  store.insertScheduleRun({ id: 'r2', scheduleId: 'a', decidedAt: createdAt })
-  store.insertScheduleRun({ id: 'r1', scheduleId: 'a', decidedAt: createdAt })
+  const run = { scheduledFor: null, outcome: 'started', taskId: null, missedCount: 0, detail: '' } as const
+  for (const id of ['r2', 'r1'])
+    store.insertScheduleRun({ id, scheduleId: 'a', decidedAt: createdAt, ...run })
   expect(store.listScheduleRuns('a', 1)).toMatchObject([{ id: 'r1' }])
   store.deleteSchedule('a')
   expect([store.getSchedule('a'), store.listScheduleRuns('a')]).toEqual([null, []])
@@ -289,16 +305,13 @@ it('keeps a record in its place when it is written again', async () => {
 
 it('tells private memories from shared ones', async () => {
   const store = await newStore()
-  const createdAt = '2026-01-01T00:00:00.000Z'
-  store.insertMemory({ id: 'm1', agentId: 'a', createdAt, text: 'mine' })
-  store.insertMemory({ id: 'm2', agentId: 'a', createdAt })
-  store.insertMemory({ id: 'm3', createdAt })
+  const memory = { text: 'Invoices are PDF.', sourceTaskId: 'task', createdAt: '2026-01-01T00:00:00.000Z' }
+  store.insertMemory({ id: 'm1', agentId: 'a', ...memory })
+  store.insertMemory({ id: 'm2', agentId: 'a', ...memory })
+  store.insertMemory({ id: 'm3', agentId: null, ...memory })
   expect(store.listMemories({ agentId: 'a' }).map(({ id }) => id)).toEqual(['m2', 'm1'])
   expect(store.listMemories({ agentId: 'a', limit: 0 })).toHaveLength(1)
-  const shared = store.updateMemory<{ id: string; agentId: string | null; createdAt: string }>('m1', {
-    agentId: null,
-  })
-  expect(shared).toEqual({ id: 'm1', agentId: null, createdAt, text: 'mine' })
+  expect(store.updateMemory('m1', { agentId: null })).toEqual({ id: 'm1', agentId: null, ...memory })
   expect(store.listMemories({}).map(({ id }) => id)).toEqual(['m3', 'm1'])
   store.close()
 })
@@ -315,8 +328,11 @@ it('deletes observations by day, or all of them with their space in the file', a
   const file = newFile()
   const store = await SqliteStore.open(file)
   const days = ['2026-02-28', '2026-03-01', '2026-03-02']
-  for (const day of days) store.addObservation({ id: day, day, data: 'x'.repeat(1_000_000) })
+  for (const day of days) store.addObservation({ id: day, day, data: `of ${day}`.repeat(80_000) })
   expect(store.deleteObservationsBefore('2026-03-01')).toBe(1)
+  store.checkpointAfter(1)
+  store.setSetting('any', 1)
+  expect(readFileSync(file, 'utf8')).not.toContain('of 2026-02-28')
   expect(store.listObservations().map(({ day }) => day)).toEqual(days.slice(1))
   expect(store.deleteAllObservations()).toBe(2)
   expect(statSync(file).size).toBeLessThan(1_000_000)

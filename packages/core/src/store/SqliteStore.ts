@@ -1,30 +1,34 @@
+import type { ProfileFact, Suggestion } from '../discovery/records.ts'
+import type { Schedule, ScheduleRun } from '../schedule/records.ts'
+import type { MemoryEntry } from '../tools/builtin/memory/MemoryEntry.ts'
+import type { ConnectionAccess } from '../types/connection.ts'
 import type { Database } from './Database.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
 import { EngineStore } from './EngineStore.ts'
 import { RecordTable } from './RecordTable.ts'
-import type { DatedRecord, MemoryFilter, MemoryRecord, ObservationRow, ScheduleRunRecord } from './records.ts'
+import type { MemoryFilter, ObservationRow } from './records.ts'
 
 /**
  * The only reader and writer of the database. Every operation answers at once, and records go in and come out
  * whole. What comes out is shared with later readers, so it is never changed in place.
  *
- * Where an operation has a type parameter, the service that owns the records names their full type.
+ * Of connections only `ConnectionAccess` is known here; the service that owns them names their full type.
  */
 export class SqliteStore extends EngineStore {
-  readonly #schedules = datedTable(this.db, 'schedules', 'Schedule')
-  readonly #profileFacts = datedTable(this.db, 'profile_facts', 'Profile fact')
-  readonly #suggestions = datedTable(this.db, 'suggestions', 'Suggestion')
-  readonly #connections = datedTable(this.db, 'connections', 'Connection')
-  readonly #scheduleRuns = new RecordTable<ScheduleRunRecord>(this.db, {
+  readonly #schedules = datedTable<Schedule>(this.db, 'schedules', 'Schedule')
+  readonly #profileFacts = datedTable<ProfileFact>(this.db, 'profile_facts', 'Profile fact')
+  readonly #suggestions = datedTable<Suggestion>(this.db, 'suggestions', 'Suggestion')
+  readonly #connections = datedTable<ConnectionAccess>(this.db, 'connections', 'Connection')
+  readonly #scheduleRuns = new RecordTable<ScheduleRun>(this.db, {
     name: 'schedule_runs',
     label: 'Schedule run',
     fixed: { schedule_id: run => run.scheduleId, decided_at: run => run.decidedAt },
   })
-  readonly #memories = new RecordTable<MemoryRecord>(this.db, {
+  readonly #memories = new RecordTable<MemoryEntry>(this.db, {
     name: 'memories',
     label: 'Memory',
     fixed: { created_at: memory => memory.createdAt },
-    current: { agent_id: memory => memory.agentId ?? null },
+    current: { agent_id: memory => memory.agentId },
   })
 
   /** Opens the file, creating it when it is missing, and applies every migration that it lacks. */
@@ -44,15 +48,15 @@ export class SqliteStore extends EngineStore {
     return store
   }
 
-  upsertSchedule<T extends DatedRecord>(schedule: T): void {
+  upsertSchedule(schedule: Schedule): void {
     this.#schedules.upsert(schedule)
   }
 
-  getSchedule<T extends DatedRecord>(id: string): T | null {
+  getSchedule(id: string): Schedule | null {
     return this.#schedules.get(id)
   }
 
-  listSchedules<T extends DatedRecord>(): T[] {
+  listSchedules(): Schedule[] {
     return this.#schedules.list(OLDEST_FIRST)
   }
 
@@ -64,12 +68,12 @@ export class SqliteStore extends EngineStore {
     })
   }
 
-  insertScheduleRun<T extends ScheduleRunRecord>(run: T): void {
+  insertScheduleRun(run: ScheduleRun): void {
     this.#scheduleRuns.insert(run)
   }
 
   /** Newest first. */
-  listScheduleRuns<T extends ScheduleRunRecord>(scheduleId: string, limit = 50): T[] {
+  listScheduleRuns(scheduleId: string, limit = 50): ScheduleRun[] {
     return this.#scheduleRuns.list(
       'WHERE schedule_id = ? ORDER BY decided_at DESC, rowid DESC LIMIT ?',
       scheduleId,
@@ -77,15 +81,15 @@ export class SqliteStore extends EngineStore {
     )
   }
 
-  insertMemory<T extends MemoryRecord>(memory: T): void {
+  insertMemory(memory: MemoryEntry): void {
     this.#memories.insert(memory)
   }
 
-  getMemory<T extends MemoryRecord>(id: string): T | null {
+  getMemory(id: string): MemoryEntry | null {
     return this.#memories.get(id)
   }
 
-  updateMemory<T extends MemoryRecord>(id: string, patch: Partial<T>): T {
+  updateMemory(id: string, patch: Partial<MemoryEntry>): MemoryEntry {
     return this.#memories.update(id, patch)
   }
 
@@ -94,7 +98,7 @@ export class SqliteStore extends EngineStore {
   }
 
   /** Newest first. */
-  listMemories<T extends MemoryRecord>({ agentId = null, limit = 500 }: MemoryFilter): T[] {
+  listMemories({ agentId = null, limit = 500 }: MemoryFilter): MemoryEntry[] {
     return this.#memories.list(
       'WHERE agent_id IS ? ORDER BY created_at DESC, rowid DESC LIMIT ?',
       agentId,
@@ -102,15 +106,15 @@ export class SqliteStore extends EngineStore {
     )
   }
 
-  upsertProfileFact<T extends DatedRecord>(fact: T): void {
+  upsertProfileFact(fact: ProfileFact): void {
     this.#profileFacts.upsert(fact)
   }
 
-  getProfileFact<T extends DatedRecord>(id: string): T | null {
+  getProfileFact(id: string): ProfileFact | null {
     return this.#profileFacts.get(id)
   }
 
-  listProfileFacts<T extends DatedRecord>(): T[] {
+  listProfileFacts(): ProfileFact[] {
     return this.#profileFacts.list(OLDEST_FIRST)
   }
 
@@ -118,27 +122,27 @@ export class SqliteStore extends EngineStore {
     this.#profileFacts.delete(id)
   }
 
-  upsertSuggestion<T extends DatedRecord>(suggestion: T): void {
+  upsertSuggestion(suggestion: Suggestion): void {
     this.#suggestions.upsert(suggestion)
   }
 
-  getSuggestion<T extends DatedRecord>(id: string): T | null {
+  getSuggestion(id: string): Suggestion | null {
     return this.#suggestions.get(id)
   }
 
-  listSuggestions<T extends DatedRecord>(): T[] {
+  listSuggestions(): Suggestion[] {
     return this.#suggestions.list(OLDEST_FIRST)
   }
 
-  upsertConnection<T extends DatedRecord>(connection: T): void {
+  upsertConnection<T extends ConnectionAccess>(connection: T): void {
     this.#connections.upsert(connection)
   }
 
-  getConnection<T extends DatedRecord>(id: string): T | null {
+  getConnection<T extends ConnectionAccess>(id: string): T | null {
     return this.#connections.get(id)
   }
 
-  listConnections<T extends DatedRecord>(): T[] {
+  listConnections<T extends ConnectionAccess>(): T[] {
     return this.#connections.list(OLDEST_FIRST)
   }
 
@@ -178,12 +182,12 @@ export class SqliteStore extends EngineStore {
 
   /** Gives the number of deleted rows. */
   deleteObservationsBefore(day: string): number {
-    return this.db.run('DELETE FROM observations WHERE day < ?', day)
+    return this.db.erase('DELETE FROM observations WHERE day < ?', day)
   }
 
-  /** Compacts the file as well, so that nothing of the rows is left in it. Gives their number. */
+  /** Compacts the file as well. Gives the number of deleted rows. */
   deleteAllObservations(): number {
-    const deleted = this.db.run('DELETE FROM observations')
+    const deleted = this.db.erase('DELETE FROM observations')
     this.db.compact()
     return deleted
   }
@@ -191,6 +195,10 @@ export class SqliteStore extends EngineStore {
 
 const OLDEST_FIRST = 'ORDER BY created_at, id'
 
-function datedTable(db: Database, name: string, label: string): RecordTable<DatedRecord> {
+function datedTable<T extends { readonly id: string; readonly createdAt: string }>(
+  db: Database,
+  name: string,
+  label: string,
+): RecordTable<T> {
   return new RecordTable(db, { name, label, fixed: { created_at: record => record.createdAt } })
 }

@@ -37,23 +37,6 @@ export interface StoredMessage {
   readonly message: TranscriptMessage
 }
 
-/** What the store reads of a record that a service owns. The service's own type says the rest. */
-export interface DatedRecord {
-  readonly id: string
-  readonly createdAt: string
-}
-
-export interface ScheduleRunRecord {
-  readonly id: string
-  readonly scheduleId: string
-  readonly decidedAt: string
-}
-
-export interface MemoryRecord extends DatedRecord {
-  /** Null or absent marks a shared memory. */
-  readonly agentId?: string | null
-}
-
 export interface ObservationRow {
   readonly id: string
   /** The local date as year-month-day. */

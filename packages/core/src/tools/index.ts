@@ -1,5 +1,6 @@
 // What a provider of tools is written with, whichever package it lives in.
 
+export * from '../locks/foregroundResource.ts'
 export type { Grants } from '../policy/rules.ts'
 export type * from '../types/action.ts'
 export * from './BuiltInProvider.ts'

@@ -24,6 +24,9 @@ export type CallVerification = {
   readonly detail: string
 }
 
+/** Stands before the user's words in the result of a call that asked them something. */
+export const USER_ANSWERED = 'The user answered: '
+
 export interface ToolCall {
   readonly id: string
   readonly taskId: string

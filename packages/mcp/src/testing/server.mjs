@@ -29,6 +29,8 @@ const tools = {
   leave: () => String(spawn('sleep', ['60'], { stdio: 'ignore' }).pid),
   pid: () => String(process.pid),
   environment: () => JSON.stringify(process.env),
+  picture: () => 'A'.repeat(20_000_000),
+  endless: () => void process.stdout.write('A'.repeat(1_000_000), tools.endless),
 }
 
 for await (const line of createInterface({ input: process.stdin })) {

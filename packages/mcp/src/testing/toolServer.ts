@@ -4,7 +4,10 @@ import type { McpServerSpec } from '../spec.ts'
 
 /** What the test server does; see server.mjs. */
 interface Behaviour {
-  /** Its tools, page by page: names, or whole tools. "exit", "hang", "leave", "pid" and "environment" do as they say. */
+  /**
+   * Its tools, page by page: names, or whole tools. "exit", "hang", "leave", "pid" and "environment" do as they say;
+   * "picture" gives 20 MB and "endless" never stops.
+   */
   readonly pages?: readonly (readonly (string | JsonRecord)[])[]
   /** Exits with this code at once. */
   readonly crash?: number
@@ -13,7 +16,7 @@ interface Behaviour {
   /** What it writes to its error output first. */
   readonly errors?: readonly string[]
   /** Whole answers to calls of tools. */
-  readonly results?: Readonly<Record<string, JsonRecord>>
+  readonly results?: JsonRecord
 }
 
 const PROGRAM = fileURLToPath(new URL('server.mjs', import.meta.url))

@@ -3,6 +3,7 @@ import type { CatalogEntry } from '../catalog/catalog.ts'
 import { launchPlan } from '../recommend/launchPlan.ts'
 import { fasterThan } from '../runtime/backends.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
+import type { LaunchSpec } from '../server/serverArgs.ts'
 import { keyOf } from '../store/InstalledModel.ts'
 import type { ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
@@ -104,11 +105,7 @@ export class Companions {
     await Promise.all(this.list().map(companion => this.#end(companion)))
   }
 
-  async #start(
-    companion: Companion,
-    { model }: CatalogEntry,
-    spec: Parameters<typeof startWithFallback>[0]['spec'],
-  ): Promise<void> {
+  async #start(companion: Companion, { model }: CatalogEntry, spec: LaunchSpec): Promise<void> {
     const { log } = this.#with.context
     const { server, stopped } = companion
     const key = keyOf(companion)

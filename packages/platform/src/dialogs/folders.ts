@@ -40,7 +40,8 @@ export async function isDirectory(path: string): Promise<boolean> {
 }
 
 /** Where most searches begin. */
-export function listPlaces(home = homedir()): readonly Entry[] {
+export function listPlaces(): readonly Entry[] {
+  const home = homedir()
   const own = ['Desktop', 'Documents', 'Downloads', 'Pictures', 'Music', 'Videos'].map(name =>
     join(home, name),
   )

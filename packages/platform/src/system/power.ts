@@ -1,5 +1,5 @@
 import { messageOf } from '@velmora/ground'
-import { Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
 import type { Power, PowerEvent } from '../platform.ts'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
 import type { Display } from './display.ts'
@@ -23,7 +23,7 @@ interface Collaborators {
 
 /** Lock, sleep and end of the login session, followed from the first listener on. */
 export function createPower({ sessionBus, systemBus, display, sessionId, warn }: Collaborators): Power {
-  const listeners = new Listeners<Record<PowerEvent, undefined>>()
+  const listeners = new EventListeners<Record<PowerEvent, undefined>>()
   let following = false
   let locked = false
 

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { messageOf } from '@velmora/ground'
-import { Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
 import type { Off } from '../platform.ts'
 import { type News, type Order, type ThreadData, WAKE } from './messages.ts'
 import { user32 } from './user32.ts'
@@ -12,7 +12,7 @@ type NewsOf = { readonly [Kind in News['tell']]: Extract<News, { tell: Kind }> }
 /** The application's end of the message window, which lives in a thread of its own from the first use on. */
 export class MessageWindow {
   readonly #warn: (text: string) => void
-  readonly #listeners = new Listeners<NewsOf>()
+  readonly #listeners = new EventListeners<NewsOf>()
   readonly #waiting = new Map<number, (done: boolean) => void>()
   #thread: Promise<{ worker: Worker; window: number } | null> | undefined
   #orders = 0

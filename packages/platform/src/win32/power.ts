@@ -1,10 +1,10 @@
-import { Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
 import type { Power, PowerEvent } from '../platform.ts'
 import type { MessageWindow } from './MessageWindow.ts'
 
 /** Lock, sleep and end of the Windows session. */
 export function createPower(messages: MessageWindow): Power {
-  const listeners = new Listeners<Record<PowerEvent, undefined>>()
+  const listeners = new EventListeners<Record<PowerEvent, undefined>>()
   let following = false
   return {
     on(event, listener) {

@@ -1,7 +1,7 @@
 import type { Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
-import { Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
 import type { LoadFailure, Off, Page, SchemeAnswer } from '../platform.ts'
 import type { ChannelHub } from './ChannelHub.ts'
 import { endWhenStuck } from './endWhenStuck.ts'
@@ -38,7 +38,7 @@ let pages = 0
 export class BrowserPage implements Page {
   readonly id = `page-${++pages}`
   readonly #options: Options
-  readonly #listeners = new Listeners<PageEvents>()
+  readonly #listeners = new EventListeners<PageEvents>()
   readonly #link: PageLink
   #target: Target | undefined
   #stopWatching = (): void => {}

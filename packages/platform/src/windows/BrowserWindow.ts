@@ -2,7 +2,8 @@ import type { PageOwner, Target } from '../browser/Browser.ts'
 import { GoneError } from '../browser/Connection.ts'
 import type { PageRequest } from '../browser/PageRequest.ts'
 import type { Colour } from '../browser/protocol.ts'
-import { isCancelled, Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
+import { isCancelled } from '../isCancelled.ts'
 import type { AppWindow, Cancellable, Off, Rect, WindowOptions } from '../platform.ts'
 import { BrowserPage } from './BrowserPage.ts'
 import { badgeScript } from './badgeScript.ts'
@@ -38,7 +39,7 @@ export class BrowserWindow implements AppWindow, PageOwner {
   readonly devTools: boolean
   readonly #options: WindowOptions
   protected readonly surroundings: Surroundings
-  readonly #listeners = new Listeners<WindowEvents>()
+  readonly #listeners = new EventListeners<WindowEvents>()
   #target: Target | undefined
   #own: SystemWindow | null = null
   /** Everything that is asked of the open window happens in that order. */

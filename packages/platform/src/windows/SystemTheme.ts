@@ -1,9 +1,9 @@
-import { Listeners } from '../Listeners.ts'
+import { EventListeners } from '../EventListeners.ts'
 import type { Off, Theme } from '../platform.ts'
 
 /** The desktop's light or dark theme, as its pages see it: nobody else can tell on every system. */
 export class SystemTheme implements Theme {
-  readonly #listeners = new Listeners<{ change: undefined }>()
+  readonly #listeners = new EventListeners<{ change: undefined }>()
   #dark = false
   #forced: 'light' | 'dark' | null = null
 

@@ -1,3 +1,4 @@
+import { Queue } from '@velmora/ground'
 import type { Browser, PageOwner } from '../browser/Browser.ts'
 import type { SystemWindow, SystemWindows } from './SystemWindow.ts'
 
@@ -5,7 +6,7 @@ import type { SystemWindow, SystemWindows } from './SystemWindow.ts'
 export class WindowOpener {
   readonly #browser: Browser
   readonly #windows: SystemWindows
-  #last: Promise<unknown> = Promise.resolve()
+  readonly #openings = new Queue()
 
   constructor(browser: Browser, windows: SystemWindows) {
     this.#browser = browser
@@ -20,10 +21,8 @@ export class WindowOpener {
   /** Resolves to the window as the desktop has it, or to null where that can't be had. */
   open(webAddress: string, owner: PageOwner): Promise<SystemWindow | null> {
     const { hostname } = new URL(webAddress)
-    const opening = this.#last.then(() =>
+    return this.#openings.run(() =>
       this.#windows.claim(hostname, () => this.#browser.open(webAddress, owner)),
     )
-    this.#last = opening.catch(() => undefined)
-    return opening
   }
 }

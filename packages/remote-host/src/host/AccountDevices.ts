@@ -56,7 +56,8 @@ export class AccountDevices {
     }
     if (known?.revoked)
       return host.reply(from, { kind: 'revoked', reason: 'this device was removed on the computer' })
-    await this.#askOwner(from, body, account, known !== undefined)
+    const keyChanged = known !== undefined && known.publicKey !== body.publicKey
+    await this.#askOwner(from, body, account, keyChanged)
   }
 
   /** Whether the statement holds for this account; what it names has no access from then on. */

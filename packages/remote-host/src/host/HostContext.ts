@@ -40,7 +40,9 @@ interface Collaborators {
   readonly options: RemoteServiceOptions
 }
 
-const EXPIRED = 'this device’s access has expired; renew it on the computer'
+/** Said to a device whose access has ended. */
+export const EXPIRED = 'this device’s access has expired; renew it on the computer'
+export const REVOKED = 'access was revoked on the host'
 const UNKNOWN = 'this device is not paired (or has been removed)'
 
 /** What all parts of the remote host work with: who is connected, and how to answer. */
@@ -54,6 +56,8 @@ export class HostContext {
   readonly handshakes = new Map<string, PendingHandshake>()
   /** While the host takes new devices. */
   pairingToken: PairingToken | undefined
+  /** The one by which the last new device came. */
+  usedToken: PairingToken | undefined
 
   constructor({ transport, registry, identity, options }: Collaborators) {
     this.transport = transport
@@ -88,6 +92,12 @@ export class HostContext {
     await Promise.all([sealed, sending.run(async () => this.reply(to, await sealed))])
   }
 
+  /** From then on a device can ask how things stand here. */
+  async sayReady(channel: DeviceSession): Promise<void> {
+    const data = { ready: true, presence: this.options.presence() }
+    await this.replySealed({ role: 'device', id: channel.deviceId }, channel, { topic: 'status', data })
+  }
+
   refuse(to: PeerAddress, code: string, message: string): void {
     this.reply(to, { kind: 'error', message, code })
   }
@@ -100,6 +110,8 @@ export class HostContext {
 
   /** The record of a device that may use this channel now; none once it lost its access, or has another key. */
   deviceOf({ deviceId, publicKey }: DeviceSession): DeviceRecord | undefined {
+    // What came before the host was stopped can still be waiting for its turn.
+    if (!this.sessions.has(deviceId)) return undefined
     const device = this.registry.get(deviceId)
     return this.whyNotLive(device) || device?.publicKey !== publicKey ? undefined : device
   }
@@ -144,7 +156,3 @@ export class HostContext {
     })
   }
 }
-
-/** Said to a device whose access the owner, or the account, has ended. */
-export const REVOKED = 'access was revoked on the host'
-export { EXPIRED }

@@ -54,13 +54,12 @@ export class RemoteCommands {
     this.#with = collaborators
   }
 
-  /** What the engine or a check refuses goes back in its own words. */
-  async run(from: DeviceSession, type: CommandType, fields: Fields): Promise<CommandResult> {
+  run(from: DeviceSession, type: CommandType, fields: Fields): CommandResult | Promise<CommandResult> {
     try {
-      return await this.#run(from, type, fields)
+      const result = this.#run(from, type, fields)
+      return result instanceof Promise ? result.catch(refusal) : result
     } catch (error) {
-      const message = defaultRedactor.redact(messageOf(error))
-      return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
+      return refusal(error)
     }
   }
 
@@ -219,6 +218,12 @@ export class RemoteCommands {
 
 function proofIn({ stepUp }: Fields): StepUpProof | undefined {
   return isRecord(stepUp) ? { kind: textIn(stepUp, 'kind'), value: textIn(stepUp, 'value') } : undefined
+}
+
+/** What the engine or a check refuses goes back in its own words. */
+function refusal(error: unknown): CommandResult {
+  const message = defaultRedactor.redact(messageOf(error))
+  return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
 }
 
 function done(data?: unknown): CommandResult {

@@ -110,6 +110,20 @@ test('a device hears last what happened last, however long the news before was',
   )
 })
 
+test('no later news overtakes an answer', async () => {
+  const host = await openHost({
+    presence() {
+      queueMicrotask(() => host.engine.createTask({ intent: 'Later', start: false }))
+      return 'online'
+    },
+  })
+  const { phone, ask } = await pairedPhone(host)
+  phone.messages.length = 0
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+  await expect.poll(() => phone.messages.length).toBeGreaterThan(1)
+  expect(phone.messages[0]).toMatchObject({ topic: 'ack' })
+})
+
 test('what a device sends at once is done in its order: the last word counts', async () => {
   const host = await openHost()
   const { phone, ask } = await pairedPhone(host)
@@ -120,6 +134,16 @@ test('what a device sends at once is done in its order: the last word counts', a
     await ask({ type: 'push_unsubscribe' })
     expect(host.engine.isAutomationEnabled()).toBe(isOn)
   }
+})
+
+test('what a device had sent isn’t done any more once remote control is off', async () => {
+  const host = await openHost()
+  const { phone } = await pairedPhone(host)
+  const tasks = () => host.engine.listTasks({ limit: 200 }).length
+  host.engine.subscribe(() => host.service.stop())
+  for (let index = 0; index < 100; index++) phone.command({ type: 'create_task', intent: 'x', start: false })
+  await expect.poll(() => host.relay.hosts()).toBe(0)
+  expect(tasks()).toBe(1)
 })
 
 test('of two hellos that come at once, the later opens the channel', async () => {
@@ -160,10 +184,14 @@ test('a device of the account is let in once by the owner, and out at once by th
   const cert = { body, sig: await signValue(ca.privateKey, 'device-cert', body) }
   phone.connect('host-desk', { ...cert, body: { ...body, name: 'Other' } })
   await expect.poll(() => phone.frames.at(-1)).toMatchObject({ message: 'certificate signature invalid' })
+  // It was paired by a code before.
+  const access = { permissions: [], pairedAt: '', lastSeenAt: null, expiresAt: null, revoked: false }
+  registry.add({ id: phone.id, name: 'Tablet', platform: '', publicKey: phone.publicKey, ...access })
   phone.connect('host-desk', cert)
   phone.connect('host-desk', cert)
   await expect.poll(() => phone.frames.filter(({ kind }) => kind === 'approval_required').length).toBe(2)
-  expect(asked).toMatchObject([{ name: 'Tablet', platform: 'android\\u000A\\u000AKey fingerprint: FAKE' }])
+  const platform = 'android\\u000A\\u000AKey fingerprint: FAKE'
+  expect(asked).toMatchObject([{ name: 'Tablet', platform, keyChanged: false }])
   asked[0]?.approve(['view'])
   await expect.poll(() => phone.frames.at(-1)).toEqual({ kind: 'approved', hostId: 'host-desk' })
   registry.update(phone.id, { accountId: 'earlier' })

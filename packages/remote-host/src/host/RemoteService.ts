@@ -19,7 +19,7 @@ import { AccountDevices } from './AccountDevices.ts'
 import { answerHello, confirmHandshake } from './answerHello.ts'
 import { DeviceAdmin } from './DeviceAdmin.ts'
 import { passGate } from './gate.ts'
-import { HostContext } from './HostContext.ts'
+import { type DeviceSession, HostContext } from './HostContext.ts'
 import { pairDevice } from './pairDevice.ts'
 import { type DevicePushState, pushState } from './pushState.ts'
 import type { RemoteApi, RemoteServiceOptions } from './RemoteApi.ts'
@@ -94,7 +94,10 @@ export class RemoteService {
       if (t === 'revocation') void this.applyRevocation(revocation)
     })
     transport.onStatus(connected => {
-      if (connected) this.sendPolicy()
+      if (!connected) return
+      this.sendPolicy()
+      // What happened here while the relay was away reached nobody: who follows it has to ask anew.
+      for (const channel of this.#following()) void this.#host.sayReady(channel).catch(() => {})
     })
     this.#notifier.seed(this.#api.listTasks({ limit: SEEDED_TASKS }))
     this.#unsubscribe = this.#api.subscribe(event => this.#onEvent(event))
@@ -199,27 +202,34 @@ export class RemoteService {
     })
     if (!received) return host.refuse(from, 'seal', 'could not open the sealed message')
     const { signed, gate } = received
-    let result: CommandResult
-    if (gate.ok) {
-      host.registry.touch(channel.deviceId, host.nowIso())
-      result = await this.#commands.run(channel, gate.type, signed.command)
-    } else result = gate.result
-    await host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
+    const answer = (result: CommandResult) =>
+      host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
+    if (!gate.ok) return answer(gate.result)
+    host.registry.touch(channel.deviceId, host.nowIso())
+    // What is known at once is said at once: later news of the same task would overtake it.
+    const result = this.#commands.run(channel, gate.type, signed.command)
+    return result instanceof Promise ? result.then(answer) : answer(result)
   }
 
   #onEvent(event: EngineEvent): void {
     this.#notifier.handle(event)
-    const { sessions, options } = this.#host
+    const { options } = this.#host
     const topic = TOPICS[event.type]
-    const listening = [...sessions.values()].filter(({ subscribed }) => subscribed)
-    if (listening.length === 0) return
+    const following = this.#following()
+    if (following.length === 0) return
     const data = options.views.event(event)
-    for (const channel of listening) {
-      if (!this.#host.deviceOf(channel)?.permissions.includes('view')) continue
+    for (const channel of following)
       this.#host
         .replySealed({ role: 'device', id: channel.deviceId }, channel, { topic, data })
         .catch(error => options.log?.(`an event did not reach a device: ${messageOf(error)}`))
-    }
+  }
+
+  /** The channels of the devices that want to hear of what happens here, and may. */
+  #following(): readonly DeviceSession[] {
+    const host = this.#host
+    return [...host.sessions.values()].filter(
+      channel => channel.subscribed && host.deviceOf(channel)?.permissions.includes('view'),
+    )
   }
 }
 

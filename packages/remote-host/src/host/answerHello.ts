@@ -50,6 +50,5 @@ export async function confirmHandshake(host: HostContext, from: PeerAddress, sig
   host.sessions.set(deviceId, channel)
   host.registry.touch(deviceId, host.nowIso())
   host.devicesChanged()
-  const presence = host.options.presence()
-  await host.replySealed(from, channel, { topic: 'status', data: { ready: true, presence } })
+  await host.sayReady(channel)
 }

@@ -80,3 +80,14 @@ test('the connection is cut a hundred times: what the phone repeats is done, and
   expect(new Set(intents).size).toBe(100)
   expect(intents).toHaveLength(100)
 })
+
+test('a phone that follows the tasks hears when it has to ask anew, since the relay was away', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  await ask({ type: 'subscribe' })
+  phone.messages.length = 0
+  host.relay.drop()
+  host.engine.createTask({ intent: 'Missed', start: false })
+  await expect.poll(() => phone.messages).toMatchObject([{ topic: 'status', data: { ready: true } }])
+  expect(await ask({ type: 'subscribe' })).toMatchObject({ data: { tasks: [{}] } })
+})

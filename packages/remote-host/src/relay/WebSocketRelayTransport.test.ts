@@ -68,3 +68,20 @@ test('a connection that fell silent is given up', async () => {
   vi.advanceTimersByTime(30_000)
   expect(transport.connected).toBe(false)
 })
+
+test('a relay that once takes nobody in, and leaves it at that, is asked again', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+  })
+  const relay = await startRelay()
+  const transport = await transportTo(relay.url)
+  await transport.connect()
+  relay.refuse('starting up')
+  relay.drop()
+  const greetings = () => relay.heard.filter(({ t }) => t === 'connect').length
+  await expect.poll(greetings).toBe(2)
+  relay.refuse('')
+  vi.advanceTimersByTime(30_000)
+  await expect.poll(() => transport.connected).toBe(true)
+})

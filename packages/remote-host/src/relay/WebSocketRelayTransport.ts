@@ -123,7 +123,7 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#socket = socket
     socket.on('open', () => {
       this.#greet(socket)
-      watchPulse(socket)
+      watchPulse(socket, () => this.#registered)
     })
     socket.on('message', data => {
       if (this.#socket === socket) this.#hear(socket, String(data))
@@ -211,11 +211,14 @@ export class WebSocketRelayTransport implements RelayTransport {
   }
 }
 
-/** A connection can end without a word, as while a laptop sleeps. Nobody would reach this computer any more. */
-function watchPulse(socket: WebSocket): void {
+/**
+ * A connection can end without a word, as while a laptop sleeps, and a relay can leave this computer waiting at its
+ * door. Nobody would reach it any more.
+ */
+function watchPulse(socket: WebSocket, isRegistered: () => boolean): void {
   let answered = true
   const timer = setInterval(() => {
-    if (!answered) socket.terminate()
+    if (!answered || !isRegistered()) socket.terminate()
     answered = false
     socket.ping()
   }, PULSE_MS).unref()

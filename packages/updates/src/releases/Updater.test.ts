@@ -137,6 +137,14 @@ test('what a check finds out is no news once a download has begun', async () => 
   expect(await checking).toMatchObject({ phase: 'ready', build: { version: '0.0.9' } })
 })
 
+test('an update that is ready stays so while the host can’t be reached', async () => {
+  const { updater, host } = await openUpdater()
+  await updater.check()
+  const ready = await updater.download('offered')
+  host.files.misbehave((_, response) => response.destroy())
+  expect(await updater.check()).toBe(ready)
+})
+
 test('a file that was changed meanwhile is never started', async () => {
   const { updater, spawn, quit } = await openUpdater()
   await updater.check()

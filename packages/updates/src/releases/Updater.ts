@@ -102,9 +102,12 @@ export class Updater {
   async check(): Promise<UpdaterState> {
     if (this.#isWorking()) return this.#state
     const step = this.#steps
+    const before = this.#state
     this.#set({ phase: 'checking' })
     const found = await this.#ask()
-    return step === this.#steps ? this.#set(found) : this.#state
+    if (step !== this.#steps) return this.#state
+    const isUnreachable = found.phase === 'error' && found.retryable
+    return this.#set(isUnreachable && before.phase === 'ready' ? before : found)
   }
 
   /** Joins a download under way. */

@@ -55,6 +55,7 @@ const MALFORMED = 'The update information is malformed.'
 test.each([
   [{ product: 'other' }, 'The update information is for another product.'],
   [{ channel: 'beta' }, 'The update information is for the beta channel, not stable.'],
+  [{ channel: { toString: 1 } }, MALFORMED],
   [{ publishedAt: '2026-02-30T00:00:00Z' }, MALFORMED],
   [{ notes: [''] }, MALFORMED],
   [{ platforms: {} }, MALFORMED],

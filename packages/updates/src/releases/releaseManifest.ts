@@ -62,6 +62,8 @@ export async function verifyReleaseManifest(
     return refused('The update information is not signed.')
   if (body.v !== 1 || body.product !== PRODUCT)
     return refused('The update information is for another product.')
+  // Only a text can surely be told.
+  if (typeof body.channel !== 'string') return refused('The update information is malformed.')
   if (body.channel !== channel)
     return refused(`The update information is for the ${body.channel} channel, not ${channel}.`)
   const { minimumFrom, nodeProtocol, rollback } = body

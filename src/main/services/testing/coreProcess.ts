@@ -4,7 +4,8 @@ import type { Task, ToolCall, ToolDescriptor, ToolProvider } from '@velmora/core
 import { isRecord } from '@velmora/ground'
 import { createLogger } from '../../start/log.ts'
 import { resolveAppPaths } from '../../start/paths.ts'
-import { type CorePlatform, createServices, type Services } from '../createServices.ts'
+import { type CorePlatform, createServices } from '../createServices.ts'
+import type { Services } from '../Services.ts'
 
 /**
  * The application's core in a process of its own, without a desktop. It resumes the tasks that it finds, as a user

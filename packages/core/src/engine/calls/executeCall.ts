@@ -1,5 +1,5 @@
 import { limitTime, messageOf, withAbort } from '@velmora/ground'
-import { FOREGROUND_RESOURCE } from '../../locks/LockManager.ts'
+import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { stopped } from './callEndings.ts'

@@ -1,6 +1,6 @@
 import { messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
-import { FOREGROUND_RESOURCE } from '../../locks/LockManager.ts'
+import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import { evaluatePolicy, stricter } from '../../policy/evaluatePolicy.ts'
 import type { Grants, PolicyDecision } from '../../policy/rules.ts'
 import type { ToolDescriptor, ToolInput, ToolProvider } from '../../tools/contract.ts'

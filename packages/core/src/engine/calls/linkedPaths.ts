@@ -1,4 +1,5 @@
-import { plainLine } from '@velmora/ground'
+import { isWindows, plainLine } from '@velmora/ground'
+import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
 import { realpathEffective } from '../../tools/builtin/files/realPath.ts'
 import type { Approval } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
@@ -9,14 +10,18 @@ import type { EngineContext } from '../EngineContext.ts'
  */
 export async function showWhereLinksLead(engine: EngineContext, { id, action }: Approval): Promise<void> {
   const paths = action.targets.filter(({ kind }) => kind === 'path').map(({ value }) => value)
-  const places = await Promise.all(paths.map(realpathEffective))
-  const notes = paths.flatMap((path, index) => {
-    const place = places[index]
-    return place && place !== path ? [`Note: ${plainLine(path)} leads to ${plainLine(place)}`] : []
-  })
+  const notes = (await Promise.all(paths.map(linkNote))).flat()
   if (notes.length === 0 || !engine.started) return
   const open = engine.store.getApproval(id)
   if (open?.state !== 'pending') return
   const approval = engine.store.updateApproval(id, { preview: [open.preview, ...notes].join('\n') })
   engine.emit({ type: 'approval.updated', approval })
+}
+
+async function linkNote(path: string): Promise<string[]> {
+  // Windows signs the user in wherever it only looks at a network path, and nobody has approved that yet.
+  if (isWindows() && /^[\\/]{2}/.test(path)) return []
+  const found = await asOnDisk(path)
+  const place = await realpathEffective(found)
+  return place && place !== found ? [`Note: ${plainLine(path)} leads to ${plainLine(place)}`] : []
 }

@@ -1,4 +1,4 @@
-import { FOREGROUND_RESOURCE } from '../../locks/LockManager.ts'
+import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { suspend } from '../lifecycle.ts'
 import type { JudgedCall } from './judgeCall.ts'

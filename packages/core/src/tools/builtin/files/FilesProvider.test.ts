@@ -9,6 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { defaultRedactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -146,6 +147,29 @@ db_password=correct-horse-battery\r
   expect(readdirSync(root)).toEqual(['config'])
 })
 
+it('puts the secrets of a long list back before anybody has to wait', async () => {
+  const list = Array.from({ length: 16_000 }, (_, index) => `password=Sommer${index}!`).join('\n')
+  const { root, run } = workplace({ list })
+  const content = defaultRedactor.redact(list, 'model')
+  expect(await run('files_write', 'list', { content })).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'list'), 'utf8')).toBe(list)
+})
+
+it('takes the mark of a secret for a word where nothing was hidden', async () => {
+  const { root, run } = workplace({ statement: 'Witness: Ana Costa\n' })
+  const content = 'Witness: [REDACTED]\n'
+  for (const [path, mode] of [
+    ['public', 'create'],
+    ['statement', 'overwrite'],
+  ] as const) {
+    expect(await run('files_write', path, { content, mode })).toMatchObject({ ok: true })
+    expect(readFileSync(join(root, path), 'utf8')).toBe(content)
+  }
+  expect(await run('files_write', 'key', { content: '[REDACTED]\n', mode: 'create' })).toMatchObject({
+    ok: false,
+  })
+})
+
 it('keeps the character set of a file', async () => {
   const { root, run } = workplace()
   const path = join(root, 'names')
@@ -274,6 +298,14 @@ it('finds names from a Mac, however their accents are written', async () => {
   await run('files_write', '\xFCben/n\xE9e', { content: '' })
   expect(readdirSync(join(root, 'u\u0308ben')).sort()).toEqual(['cafe\u0301.txt', 'n\xE9e'])
   expect((await run('files_read', 'u\u0308ber')).ok).toBe(false)
+  // The user chose the folder on the disk, or approved the file as the model writes it.
+  const path = join(root, '\xFCben/caf\xE9.txt')
+  for (const granted of [join(root, 'u\u0308ben'), path])
+    for (const tool of ['files_read', 'files_delete']) {
+      writeFileSync(join(root, 'u\u0308ben/cafe\u0301.txt'), '')
+      const ctx = toolContext({ directories: [granted] })
+      expect(await provider.execute(tool, { path }, ctx)).toMatchObject({ ok: true })
+    }
 })
 
 it('shows the user what a call touches, by the path that is then guarded', () => {
@@ -299,6 +331,9 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
     reversible: false,
   })
   expect(action('files_search', { directory: '/b', pattern: '*' })?.summary).toBe('Search /b for "*"')
+  const downloads = join(homedir(), 'Downloads')
+  for (const home of ['~', '$HOME', '%UserProfile%'])
+    expect(action('files_list', { path: `${home}/Downloads` })?.summary).toBe(`List the folder ${downloads}`)
 })
 
 it('changes nothing after the stop, however long the disk took to answer before', async () => {

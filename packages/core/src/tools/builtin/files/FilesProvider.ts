@@ -3,7 +3,6 @@ import type { OwnData } from '../../../policy/ownData.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
-import { asOnDisk } from './asOnDisk.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
@@ -31,11 +30,8 @@ export class FilesProvider extends BuiltInProvider {
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
-    const guard = (path: string) => (tool.ofLinks ? guardEntry : guardPath)(path, ctx.grants, this.#ownData)
-    const given = await guard(pathOf(input))
-    if (!given.ok) return refusal(given.error)
-    const spelling = await asOnDisk(given.abs)
-    const path = spelling === given.abs ? given : await guard(spelling)
+    const guard = () => (tool.ofLinks ? guardEntry : guardPath)(pathOf(input), ctx.grants, this.#ownData)
+    const path = await guard()
     if (!path.ok) return refusal(path.error)
     const held = await holdPlace(path.real)
     if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -44,7 +40,7 @@ export class FilesProvider extends BuiltInProvider {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
       const result = await tool.run(path.abs, input, ctx, held.at)
       // Where a place can't be held, nothing is shown of what has taken its name.
-      const isStill = !tool.descriptor.readOnly || (await guard(path.abs)).ok
+      const isStill = !tool.descriptor.readOnly || (await guard()).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     } catch (error) {
       const reason = messageOf(error).replaceAll(held.at, path.abs)

@@ -1,7 +1,9 @@
+import { homedir } from 'node:os'
 import { systemPath } from '@velmora/ground'
 import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
+import { asOnDisk } from './asOnDisk.ts'
 import { realpathEffective } from './realPath.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 
@@ -12,7 +14,7 @@ export type GuardResult =
 
 /**
  * The last check before a tool touches a path. It goes by the granted folders, without Velmora's own data in them,
- * and by where links really lead: `real` is that place, and `abs` the path as everybody names it.
+ * and by where links really lead: `real` is that place, and `abs` the path as the disk has it.
  */
 export async function guardPath(
   raw: unknown,
@@ -30,13 +32,19 @@ export async function guardPath(
   if (directories.length === 0) {
     return refused('no directory is granted to this task, so no file may be touched.')
   }
-  if (!liesWithin(abs, directories)) return refused(`"${abs}" is outside the folders this task may use.`)
+  const names = directories.map(entry => entry.normalize())
+  if (!liesWithin(abs.normalize(), names)) {
+    return refused(`"${abs}" is outside the folders this task may use.`)
+  }
 
-  const real = await realpathEffective(abs)
+  const found = await asOnDisk(abs)
+  const real = await realpathEffective(found)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
-  const places = directories.map(async entry => (await realpathEffective(entry)) ?? entry)
+  const places = directories.map(async entry => (await realpathEffective(await asOnDisk(entry))) ?? entry)
   if (!liesWithin(real, await Promise.all(places))) return refused(leadsOut(abs))
-  return ownData && isKept(real, ownData, directories) ? refused(OWN_DATA_KEPT) : { ok: true, abs, real }
+  return ownData && isKept(real, ownData, directories)
+    ? refused(OWN_DATA_KEPT)
+    : { ok: true, abs: found, real }
 }
 
 /** The same for a tool that changes a link itself, which has to stand in the granted folders, too. */
@@ -49,7 +57,8 @@ export async function guardEntry(
   if (!target.ok) return target
   const { abs } = target
   const real = await entryPlace(abs)
-  const places = grants.directories.flatMap(entry => [entryPlace(entry), realpathEffective(entry)])
+  const entries = await Promise.all(grants.directories.map(asOnDisk))
+  const places = entries.flatMap(entry => [entryPlace(entry), realpathEffective(entry)])
   const known = (await Promise.all(places)).filter(place => place !== undefined)
   return real !== undefined && liesWithin(real, known) ? { ok: true, abs, real } : refused(leadsOut(abs))
 }
@@ -65,10 +74,13 @@ function leadsOut(path: string): string {
   return `"${path}" resolves through a link to a location outside the folders this task may use.`
 }
 
+/** Models aren't told where the user's own folder is, and call it so. */
+const HOME = /^(?:~|\$HOME|%USERPROFILE%)(?=$|[\\/])/i
+
 /** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */
 export function safeResolve(input: string): string {
   try {
-    return systemPath().resolve(input)
+    return systemPath().resolve(input.replace(HOME, () => homedir()))
   } catch {
     return input
   }

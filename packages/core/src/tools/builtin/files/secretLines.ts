@@ -3,22 +3,32 @@ import { REDACTED } from '@velmora/ground'
 /** How many lines around one that stands several times are compared. */
 const MAX_AROUND = 50
 
+/** In place of a mark it tells whether a secret would have been hidden there. */
+const SAMPLE_SECRET = 'a1b2c3d4e5f6a7b8c9'
+
 /**
  * The model reads a mark where a file holds a secret, and writes it back. This gives the text with each such line as
- * the `present` file has it. Throws when that line isn't there, or can't be told from others that read the same.
+ * the `present` file has it. Throws when that line isn't there, or can't be told from others that read the same. Where
+ * nothing was hidden, the mark is a word like any other, as in a letter without its names.
  */
 export function putSecretsBack(written: string, present: string, redact: (text: string) => string): string {
   if (!written.includes(REDACTED)) return written
   const kept = wholeLines(present)
   const seen = kept.map(line => withoutReturn(redact(line)))
   const lines = written.split('\n').map(withoutReturn)
+  // Nothing but a mark is the copy of a key.
+  const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at]) || written.trim() === REDACTED
   const places = placesOf(seen)
   const twins = placesOf(lines)
+  const ofOneSecret = new Set(
+    [...places]
+      .filter(([, [first = 0, ...others]]) => others.every(place => kept[place] === kept[first]))
+      .map(([line]) => line),
+  )
 
   const placeOf = (line: string, at: number): number | undefined => {
     const candidates = places.get(line) ?? []
-    const isOneSecret = new Set(candidates.map(place => kept[place])).size === 1
-    if (isOneSecret) return candidates[0]
+    if (ofOneSecret.has(line)) return candidates[0]
     const alike = twins.get(line) ?? []
     if (alike.length === candidates.length) return candidates[alike.indexOf(at)]
     return onlyBest(candidates, place => linesAlike(lines, at, seen, place))
@@ -29,8 +39,10 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
       const plain = withoutReturn(line)
       if (!plain.includes(REDACTED)) return line
       const original = kept[placeOf(plain, at) ?? -1]
-      if (original === undefined) throw new Error(lostSecret(plain, at + 1))
-      return withoutReturn(original) + line.slice(plain.length)
+      if (original !== undefined) return withoutReturn(original) + line.slice(plain.length)
+      if (isHiding || redact(plain.replaceAll(REDACTED, SAMPLE_SECRET)).includes(REDACTED))
+        throw new Error(lostSecret(plain, at + 1))
+      return line
     })
     .join('\n')
 }

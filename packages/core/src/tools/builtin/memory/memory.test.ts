@@ -73,7 +73,13 @@ it('takes no more than it can look through', async () => {
   const createdAt = '2026-06-01T10:00:00.000Z'
   store.transaction(() => {
     for (let index = 0; index < 500; index++)
-      store.insertMemory({ id: `mem_${index}`, agentId: 'writer', text: `Fact ${index}`, createdAt })
+      store.insertMemory({
+        id: `mem_${index}`,
+        agentId: 'writer',
+        text: `Fact ${index}`,
+        sourceTaskId: 'task',
+        createdAt,
+      })
   })
   const writer = as('writer', 'private')
   expect((await writer.save('Fact 500')).error).toContain('Memory is full (500 entries).')

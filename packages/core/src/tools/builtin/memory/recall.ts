@@ -41,7 +41,7 @@ export function recall(store: SqliteStore, input: ToolInput, { agent }: ToolCont
   const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
   const limit = Math.min(Math.max(numberIn(input, 'limit') ?? DEFAULT_LIMIT, 1), MAX_LIMIT)
   const matches = [agent.id, ...(agent.memoryScope === 'private' ? [] : [null])]
-    .flatMap(agentId => store.listMemories<MemoryEntry>({ agentId, limit: MEMORY_MAX_ENTRIES }))
+    .flatMap(agentId => store.listMemories({ agentId, limit: MEMORY_MAX_ENTRIES }))
     .filter(({ text }) => terms.every(term => text.toLowerCase().includes(term)))
     .sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0))
     .slice(0, limit)

@@ -3,7 +3,7 @@ import type { SqliteStore } from '../../../store/SqliteStore.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
-import { MEMORY_MAX_CHARS, MEMORY_MAX_ENTRIES, type MemoryEntry } from './MemoryEntry.ts'
+import { MEMORY_MAX_CHARS, MEMORY_MAX_ENTRIES } from './MemoryEntry.ts'
 
 const MAX_SUMMARY = 160
 
@@ -52,7 +52,7 @@ export function save({ store, redactor }: Memory, input: ToolInput, ctx: ToolCon
   if (!text) return refusal('Nothing to remember.')
 
   const agentId = isShared ? null : agent.id
-  const known = store.listMemories<MemoryEntry>({ agentId, limit: MEMORY_MAX_ENTRIES + 1 })
+  const known = store.listMemories({ agentId, limit: MEMORY_MAX_ENTRIES + 1 })
   if (known.some(memory => memory.text === text))
     return {
       ok: true,
@@ -67,7 +67,7 @@ export function save({ store, redactor }: Memory, input: ToolInput, ctx: ToolCon
     )
   const id = newId('mem')
   const createdAt = new Date().toISOString()
-  store.insertMemory<MemoryEntry>({ id, agentId, text, sourceTaskId: task.id, createdAt })
+  store.insertMemory({ id, agentId, text, sourceTaskId: task.id, createdAt })
   log(isShared ? 'Saved to shared memory.' : 'Saved to private memory.')
   return {
     ok: true,

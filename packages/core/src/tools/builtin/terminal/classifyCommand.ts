@@ -14,7 +14,10 @@ const SYSTEM_TOOLS = new Set(
 const PYTHONS = ['python', 'python3', 'py']
 
 /** Options in front of a command whose value stands behind them, as in "git -C folder push". */
-const WITH_VALUE = new Set('-C -c --git-dir --work-tree --namespace --config-env --prefix -X -W'.split(' '))
+const WITH_VALUE = new Set(
+  `-C -c --git-dir --work-tree --namespace --config-env --shallow-file --attr-source
+  --prefix -X -W`.split(/\s+/),
+)
 
 export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
@@ -75,8 +78,10 @@ function runsInlineCode(key: string, args: readonly string[]): boolean {
 export function isInstall(key: string, sub: string, args: readonly string[]): boolean {
   if (key === 'npm') return ['install', 'i', 'ci', 'add'].includes(sub)
   if (PYTHONS.includes(key)) {
-    const [module, command] = wordsOf(args)
-    return args.includes('-m') && module === 'pip' && command === 'install'
+    // Options with values of their own may stand before and behind "pip".
+    const line = args.join(' ')
+    const pip = line.search(/(?:^| )-[a-z]*m ?pip /i)
+    return pip >= 0 && / install(?: |$)/i.test(line.slice(pip))
   }
   return ['pip', 'pip3', 'winget', 'choco', 'scoop'].includes(key) && sub === 'install'
 }

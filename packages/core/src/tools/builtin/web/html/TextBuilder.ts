@@ -2,17 +2,12 @@ const PIECES_AT_ONCE = 1_000
 
 /** Puts a text together from any number of small pieces. Kept until the end, they would take far more memory than it. */
 export class TextBuilder {
-  readonly #separator: string
   #text = ''
   #pieces: string[] = []
 
-  constructor(separator = '') {
-    this.#separator = separator
-  }
-
   add(piece: string): void {
     if (this.#pieces.length === PIECES_AT_ONCE) {
-      this.#text = this.text + this.#separator
+      this.#text = this.text
       this.#pieces = []
     }
     this.#pieces.push(piece)
@@ -24,7 +19,7 @@ export class TextBuilder {
 
   get text(): string {
     const [first = ''] = this.#pieces
-    return this.#text + (this.#pieces.length > 1 ? this.#pieces.join(this.#separator) : first)
+    return this.#text + (this.#pieces.length > 1 ? this.#pieces.join('') : first)
   }
 
   /** Gives the text and begins anew. */

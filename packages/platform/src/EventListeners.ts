@@ -1,7 +1,7 @@
-import type { Cancellable, Off } from './platform.ts'
+import type { Off } from './platform.ts'
 
 /** Who listens to which event; `Events` gives the value of each. */
-export class Listeners<Events> {
+export class EventListeners<Events> {
   readonly #listeners: { [E in keyof Events]?: Set<(value: Events[E]) => void> } = {}
 
   on<E extends keyof Events>(event: E, listener: (value: Events[E]) => void): Off {
@@ -15,15 +15,4 @@ export class Listeners<Events> {
   emit<E extends keyof Events>(event: E, value: Events[E]): void {
     for (const listener of [...(this.#listeners[event] ?? [])]) listener(value)
   }
-}
-
-/** Whether somebody who is told of a request cancels it. */
-export function isCancelled(tell: (request: Cancellable) => void): boolean {
-  let cancelled = false
-  tell({
-    cancel() {
-      cancelled = true
-    },
-  })
-  return cancelled
 }

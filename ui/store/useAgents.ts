@@ -1,6 +1,5 @@
 import { type AgentView, DEFAULT_AGENT_ID } from '@velmora/core/types'
-
-import { useReload } from '../store/useReload.ts'
+import { useReload } from './useReload.ts'
 
 /** Every agent, kept current; null until the first answer. */
 export function useAgents(): readonly AgentView[] | null {

@@ -1,0 +1,2 @@
+/** The lock that goes with the mouse and keyboard. */
+export const FOREGROUND_RESOURCE = 'desktop:input'
