@@ -5,8 +5,12 @@ interface Props {
   readonly children: ReactNode
 }
 
+interface State {
+  readonly failed: boolean
+}
+
 /** A screen that can't be fetched, or fails while it is drawn, takes neither the rail nor the stop button with it. */
-export class ScreenGuard extends Component<Props, { readonly failed: boolean }> {
+export class ScreenGuard extends Component<Props, State> {
   override readonly state = { failed: false }
 
   static getDerivedStateFromError() {
@@ -15,6 +19,11 @@ export class ScreenGuard extends Component<Props, { readonly failed: boolean }> 
 
   override componentDidCatch(error: unknown): void {
     if (error instanceof FetchError) error.forget()
+  }
+
+  /** What failed in one section of a screen says nothing about the next. */
+  override componentDidUpdate({ children }: Props, { failed }: State): void {
+    if (failed && this.state.failed && children !== this.props.children) this.setState({ failed: false })
   }
 
   override render(): ReactNode {

@@ -4,6 +4,7 @@ import { preparePage } from '../testing/browser.ts'
 import { test } from '../testing/test.ts'
 
 const API_SCREEN = /ApiPage.*\.js$/
+const SETTINGS_SCREEN = /SettingsPage.*\.js$/
 
 test('A screen that is still being fetched leaves the last one in its place, and the latest choice wins', async ({
   prepare,
@@ -34,7 +35,8 @@ test('A screen that is still being fetched leaves the last one in its place, and
 
 test('A screen that can’t be fetched says so, and can be tried again', async ({ browser, pages }) => {
   const { page } = await preparePage(browser, pages)
-  await page.route(API_SCREEN, route => route.fulfill({ status: 404 }))
+  for (const screen of [API_SCREEN, SETTINGS_SCREEN])
+    await page.route(screen, route => route.fulfill({ status: 404 }))
   const { go } = await openApp(page, { fails: true })
   const failure = page.getByRole('heading', { name: 'This page could not be shown.' })
   const again = page.getByRole('button', { name: 'Try again' })
@@ -49,5 +51,12 @@ test('A screen that can’t be fetched says so, and can be tried again', async (
   await again.click()
   await screen.waitFor()
   expect(await failure.count()).toBe(0)
+
+  // Another section of the same screen is tried by itself.
+  await go({ view: 'connections' })
+  await failure.waitFor()
+  await page.unroute(SETTINGS_SCREEN)
+  await go({ view: 'schedules' })
+  await page.getByRole('heading', { name: 'Schedules', exact: true }).waitFor()
   await page.context().close()
 })
