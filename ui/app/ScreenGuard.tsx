@@ -1,9 +1,7 @@
 import { Component, type ReactNode, startTransition } from 'react'
-import type { Route } from '../../src/shared/route.ts'
 import { FetchError } from './lazyScreen.tsx'
 
 interface Props {
-  readonly route: Route
   readonly children: ReactNode
 }
 
@@ -13,7 +11,7 @@ interface State {
 
 /** A screen that can't be fetched, or fails while it is drawn, takes neither the rail nor the stop button with it. */
 export class ScreenGuard extends Component<Props, State> {
-  override readonly state: State = { failed: false }
+  override readonly state = { failed: false }
 
   static getDerivedStateFromError() {
     return { failed: true }
@@ -23,9 +21,9 @@ export class ScreenGuard extends Component<Props, State> {
     if (error instanceof FetchError) error.forget()
   }
 
-  /** Screens that share a guard don't share its failure. */
-  override componentDidUpdate({ route }: Props, { failed }: State): void {
-    if (failed && this.state.failed && route !== this.props.route) this.setState({ failed: false })
+  /** What failed in one section of a screen says nothing about the next. */
+  override componentDidUpdate({ children }: Props, { failed }: State): void {
+    if (failed && this.state.failed && children !== this.props.children) this.setState({ failed: false })
   }
 
   override render(): ReactNode {

@@ -52,10 +52,11 @@ test('A screen that can’t be fetched says so, and can be tried again', async (
   await screen.waitFor()
   expect(await failure.count()).toBe(0)
 
-  await go({ view: 'schedules' })
+  // Another section of the same screen is tried by itself.
+  await go({ view: 'connections' })
   await failure.waitFor()
   await page.unroute(SETTINGS_SCREEN)
-  await go({ view: 'agents' })
-  await page.getByRole('heading', { name: 'Agents', exact: true }).waitFor()
+  await go({ view: 'schedules' })
+  await page.getByRole('heading', { name: 'Schedules', exact: true }).waitFor()
   await page.context().close()
 })

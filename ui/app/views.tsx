@@ -29,7 +29,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
 export const Screen = memo(function Screen(props: ScreenProps) {
   const Shown = SCREENS[props.route.view]
   return (
-    <ScreenGuard route={props.route}>
+    <ScreenGuard>
       <Shown {...props} />
     </ScreenGuard>
   )

@@ -15,6 +15,12 @@ test.each([
   expect(splitChangedNote(text)).toEqual({ body, changed })
 })
 
+/** Small models fall into loops. Read again from each of its lines, this would hold up the page for minutes. */
+test('an answer with a long run of line breaks', () => {
+  const text = `Rent.${'\n'.repeat(300_000)}.`
+  expect(splitChangedNote(text).body).toHaveLength(text.length)
+})
+
 const [answers, review] = RUNNING_COUNCIL.rounds
 const oneRound = answers ? [answers] : []
 

@@ -5,7 +5,7 @@ export interface SplitReply {
 }
 
 /** Only a line that begins with the marker is a note: the word itself may stand in any answer. */
-const NOTE = /(?:^|\n)\n*\**changed\b:?\**:?\s*([\s\S]+)$/i
+const NOTE = /(?:^|\n)\**changed\b:?\**:?\s*([\s\S]+)$/i
 
 /** Takes the closing note of an improved answer apart from the answer. */
 export function splitChangedNote(text: string): SplitReply {

@@ -18,8 +18,10 @@ it('finds secrets by their shape and keeps what stands around them', () => {
     [`a ${key} b ${key} c`, 'a [REDACTED] b [REDACTED] c'],
     [`${key} ${key.slice(0, 90)}… the rest`, '[REDACTED] [REDACTED]… the rest'],
     [`Authorization: bEARER  ${long(20)}==`, 'Authorization: bEARER [REDACTED]'],
+    [String.raw`{"text":"a\nghp_${long(36)}\n${jwt}"}`, String.raw`{"text":"a\n[REDACTED]\n[REDACTED]"}`],
     ['DB_PASSWORD=hunter22 next', 'DB_PASSWORD=[REDACTED] next'],
     [`{"password": "hunter22", 'api-key':'abcdef'}`, `{"password": [REDACTED], 'api-key':[REDACTED]}`],
+    [String.raw`"{\"password\":\"hunter22\",\"n\":1}"`, String.raw`"{\"password\":[REDACTED],\"n\":1}"`],
     ['token: short; tokens are fine: abcdefgh', 'token: short; tokens are fine: abcdefgh'],
   ]
   for (const [text, redacted] of cases) expect(redactor.redact(text)).toBe(redacted)
@@ -72,6 +74,8 @@ it('leaves code as it is for the model, and hides from it what could be a secret
     const value = secret.startsWith('"') ? '"[REDACTED]"' : '[REDACTED]'
     expect(redactor.redact(`password: ${secret} # old`, 'model')).toBe(`password: ${value} # old`)
   }
+  const nested = (value: string) => String.raw`"{\"api_key\":\"${value}\",\"next\":\"next_token\"}"`
+  expect(redactor.redact(nested('hunter22'), 'model')).toBe(nested('[REDACTED]'))
   expect(redactor.redact(`a ${key} b ghp_${long(36)}`, 'model')).toBe('a [REDACTED] b [REDACTED]')
 })
 

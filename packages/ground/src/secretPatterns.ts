@@ -22,27 +22,28 @@ const SECRET_NAME = '(?:(?:api|access|private)[_-]?key|secret|token|password|pas
 /** Applied in this order. Each takes time in proportion to the text, whatever the text is. */
 export const PATTERNS: readonly Pattern[] = [
   pattern('anthropic-key', 'sk-ant-', /sk-ant-[\w-]{16,}/g),
-  pattern('openai-key', 'sk-', /\bsk-(?:proj-)?[\w-]{20,}/g),
-  pattern('github-token', 'gh[pousr]_|github_pat_', /\b(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
-  pattern('aws-access-key', 'AKIA|ASIA', /\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
-  pattern('slack-token', 'xox', /\bxox[abposr]-[A-Za-z0-9-]{10,}/g),
+  token('openai-key', 'sk-', /sk-(?:proj-)?[\w-]{20,}/g),
+  token('github-token', 'gh[pousr]_|github_pat_', /(?:gh[pousr]_[A-Za-z0-9]{30,}|github_pat_\w{30,})/g),
+  token('aws-access-key', 'AKIA|ASIA', /(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  token('slack-token', 'xox', /xox[abposr]-[A-Za-z0-9-]{10,}/g),
   // A key may end in "-", after which there is no word boundary.
-  pattern('google-api-key', 'AIza', /\bAIza[\w-]{35}(?!\w)/g),
+  token('google-api-key', 'AIza', /AIza[\w-]{35}(?!\w)/g),
   // The look-ahead finds the two dots once for each run of characters, before a word start is searched in it.
   pattern(
     'jwt',
     'eyJ',
-    /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-)??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
+    /(?<![\w-])(?=[\w-]+\.eyJ[\w-]{5,}\.[\w-]{8})((?:[\w-]*?-|(?<=\\)[nrt])??)eyJ[\w-]{5,}\.[\w-]+\.[\w-]+/g,
     `$1${REDACTED}`,
   ),
   { name: 'pem', hint: 'PRIVATE KEY', redact: text => redactPrivateKeys(text) },
   // A value that was cut off is short.
   pattern('bearer', 'bearer', /\b(bearer)\s+(?:[\w.~+/-]{16,}=*|[\w.~+/-]+(?=…))/gi, `$1 ${REDACTED}`),
+  // JSON within JSON has a backslash in front of its quotes.
   pattern(
     'assignment',
     '(?:api|access|private)[_-]?key|secret|token|passw',
     new RegExp(
-      `(${SECRET_NAME}["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
+      `(${SECRET_NAME}\\\\?["']?\\s*[:=]\\s*)(?:"[^\\s"',;]{6,}"|\\\\"[^\\s"',;]{6,}\\\\"|'[^\\s"',;]{6,}'|[^\\s"',;]{6,}|["']?[^\\s"',;…]+…)`,
       'gi',
     ),
     `$1${REDACTED}`,
@@ -60,7 +61,7 @@ const MODEL_RULES: Readonly<Record<string, Pattern['redact']>> = {
 }
 
 const MODEL_ASSIGNMENT = new RegExp(
-  `(${SECRET_NAME})(["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
+  `(${SECRET_NAME})(\\\\?["']?[^\\S\\n]*[:=][^\\S\\n]*)(?:(\\\\?["'])([^\\s"',;]{5,})\\3|([^\\s"',;]{5,}))`,
   'gi',
 )
 
@@ -83,12 +84,17 @@ function redactAssigned(
 /** No longer than these tokens are: more could hide what acts. */
 const EXACT_PATTERNS: readonly Pattern[] = [
   pattern('anthropic-key', '', /sk-ant-[\w-]{16,120}(?![\w-])/g),
-  pattern('openai-key', '', /\bsk-(?:proj-)?[\w-]{20,180}(?![\w-])/g),
-  pattern('github-token', '', /\b(?:gh[pousr]_[A-Za-z0-9]{30,40}|github_pat_\w{30,90})(?!\w)/g),
-  pattern('slack-token', '', /\bxox[abposr]-[A-Za-z0-9-]{10,90}(?![\w-])/g),
+  token('openai-key', '', /sk-(?:proj-)?[\w-]{20,180}(?![\w-])/g),
+  token('github-token', '', /(?:gh[pousr]_[A-Za-z0-9]{30,40}|github_pat_\w{30,90})(?!\w)/g),
+  token('slack-token', '', /xox[abposr]-[A-Za-z0-9-]{10,90}(?![\w-])/g),
   ...PATTERNS.filter(({ name }) => name === 'aws-access-key' || name === 'google-api-key'),
   // Without its signature the token opens nothing, and what it says stays in sight.
-  pattern('jwt', '', /(?<![\w-])(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g, `$1${REDACTED}`),
+  pattern(
+    'jwt',
+    '',
+    /(?:(?<![\w-])|(?<=\\[nrt]))(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g,
+    `$1${REDACTED}`,
+  ),
 ]
 
 export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
@@ -102,6 +108,11 @@ export const ANY_HINT = new RegExp(PATTERNS.map(({ hint }) => hint).join('|'), '
 
 function pattern(name: string, hint: string, find: RegExp, replacement = REDACTED): Pattern {
   return { name, hint, redact: text => text.replace(find, replacement) }
+}
+
+/** It begins a word. In JSON text that may stand behind the code of a line break, whose letter is no part of it. */
+function token(name: string, hint: string, { source, flags }: RegExp): Pattern {
+  return pattern(name, hint, new RegExp(`(?<!(?<!\\\\)[nrt]|[^\\Wnrt])${source}`, flags))
 }
 
 const KEY_BEGIN = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----/g

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { isWindows, sessionEnv } from '@velmora/ground'
 import { findApplication } from './application.ts'
 import { Browser } from './browser/Browser.ts'
+import { browserEnv } from './browser/browserEnv.ts'
 import { findBrowser } from './browser/findBrowser.ts'
 import { copyText } from './copyText.ts'
 import { createHost } from './createHost.ts'
@@ -35,7 +36,7 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     profile: () => join(host.dataDir(), 'window-profile'),
     // A checkout may load its interface from a development server.
     reachableHosts: application.installed ? [] : ['localhost', '127.0.0.1'],
-    env: outside,
+    env: browserEnv(outside),
   })
   const host = createHost({ application, browser, env })
   const display = createDisplay(process.platform === 'linux' ? env.DISPLAY : undefined, warn)

@@ -48,6 +48,12 @@ test('a killed process leaves its folder free, however long the path, and other 
   for (const server of claims) server?.close()
 })
 
+test('a lock that cannot be used is named', async () => {
+  const folder = join(home, 'unusable')
+  mkdirSync(join(folder, 'instance.lock'), { recursive: true })
+  await expect(claimInstance(folder, () => true)).rejects.toThrow(`file ${join(folder, 'instance.lock')} (`)
+})
+
 test('on Windows, another user who takes the address first keeps nobody from starting', async () => {
   const folder = join(home, 'windows')
   mkdirSync(folder)

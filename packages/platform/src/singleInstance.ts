@@ -3,6 +3,7 @@ import { openSync, realpathSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { messageOf } from '@velmora/ground'
 import type { Database } from 'better-sqlite3'
 
 /** Longer than an orderly end takes. */
@@ -31,14 +32,19 @@ export async function claimInstance(dataDir: string, onSecondStart: () => boolea
  */
 async function lockIn(folder: string): Promise<Database | null> {
   const { default: Sqlite } = await import('better-sqlite3')
-  const lock = new Sqlite(join(folder, 'instance.lock'), { timeout: 0 })
+  const file = join(folder, 'instance.lock')
+  let lock: Database | undefined
   try {
+    lock = new Sqlite(file, { timeout: 0 })
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
     return lock
   } catch (error) {
-    lock.close()
+    lock?.close()
     if (error instanceof Sqlite.SqliteError && error.code === 'SQLITE_BUSY') return null
-    throw error
+    throw new Error(
+      `Velmora cannot use the file ${file} (${messageOf(error)}). Let it write there, or delete the file: it holds nothing of yours.`,
+      { cause: error },
+    )
   }
 }
 

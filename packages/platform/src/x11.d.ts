@@ -1,7 +1,7 @@
 /** The part of the package `x11` that Velmora uses; it comes without types. */
 declare module 'x11' {
   export function createClient(
-    options: { display: string },
+    options: { display: string; auth?: { name?: string; data?: string } },
     connected: (error: Error | null, display: XServer) => void,
   ): XClient
 

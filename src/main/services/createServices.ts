@@ -94,7 +94,7 @@ async function openStore(file: string): Promise<SqliteStore> {
     return store
   } catch (error) {
     throw new Error(
-      `The database ${file} cannot be used: ${messageOf(error)}. Check that you may write to its folder and that the disk has room. If the file is damaged, move it away: Velmora then begins with a new one.`,
+      `The database ${file} cannot be used: ${messageOf(error)}. Check that you may write to it and to its folder, and that the disk has room. If the file is damaged, move it away: Velmora then begins with a new one.`,
       { cause: error },
     )
   }

@@ -176,7 +176,7 @@ it.each([
 it('shows a page without the places of its elements and without passwords', () => {
   const outline = (password: string, code: string, place = '') => `### Snapshot
 \`\`\`yaml
-- textbox "Password" [ref=e1]${place}: ${password}
+- textbox "Password [ref=e3]:" [ref=e1]${place}: ${password}
 - textbox "Security code" [ref=e2]${place}:
   - /placeholder: Three digits
   - text: ${code}

@@ -2,7 +2,9 @@ import { isCredentialField } from '../consequence/classifyEntry.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 
 const HIDDEN = '••••••'
-const FIELD = /^( *- '?(?:text|search|combo)box .*?\[ref=(\w+)\](?: \[[^\]]*\])*'?:)/
+/** The name comes from the page and may read like the marks behind it. */
+const FIELD =
+  /^( *- '?(?:text|search|combo)box(?: "(?:[^"\\]|\\.)*")?(?: \[(?!ref=)[^\]]*\])* \[ref=(\w+)\](?: \[[^\]]*\])*'?:)/
 
 /** Hides what stands in the password fields of an outline: the server writes it out like any other text. */
 export function withoutSecrets(outline: string, session: Pick<BrowserSession, 'element'>): string {

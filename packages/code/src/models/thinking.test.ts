@@ -3,6 +3,12 @@ import { stripThink, ThinkFilter } from './thinking.ts'
 
 test.each([
   ['tags in one piece', ['Sure<think>plan</think>Done'], 'SureDone', 'plan'],
+  [
+    'a beginning that comes in pieces',
+    ['x < y <', 'th', 'ink>plan</think>', 'Done <'],
+    'x < y Done <',
+    'plan',
+  ],
   ['an end that comes in two pieces', ['<think>a </th', 'ink>Answer'], 'Answer', 'a '],
   ['what only looks like an end', ['<think>a </th', 'is <', ' b</think>c'], 'c', 'a </this < b'],
   ['thoughts without an end', ['<think>a </thi'], '', 'a </thi'],

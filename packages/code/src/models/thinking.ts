@@ -14,7 +14,7 @@ export function stripThink(text: string): string {
 export class ThinkFilter {
   readonly #to: ReplyListener
   #inside = false
-  /** What may be the beginning of the end tag. */
+  /** What may be the beginning of a tag. */
   #held = ''
 
   constructor(to: ReplyListener) {
@@ -27,7 +27,7 @@ export class ThinkFilter {
     const tag = this.#inside ? END : START
     const at = text.indexOf(tag)
     if (at < 0) {
-      const held = this.#inside ? beginningOf(END, text) : ''
+      const held = beginningOf(tag, text)
       this.#held = held
       this.#tell(text.slice(0, text.length - held.length))
       return

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
@@ -93,6 +93,19 @@ it('pauses at a limit of the task, and goes on by one further helping when the u
   expect(model.requests).toHaveLength(4)
   expect(lastOf(model.requests[2])).toContain('the user resumed it. Work efficiently.')
   expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'paused', budget: { maxSteps: 4 } })
+})
+
+it('takes a clock that is set anew for no work', async () => {
+  const { now } = Date
+  const setAhead = () => {
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + 86_400_000)
+    return call('look')
+  }
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { engine } = await testEngine({ script: [setAhead, finish('Done.')], tools: [look] })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'completed' })
 })
 
 it('shows the images of a result once, and stores none', async () => {

@@ -17,7 +17,8 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     pauseNow(engine, taskId, 'error', readiness.reason)
     return
   }
-  const startedAt = Date.now()
+  // A clock that is set anew meanwhile changes nothing about how long the task has worked.
+  const startedAt = performance.now()
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
@@ -25,7 +26,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   } catch (error) {
     if (!signal.aborted) failTask(engine, taskId, messageOf(error))
   } finally {
-    end(engine, taskId, signal, Date.now() - startedAt)
+    end(engine, taskId, signal, Math.round(performance.now() - startedAt))
   }
 }
 

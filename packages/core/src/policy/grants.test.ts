@@ -27,6 +27,14 @@ it('keeps the narrower side of each pair, the child first', () => {
   })
 })
 
+it('compares domains without regard to case', () => {
+  const shared = intersectGrants(
+    { ...parent, domains: ['*.Shop.test'] },
+    { ...child, domains: ['*.eu.shop.test'] },
+  )
+  expect(shared.domains).toEqual(['*.eu.shop.test'])
+})
+
 it('narrows only the tools under an open parent', () => {
   const tools = ['files_read', 'files_*', 'wait']
   expect(intersectGrants({ ...parent, scope: 'open' }, child)).toEqual({ ...child, tools })

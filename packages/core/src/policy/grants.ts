@@ -56,6 +56,7 @@ function commonPart(
 
 function domainCovers(outer: string, inner: string): boolean {
   if (outer === '*' || outer === inner) return true
-  if (inner.startsWith('*.')) return outer.startsWith('*.') && inner.endsWith(outer.slice(1))
+  if (inner.startsWith('*.'))
+    return outer.startsWith('*.') && inner.toLowerCase().endsWith(outer.slice(1).toLowerCase())
   return matchDomain(inner, outer)
 }

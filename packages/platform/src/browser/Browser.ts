@@ -265,6 +265,9 @@ export class Browser {
       // A window that waits for its first picture lies outside the screen, and has to paint there.
       '--disable-backgrounding-occluded-windows',
       '--hide-crash-restore-bubble',
+      // After a newer browser was here, an older one would say in a window of its own that it can't read all that is in
+      // the profile. Nothing in there matters to the user.
+      '--noerrdialogs',
       // Without it the browser asks for the desktop's password store, which may ask the user for a password.
       '--password-store=basic',
       ...(env.DISPLAY ? ['--ozone-platform=x11'] : []),

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -15,4 +15,22 @@ test('only a lock from before the computer got another name is dropped', () => {
   symlinkSync(`${hostname()}-77`, lock)
   prepareProfile(folder)
   expect(readdirSync(folder)).toContain('SingletonLock')
+})
+
+test('the browser keeps its preferences, but none that are damaged', () => {
+  const file = join(folder, 'Default', 'Preferences')
+  prepareProfile(folder)
+  const first = readFileSync(file, 'utf8')
+  for (const [found, left] of [
+    ['{"own":1}', '{"own":1}'],
+    [first.slice(0, 20), first],
+    ['', first],
+  ] as const) {
+    writeFileSync(file, found)
+    prepareProfile(folder)
+    expect(readFileSync(file, 'utf8')).toBe(left)
+  }
+  rmSync(folder, { recursive: true })
+  writeFileSync(folder, 'a file')
+  expect(() => prepareProfile(folder)).toThrow(/Let it write there, then start Velmora again.$/)
 })

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
+import { messageOf, parseRecord } from '@velmora/ground'
 
 /** The browser must keep nothing that is typed into Velmora, such as keys and PINs. */
 const PREFERENCES = {
@@ -16,9 +17,25 @@ const PREFERENCES = {
 export function prepareProfile(folder: string): void {
   dropOldLock(join(folder, 'SingletonLock'))
   const file = join(folder, 'Default', 'Preferences')
-  if (existsSync(file)) return
-  mkdirSync(join(folder, 'Default'), { recursive: true })
-  writeFileSync(file, JSON.stringify(PREFERENCES))
+  if (isWhole(file)) return
+  try {
+    mkdirSync(join(folder, 'Default'), { recursive: true })
+    writeFileSync(file, JSON.stringify(PREFERENCES))
+  } catch (error) {
+    throw new Error(
+      `Velmora cannot write into the folder ${folder} (${messageOf(error)}). Let it write there, then start Velmora again.`,
+      { cause: error },
+    )
+  }
+}
+
+/** In place of a file that a power cut has damaged, the browser would put its own preferences, which keep everything. */
+function isWhole(file: string): boolean {
+  try {
+    return parseRecord(readFileSync(file, 'utf8')) !== undefined
+  } catch {
+    return false
+  }
 }
 
 /**

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createBus } from './bus.ts'
 import { createSystemServices } from './createSystemServices.ts'
@@ -99,4 +99,12 @@ test('without a desktop every service says at once that it is missing', async ()
   expect(await services.screens()).toEqual([])
   expect(services.tray.supported()).toBe(false)
   await vi.waitFor(() => expect(warnings).toHaveLength(2))
+})
+
+test('uses the display also while its keys cannot be read', async () => {
+  vi.stubEnv('XAUTHORITY', desktop.home)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const display = createDisplay(desktop.env.DISPLAY, () => undefined)
+  expect(await display.connect()).not.toBeNull()
+  await display.close()
 })

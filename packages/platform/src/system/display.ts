@@ -1,4 +1,7 @@
-import { messageOf } from '@velmora/ground'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { ifPresent, messageOf } from '@velmora/ground'
 import type { XProperty, XReply, XServer } from 'x11'
 
 /** A connection to the X11 display, opened when it is first needed. */
@@ -22,10 +25,9 @@ export function createDisplay(address: string | undefined, warn: (text: string) 
     if (!address) return null
     try {
       const { createClient } = await import('x11')
+      const options = { display: address, ...((await keysAreReadable()) ? {} : { auth: {} }) }
       return await new Promise<XServer>((resolve, reject) => {
-        const client = createClient({ display: address }, (error, server) =>
-          error ? reject(error) : resolve(server),
-        )
+        const client = createClient(options, (error, server) => (error ? reject(error) : resolve(server)))
         // A display that goes away must not end the program.
         client.on('error', reject)
         client.on('end', () => !closing && lose())
@@ -49,6 +51,18 @@ export function createDisplay(address: string | undefined, warn: (text: string) 
       connection = Promise.resolve(null)
     },
   }
+}
+
+/**
+ * The client waits for ever when it can't read the user's keys to displays, as after a program that root started made
+ * the file. Most displays let the user in without one.
+ */
+function keysAreReadable(): Promise<boolean> {
+  const file = process.env.XAUTHORITY || join(homedir(), '.Xauthority')
+  return ifPresent(readFile(file)).then(
+    () => true,
+    () => false,
+  )
 }
 
 /** The answer to one request, as a promise. */

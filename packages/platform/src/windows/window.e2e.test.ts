@@ -3,6 +3,7 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import Sqlite from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createPlatform } from '../createPlatform.ts'
@@ -336,13 +337,15 @@ test('a strip lies above other windows, takes no focus, and hears the pointer wh
   strip.destroy()
 })
 
+/** Ends the browser's processes of a kind. */
+function kill(kind: string): void {
+  const found = execFileSync('pgrep', ['-f', `${kind}.*${desktop.home}`], { encoding: 'utf8' })
+  for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
+}
+
 test('a page that crashed and a browser that ended are reported, and load again', async () => {
   const gone = vi.fn()
   window.page.on('gone', gone)
-  const kill = (kind: string): void => {
-    const found = execFileSync('pgrep', ['-f', `${kind}.*${desktop.home}`], { encoding: 'utf8' })
-    for (const pid of found.trim().split('\n')) process.kill(Number(pid), 'SIGKILL')
-  }
   for (const kind of ['type=renderer', 'user-data-dir']) {
     gone.mockClear()
     kill(kind)
@@ -360,4 +363,17 @@ test('a page that crashed and a browser that ended are reported, and load again'
   await until(() => expect(keep).toHaveBeenCalled())
   await window.load('app://velmora/index.html')
   await until(() => window.focused())
+})
+
+test('an older browser opens no window of its own about what a newer one has left', async () => {
+  const gone = vi.fn()
+  window.page.on('gone', gone)
+  kill('user-data-dir')
+  await until(() => expect(gone).toHaveBeenCalled())
+  const history = new Sqlite(join(desktop.home, 'data/window-profile/Default/History'))
+  history.exec("UPDATE meta SET value = '9999' WHERE key LIKE '%version'")
+  history.close()
+  await window.load('app://velmora/index.html')
+  await new Promise(r => setTimeout(r, 1500))
+  expect(() => xdotool('search', '--onlyvisible', '--name', 'error')).toThrow()
 })

@@ -77,13 +77,14 @@ describe('when clocks change', () => {
     else process.env.TZ = zone
   })
 
-  // An hour, half an hour, two hours, and midnights that don't exist.
+  // An hour, half an hour, two hours, midnights that don't exist, and a change at a quarter to three.
   test.each([
     ['Europe/Berlin', ['2026-03-29', '2026-10-25']],
     ['Australia/Lord_Howe', ['2026-04-04', '2026-10-03']],
     ['Antarctica/Troll', ['2026-03-29', '2026-10-25']],
     ['America/Santiago', ['2026-04-05', '2026-09-06']],
     ['Africa/Cairo', ['2026-04-24', '2026-10-29']],
+    ['Pacific/Chatham', ['2026-04-04', '2026-09-26']],
   ])('in %s each minute of the wall clock counts once, and skipped ones never', (zone, days) => {
     process.env.TZ = zone
     for (const day of days) {
@@ -108,6 +109,7 @@ const TIMETABLES: readonly (readonly [cron: string, matches: RegExp])[] = [
   ['45 1 * * *', /01:45$/],
   ['0 * * * *', /:00$/],
   ['15 0-3 * * *', /0[0-3]:15$/],
+  ['50 3 * * *', /03:50$/],
 ]
 
 /** What a clock on the wall shows minute by minute; the first time only when it shows a minute twice. */

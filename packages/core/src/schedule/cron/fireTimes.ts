@@ -54,7 +54,12 @@ function nextCandidate(spec: CronSpec, date: Date): number | undefined {
   const hour = date.getHours()
   if (!spec.months[month + 1]) return new Date(year, month + 1, 1).getTime()
   if (!dayMatches(spec, date)) return new Date(year, month, day + 1).getTime()
-  if (!spec.hours[hour]) return new Date(year, month, day, hour + 1).getTime()
+  if (!spec.hours[hour]) {
+    const next = new Date(year, month, day, hour + 1)
+    // Clocks can change in the middle of an hour, and what is left of the next one then begins at once.
+    const isChanging = next.getTimezoneOffset() !== date.getTimezoneOffset()
+    return isChanging ? date.getTime() + MINUTE : next.getTime()
+  }
   const fits = spec.minutes[date.getMinutes()] && !isRepeatedWallClock(date)
   return fits ? undefined : date.getTime() + MINUTE
 }

@@ -147,6 +147,21 @@ db_password=correct-horse-battery\r
   expect(readdirSync(root)).toEqual(['config'])
 })
 
+it.each([
+  (name: string) => `- host: ${name}\n  port: 22\n  password: Secret-${name}-9\n  tls: true`,
+  (name: string) => `[${name}]\npassword=Secret-${name}-9`,
+  (name: string) => `  ${name}:\n    environment:\n      PASSWORD: Secret-${name}-9`,
+  (name: string) => `\npassword: Secret-${name}-9\nhost: ${name}`,
+])('leaves every entry of a list its own secret when others are removed or sorted', async entryOf => {
+  const list = (names: string) => ['all:', ...Array.from(names, entryOf)].join('\n')
+  const { root, run } = workplace({ list: list('abcd') })
+  for (const names of ['dbca', 'dca', 'da']) {
+    const content = defaultRedactor.redact(list(names), 'model')
+    expect(await run('files_write', 'list', { content })).toMatchObject({ ok: true })
+    expect(readFileSync(join(root, 'list'), 'utf8')).toBe(list(names))
+  }
+})
+
 it('puts the secrets of a long list back before anybody has to wait', async () => {
   const list = Array.from({ length: 16_000 }, (_, index) => `password=Sommer${index}!`).join('\n')
   const { root, run } = workplace({ list })

@@ -1,7 +1,13 @@
 import { REDACTED } from '@velmora/ground'
 
-/** How many lines around one that stands several times are compared. */
-const MAX_AROUND = 50
+/** How many lines above and below a line may belong to the same entry. */
+const MAX_AROUND = 20
+
+/** How far above it the titles of what an entry stands in are looked for. */
+const MAX_ABOVE = 200
+
+/** Of more lines that read the same, nobody waits until each is compared with each. */
+const MAX_COMPARED = 1_000
 
 /** In place of a mark it tells whether a secret would have been hidden there. */
 const SAMPLE_SECRET = 'a1b2c3d4e5f6a7b8c9'
@@ -26,12 +32,14 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
       .map(([line]) => line),
   )
 
+  const known = new Map<string, readonly (number | undefined)[]>()
   const placeOf = (line: string, at: number): number | undefined => {
     const candidates = places.get(line) ?? []
     if (ofOneSecret.has(line)) return candidates[0]
     const alike = twins.get(line) ?? []
-    if (alike.length === candidates.length) return candidates[alike.indexOf(at)]
-    return onlyBest(candidates, place => linesAlike(lines, at, seen, place))
+    const found = known.get(line) ?? pair(lines, alike, seen, candidates)
+    known.set(line, found)
+    return found[alike.indexOf(at)]
   }
   return written
     .split('\n')
@@ -82,25 +90,61 @@ function placesOf(lines: readonly string[]): ReadonlyMap<string, readonly number
   return places
 }
 
-function onlyBest(places: readonly number[], score: (place: number) => number): number | undefined {
-  const scores = places.map(score)
-  const best = Math.max(...scores)
-  return scores.filter(each => each === best).length === 1 ? places[scores.indexOf(best)] : undefined
+/**
+ * For each of the written lines that read the same, the place that it comes from. The entry that it stands in tells,
+ * since others may have been removed or sorted; else the order does, when none is missing.
+ */
+function pair(
+  lines: readonly string[],
+  alike: readonly number[],
+  seen: readonly string[],
+  places: readonly number[],
+): readonly (number | undefined)[] {
+  const inOrder = alike.length === places.length ? places : []
+  if (Math.max(alike.length, places.length) > MAX_COMPARED) return inOrder
+  const entries = places.map(place => entryAround(seen, place))
+  const found = alike.map(at => {
+    const entry = entryAround(lines, at)
+    const shared = entries.map(known => likeness(entry, known))
+    const most = Math.max(...shared)
+    return shared.indexOf(most) === shared.lastIndexOf(most) ? places[shared.indexOf(most)] : undefined
+  })
+  const isClear = !found.includes(undefined) && new Set(found).size === found.length
+  return isClear || !inOrder.length ? found : inOrder
 }
 
-/** How many lines directly above and below read the same. */
-function linesAlike(a: readonly string[], atA: number, b: readonly string[], atB: number): number {
-  const alike = (step: 1 | -1) => {
-    let count = 1
-    while (
-      count < MAX_AROUND &&
-      a[atA + count * step] !== undefined &&
-      a[atA + count * step] === b[atB + count * step]
-    )
-      count++
-    return count - 1
+/** How many lines two entries share. The first one is often the title and counts twice. */
+function likeness(entry: ReadonlySet<string>, known: ReadonlySet<string>): number {
+  const [[title], [knownTitle]] = [entry, known]
+  let shared = title === knownTitle ? 1 : 0
+  for (const line of entry) if (known.has(line)) shared++
+  return shared
+}
+
+/** The lines of the list item, section, record or paragraph that a line stands in, and the titles above it. */
+function entryAround(lines: readonly string[], at: number): ReadonlySet<string> {
+  const depth = indentOf(lines[at])
+  let first = at
+  while (at - first < MAX_AROUND && !isTitle(lines[first], depth) && lines[first - 1]?.trim()) first--
+  let end = at + 1
+  while (end - at < MAX_AROUND && lines[end]?.trim() && !isTitle(lines[end], depth)) end++
+  const entry = new Set(lines.slice(first, end))
+  let level = indentOf(lines[first])
+  for (let above = first - 1; level > 0 && above >= 0 && first - above < MAX_ABOVE; above--) {
+    const line = lines[above] ?? ''
+    if (line.trim() === '' || indentOf(line) >= level) continue
+    entry.add(line)
+    level = indentOf(line)
   }
-  return alike(1) + alike(-1)
+  return entry
+}
+
+function isTitle(line = '', depth: number): boolean {
+  return indentOf(line) < depth || /^\s*(?:- |\[)/.test(line)
+}
+
+function indentOf(line = ''): number {
+  return line.search(/\S|$/)
 }
 
 function withoutReturn(line: string): string {

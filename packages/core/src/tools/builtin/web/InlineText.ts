@@ -3,13 +3,15 @@ import { collapsed, onOneLine } from './html/whiteSpace.ts'
 
 /**
  * Puts the text of a block together. White space just inside a pair of marks is left out, and so is a pair around
- * nothing. Both show only later, so marks and white space wait for the next word. A pair ends with its block; one that
+ * nothing else. Both show only later, so marks and white space wait for the next word. A pair ends with its block; one that
  * has nothing to mark yet waits for the next block.
  */
 export class InlineText {
   readonly #written = new TextBuilder()
   /** Nothing, one blank or line breaks. */
   #space = ''
+  /** The same in front of the marks that wait. */
+  #spaceBefore = ''
   /** The pairs of marks around the place that is written, from the outermost. */
   readonly #marks: (readonly [opening: string, closing: string])[] = []
   /** So many of them ended with an earlier block, and so many don't wait any more. */
@@ -35,15 +37,16 @@ export class InlineText {
   }
 
   addSpace(): void {
-    if (!this.#isMarkWaiting) this.#space ||= ' '
+    this.#space ||= ' '
   }
 
   addLineBreak(): void {
-    if (!this.#isMarkWaiting) this.#space = this.#space === ' ' ? '\n' : `${this.#space}\n`
+    this.#space = this.#space === ' ' ? '\n' : `${this.#space}\n`
   }
 
   /** Puts marks around what is added until `closeMark`. Without marks only the white space at its ends is left out. */
   openMark(opening: string, closing: string): void {
+    if (!this.#isMarkWaiting) this.#spaceBefore = this.#space
     this.#marks.push([opening, closing])
   }
 
@@ -65,6 +68,7 @@ export class InlineText {
     }
     this.#ended = this.#opened
     this.#space = ''
+    this.#spaceBefore = ''
     return this.#written.isEmpty ? '' : this.#written.take()
   }
 
@@ -75,6 +79,7 @@ export class InlineText {
   #addWords(words: string): void {
     let openings = ''
     if (this.#isMarkWaiting) {
+      this.#space = this.#spaceBefore
       for (const [opening] of this.#marks.slice(this.#opened)) openings += opening
       this.#opened = this.#marks.length
       if (openings) this.#space ||= ' '

@@ -178,12 +178,13 @@ test('what fails is said in a sentence', async () => {
   expect(await call('web_surf', {}, {})).toMatchObject({ ok: false, error: 'Unknown web tool "web_surf".' })
 })
 
-test('a part of a page begins and ends with no half of a secret', async () => {
+test('a part of a page ends with no half of a secret or character', async () => {
   const key = `sk-ant-${'k3y'.repeat(7)}`
-  const page = `${'.'.repeat(490)}${key}${'.'.repeat(900)}`
+  const page = `${'.'.repeat(490)}${key}${'😀'.repeat(900)}`
   const read = (offset: number) =>
     textOfCall('web_read', { url: PAGE, offset, maxChars: 500 }, { [PAGE]: answerOf(page, 'text/plain') })
   expect(`${await read(0)}${await read(500)}`).not.toMatch(/sk-ant|k3y/)
+  expect((await read(499)).isWellFormed()).toBe(true)
 })
 
 test('the largest part fits into a result, which would else lose its middle', async () => {

@@ -11,6 +11,7 @@ test.each([
     '<b>Hi</b>, there <i> you\n two </i>!<br> Next <b> </b>line',
     '**Hi**, there _you two_!\nNext line',
   ],
+  ['marks around white space', 'a<b> </b>b<i><b><br></b></i>c', 'a b\nc'],
   ['marks in marks', 'a<b><i>b</i> c </b>d', 'a **_b_ c** d'],
   ['code', 'run <code> a  b </code>.', 'run `a b`.'],
   ['links', '<a href="../a b">to<br>A</a><a href="/x"> </a>', '[to A](https://example.org/a%20b)'],
@@ -22,6 +23,11 @@ test.each([
   ['images', '<img alt=" A cat "><img alt=""><img>', '[image: A cat]'],
   ['headings', '<h2>A <em>b</em></h2><h3></h3>x', '## A _b_\n\nx'],
   ['pre', '<pre>a\n  b &lt;\n\n</pre>', '```\na\n  b <\n```'],
+  [
+    'lines of a program as elements',
+    '<pre><div>a</div><div>  b</div></pre><pre><span>c<br></span><span>d<br></span></pre>',
+    '```\na\n  b\n```\n\n```\nc\nd\n```',
+  ],
   ['quote and rule', '<p>x<blockquote>a<hr>b</blockquote>', 'x\n\n> a\n>\n> ---\n>\n> b'],
   ['lists', '<ul><li>a\n b<li> <li>c</ul><ol><li><li>d<li>e</ol>', '- a b\n- c\n\n1. d\n2. e'],
   ['paragraphs in a list', '<ol><li><p>a</p><p>b</p><li><p>c</ol>d', '1. a\n\n   b\n2. c\n\nd'],
@@ -106,7 +112,7 @@ test('what a page says of itself', () => {
 test('links of a page', () => {
   const html = `<nav><a href="/a"> First
     link </a></nav><a href="/a">again</a><a href="">none</a><a href="ftp://x/">ftp</a>
-    <a href="#b">${'long '.repeat(40)}<a href="http://c.example">in a link</a></a>`
+    <a href="#b">${'long '.repeat(40)}<a href="http://c.example"><h3>in</h3>a<br>link</a></a>`
   const links = pageLinks(html, URL)
   expect(links.map(link => link.href)).toEqual(['https://example.org/a', `${URL}#b`, 'http://c.example/'])
   expect(links.map(link => link.text)).toEqual(['First link', 'long '.repeat(28), 'in a link'])

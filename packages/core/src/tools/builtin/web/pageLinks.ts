@@ -2,7 +2,7 @@ import { decodeEntities } from './html/entities.ts'
 import type { HtmlNode } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
 import { TextBuilder } from './html/TextBuilder.ts'
-import { RAW } from './html/tags.ts'
+import { BLOCK_TAGS, RAW } from './html/tags.ts'
 import { collapsed } from './html/whiteSpace.ts'
 import { LinkResolver, namedBase } from './LinkResolver.ts'
 
@@ -39,10 +39,13 @@ export function pageLinks(html: string, url: string): PageLink[] {
     const address = href ? resolver.resolve(href) : undefined
     const link = address && !found.has(address) ? { begin: length, end: length } : undefined
     if (address && link) found.set(address, link)
+    const standsApart = node.tag === 'br' || BLOCK_TAGS.has(node.tag)
+    if (standsApart) addText(' ')
     for (const child of node.eachChild()) {
       if (typeof child === 'string') addText(decodeEntities(child))
       else read(child)
     }
+    if (standsApart) addText(' ')
     if (link) link.end = length
   }
 

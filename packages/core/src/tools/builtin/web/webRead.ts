@@ -44,7 +44,9 @@ export const webRead = webTool({
     const room = DEFAULT_RESULT_MAX_CHARS - lines.join('\n').length - ROOM_FOR_NOTE
     const size = Math.min(numberIn(input, 'maxChars') ?? DEFAULT_CHARS, Math.max(room, MIN_CHARS))
     const offset = Math.min(numberIn(input, 'offset') ?? 0, body.length)
-    const next = offset + size
+    // An emoji takes two places, and cut in half it would be lost from both parts.
+    const isCut = /[\uD800-\uDBFF]/.test(body.charAt(offset + size - 1))
+    const next = offset + size - (isCut ? 1 : 0)
     const left = body.length - next
     lines.push('', body.slice(offset, next))
     if (left > 0) lines.push('', `[${left} more characters — call web_read with offset ${next} to continue]`)

@@ -1,7 +1,7 @@
 import { decodeEntities } from './entities.ts'
 import { ATTRIBUTE } from './readTag.ts'
 import { TextBuilder } from './TextBuilder.ts'
-import { RAW } from './tags.ts'
+import { BLOCK_TAGS, RAW } from './tags.ts'
 import { onOneLine } from './whiteSpace.ts'
 
 /**
@@ -101,17 +101,28 @@ export class HtmlNode {
   }
 }
 
-/** The text of an element and of all elements in it. Scripts, styles and the like have none. */
+/**
+ * The text of an element and of all elements in it. Scripts, styles and the like have none. Many pages write the lines
+ * of a program as elements, without line breaks between them.
+ */
 export function textOf({ page, position }: HtmlNode): string {
   const { html, kinds, kindList, begins, ends } = page
   const text = new TextBuilder()
   const end = ends[position] ?? 0
+  let isInLine = false
   let part = RAW.has(kindList[kinds[position] ?? TEXT]?.tag ?? '') ? end : position + 1
   while (part < end) {
     const kind = kinds[part] ?? TEXT
-    if (kind === TEXT) text.add(decodeEntities(html.slice(begins[part], ends[part])))
-    const isLeft = kind !== TEXT && RAW.has(kindList[kind]?.tag ?? '')
-    part = isLeft ? (ends[part] ?? end) : part + 1
+    const tag = kindList[kind]?.tag ?? ''
+    if (kind === TEXT) {
+      const piece = decodeEntities(html.slice(begins[part], ends[part]))
+      text.add(piece)
+      isInLine = !piece.endsWith('\n')
+    } else if (tag === 'br' || (isInLine && BLOCK_TAGS.has(tag))) {
+      text.add('\n')
+      isInLine = false
+    }
+    part = RAW.has(tag) ? (ends[part] ?? end) : part + 1
   }
   return text.text
 }
