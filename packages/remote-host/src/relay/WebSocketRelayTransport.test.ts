@@ -52,7 +52,8 @@ test('a refusal is told, and closing ends the waiting', async () => {
   lost.close()
 })
 
-test('a connection that fell silent is given up', async () => {
+/** A connection whose pulse beats as the test lets time pass. */
+async function connectedByPulse() {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => {
     vi.useRealTimers()
@@ -60,6 +61,11 @@ test('a connection that fell silent is given up', async () => {
   const relay = await startRelay()
   const transport = await transportTo(relay.url)
   await transport.connect()
+  return { relay, transport }
+}
+
+test('a connection that fell silent is given up', async () => {
+  const { relay, transport } = await connectedByPulse()
   vi.advanceTimersByTime(30_000)
   await new Promise(resolve => setTimeout(resolve, 50))
   relay.freeze()
@@ -70,13 +76,7 @@ test('a connection that fell silent is given up', async () => {
 })
 
 test('a relay that once takes nobody in, and leaves it at that, is asked again', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  onTestFinished(() => {
-    vi.useRealTimers()
-  })
-  const relay = await startRelay()
-  const transport = await transportTo(relay.url)
-  await transport.connect()
+  const { relay, transport } = await connectedByPulse()
   relay.refuse('starting up')
   relay.drop()
   const greetings = () => relay.heard.filter(({ t }) => t === 'connect').length

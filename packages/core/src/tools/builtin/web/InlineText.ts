@@ -2,9 +2,9 @@ import { TextBuilder } from './html/TextBuilder.ts'
 import { collapsed, onOneLine } from './html/whiteSpace.ts'
 
 /**
- * Puts the text of a block together. White space just inside a pair of marks is left out, and so is a pair around
- * nothing else. Both show only later, so marks and white space wait for the next word. A pair ends with its block; one that
- * has nothing to mark yet waits for the next block.
+ * Puts the text of a block together. White space just inside a pair of marks is left out. A pair around nothing else is
+ * left out itself, and its white space stays. Both show only later, so marks and white space wait for the next word. A
+ * pair ends with its block; one that has nothing to mark yet waits for the next block.
  */
 export class InlineText {
   readonly #written = new TextBuilder()
