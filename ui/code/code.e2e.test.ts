@@ -42,10 +42,10 @@ describe('pictures', () => {
     await page.getByRole('button', { name: 'Collapse the sidebar' }).click()
     await inTree(page, 'src').click()
     await inTree(page, 'test').click()
-    for (const file of ['fare.ts', 'fare.test.ts', 'server.ts', 'fare.ts']) {
-      if (!(await inTree(page, file).isVisible())) await page.getByRole('button', { name: 'Files' }).click()
-      if (!(await inTree(page, file).isVisible()))
-        await inTree(page, file.includes('test') ? 'test' : 'src').click()
+    await inTree(page, 'fare.ts').click()
+    for (const file of ['fare.test.ts', 'server.ts', 'fare.ts']) {
+      // There the tree lies over the editor, and makes way for each file.
+      if (name === 'small') await page.getByRole('button', { name: 'Files', pressed: false }).click()
       await inTree(page, file).click()
     }
     const editor = page.locator('.cm-content')

@@ -1,4 +1,5 @@
 import { SqliteStore } from '@velmora/core'
+import { Deferred } from '@velmora/ground'
 import { generateSigningKeyPair, publicKeyRaw } from '@velmora/protocol'
 import type { HostIdentity } from '@velmora/remote-host'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -51,8 +52,14 @@ test('signing in runs in the browser, and the computer joins the account', async
   const account = await openAccount()
   expect(account.status()).toMatchObject({ state: 'signed_out', aiSource: 'local', problem: null })
   expect(account.nodeAccount()).toMatchObject({ ok: false })
+  const answered = new Deferred<void>()
+  browser = async url => {
+    await answered.promise
+    await fetch(url)
+  }
   const both = [account.signIn(), account.signIn()]
   await expect.poll(() => account.status().state).toBe('signing_in')
+  answered.resolve()
   for (const status of await Promise.all(both))
     expect(status).toMatchObject({
       state: 'signed_in',

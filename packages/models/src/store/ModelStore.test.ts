@@ -43,10 +43,8 @@ describe('Installed files', () => {
     await store.install(...model('three'))
     expect(host.requests).toHaveLength(1)
     expect(store.files()).toHaveLength(1)
-    expect(listed()).toMatchObject({
-      v: 1,
-      models: [{ modelId: 'one' }, {}, { file: `models/${sha256}.gguf` }],
-    })
+    const file = `models/${sha256}.gguf`
+    expect(listed()).toMatchObject({ v: 1, models: [{ file }, { file }, { modelId: 'three', file }] })
 
     store.markLoaded(sha256)
     await expect(store.remove('one', 'q8_0')).rejects.toMatchObject({ code: 'in_use' })
