@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Deferred } from '@velmora/ground'
 import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { type ServerScript, standInServer } from '../testing/standInServer.ts'
@@ -94,16 +95,33 @@ describe('A program that ends', () => {
   })
 })
 
-test.for([
-  ['before anything was launched', 0],
-  ['while the model loads', 400],
-])('A stop %s leaves no program behind', async ([, afterMs]) => {
-  const { server, spec } = setUp({ loadMs: 60_000 })
-  const failed = expect(server.start(spec)).rejects.toThrow('llama-server stopped while loading.')
-  await new Promise(resolve => setTimeout(resolve, Number(afterMs)))
-  const { pid = 0 } = server.status()
-  await server.stop()
-  await failed
-  expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
-  expect(isAlive(pid)).toBe(false)
+describe('A stop leaves no program behind', () => {
+  const stopped = 'llama-server stopped while loading.'
+
+  test.for<[string, boolean]>([
+    ['before anything was launched', false],
+    ['while the model loads', true],
+  ])('%s', async ([, launched]) => {
+    const { server, spec } = setUp({ loadMs: 60_000 })
+    const moment = new Deferred<number>()
+    server.subscribe(news => {
+      const pid = news.type === 'state' ? news.status.pid : undefined
+      if (launched === (pid !== undefined)) moment.resolve(pid ?? 0)
+    })
+    const failed = expect(server.start(spec)).rejects.toThrow(stopped)
+    const pid = await moment.promise
+    await server.stop()
+    await failed
+    expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
+    expect(pid > 0 && isAlive(pid)).toBe(false)
+  })
+
+  test('while the model before still ends', async () => {
+    const { server, spec } = setUp()
+    await server.start(spec)
+    const failed = expect(server.start({ ...spec, context: 4096 })).rejects.toThrow(stopped)
+    await server.stop()
+    await failed
+    expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
+  })
 })
