@@ -30,11 +30,15 @@ function setUp(script: ServerScript = {}, options = {}) {
 describe('A model that runs', () => {
   test('answers with what it wrote and how much', async () => {
     const { server, spec, runs, uses } = setUp({ loadMs: 300, answer: 'Good morning to you.' })
-    const starting = server.start(spec)
-    await expect.poll(() => server.status().pid).toBeDefined()
-    expect(server.endpoint()).toBeUndefined()
     await expect(server.chat({ messages: [] }).next()).rejects.toMatchObject({ code: 'not_ready' })
-    await starting
+    const reachable: [state: string, boolean][] = []
+    server.subscribe(() => reachable.push([server.status().state, server.endpoint() !== undefined]))
+    await server.start(spec)
+    expect(reachable).toEqual([
+      ['starting', false],
+      ['starting', false],
+      ['ready', true],
+    ])
     const chunks: ChatChunk[] = []
     for await (const chunk of server.chat({ messages: [{ role: 'user', content: 'Hi' }] })) chunks.push(chunk)
     expect(chunks.map(chunk => (chunk.type === 'delta' ? chunk.content : '')).join('')).toBe(
@@ -88,10 +92,10 @@ describe('A program that ends', () => {
   })
 
   test('because it took too long is not tried again', async () => {
-    const { server, spec, runs } = setUp({ loadMs: 60_000 }, { readyTimeoutMs: 500 })
+    const { server, spec, uses } = setUp({ loadMs: 60_000 }, { readyTimeoutMs: 500 })
     await expect(server.start(spec)).rejects.toThrow('llama-server did not become ready within 1 s.')
     expect(server.status().state).toBe('error')
-    expect(runs()).toHaveLength(1)
+    expect(uses).toEqual([true, false])
   })
 })
 
