@@ -231,6 +231,18 @@ test('the caret stands still while nobody types', async ({ open }) => {
   expect(await blinks()).toEqual(['running'])
 })
 
+test('a selection shows in the line of the caret, too', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': '        one' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  const { x, y } = await page.locator('.cm-activeLine').evaluate(line => line.getBoundingClientRect())
+  const spaces = () => page.screenshot({ clip: { x: x + 20, y: y + 4, width: 8, height: 8 } })
+  const plain = await spaces()
+  await page.keyboard.press('Control+a')
+  await expect.poll(async () => (await spaces()).equals(plain)).toBe(false)
+})
+
 test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
   open,
 }) => {
