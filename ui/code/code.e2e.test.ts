@@ -355,6 +355,24 @@ test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   await expect.poll(below).toBeLessThan(1)
 })
 
+test('the tab of a command stays in sight when it fails', async ({ open }) => {
+  const app = await open({ route: CODE })
+  const { page } = app
+  await page.getByRole('button', { name: 'Terminal' }).click()
+  await tellers(app).run(
+    { runId: 'r1', t: 'start', command: 'npm run dev', label: 'Start the development server', cwd: '/' },
+    { runId: 'r2', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' },
+    { runId: 'r2', t: 'exit', code: 1, ms: 20 },
+  )
+  await page.getByRole('button', { name: 'Fix with AI' }).waitFor()
+  const cutOff = () =>
+    page.getByRole('tab', { name: 'npm test' }).evaluate(tab => {
+      const strip = tab.parentElement?.getBoundingClientRect()
+      return tab.getBoundingClientRect().right - (strip?.right ?? 0)
+    })
+  await expect.poll(cutOff).toBeLessThan(1)
+})
+
 test('files to mention are offered until the question is sent', async ({ open }) => {
   const project = new CodeProject({ 'src/a.ts': 'one\n' }, { chat: () => ({ chatId: CHAT }) })
   const { page } = await open({ route: CODE, answers: project.answers })

@@ -83,7 +83,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     // biome-ignore lint/a11y/noStaticElementInteractions: a press anywhere leads to the field, as in every terminal
     <div className="terminal-panel" onMouseUp={focusField}>
       <div className="pane-head">
-        <RunTabs runs={runs} selected={run?.id} onSelect={setSelected} />
+        <RunTabs runs={runs} selected={run} onSelect={setSelected} />
         {busy && (
           <button type="button" className="button small quiet stop" onClick={stop}>
             <Icon name="stop" size={13} />
@@ -118,14 +118,15 @@ function RunTabs({
   onSelect,
 }: {
   readonly runs: readonly TerminalRun[]
-  readonly selected: string | undefined
+  readonly selected: TerminalRun | undefined
   readonly onSelect: (id: string) => void
 }) {
   const strip = useRef<HTMLDivElement>(null)
+  // The end of a command changes which buttons take room beside the tabs.
   useEffect(() => {
-    const tab = selected && strip.current?.querySelector('[aria-selected="true"]')
-    if (tab) tab.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [selected])
+    const tab = strip.current?.querySelector('[aria-selected="true"]')
+    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [selected?.id, selected?.code])
   if (runs.length === 0) return <strong className="grow">Terminal</strong>
   return (
     <div ref={strip} className="run-tabs grow" role="tablist" aria-label="Commands">
@@ -135,7 +136,7 @@ function RunTabs({
           type="button"
           className="tab"
           role="tab"
-          aria-selected={run.id === selected}
+          aria-selected={run === selected}
           title={run.command}
           onClick={() => onSelect(run.id)}
         >
