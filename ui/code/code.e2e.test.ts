@@ -243,6 +243,17 @@ test('a selection shows in the line of the caret, too', async ({ open }) => {
   await expect.poll(async () => (await spaces()).equals(plain)).toBe(false)
 })
 
+test('typing goes on after a press on a line number', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.locator('.cm-lineNumbers').getByText('1', { exact: true }).click()
+  await page.keyboard.type('x')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('a.ts')).toBe('xone')
+})
+
 test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
   open,
 }) => {
