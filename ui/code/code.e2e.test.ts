@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
@@ -366,9 +366,22 @@ test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   await expect.poll(below).toBeLessThan(1)
 })
 
-test('the tab of a command stays in sight when it fails', async ({ open }) => {
+test('the tab in use stays in sight when something takes room from it', async ({ open }) => {
   const app = await open({ route: CODE })
   const { page } = app
+  const cutOff = (tab: Locator) =>
+    tab.evaluate(element => {
+      const strip = element.parentElement?.getBoundingClientRect()
+      return element.getBoundingClientRect().right - (strip?.right ?? 0)
+    })
+  await page.getByRole('button', { name: 'AI', exact: true }).click()
+  for (const name of ['.gitignore', 'package.json', 'README.md', 'tsconfig.json']) {
+    await inTree(page, name).click()
+    await page.getByRole('button', { name: `Close ${name}` }).waitFor()
+  }
+  await page.getByRole('button', { name: 'AI', exact: true }).click()
+  await expect.poll(() => cutOff(page.locator('.file-tab[data-active]'))).toBeLessThan(1)
+
   await page.getByRole('button', { name: 'Terminal' }).click()
   await tellers(app).run(
     { runId: 'r1', t: 'start', command: 'npm run dev', label: 'Start the development server', cwd: '/' },
@@ -376,12 +389,7 @@ test('the tab of a command stays in sight when it fails', async ({ open }) => {
     { runId: 'r2', t: 'exit', code: 1, ms: 20 },
   )
   await page.getByRole('button', { name: 'Fix with AI' }).waitFor()
-  const cutOff = () =>
-    page.getByRole('tab', { name: 'npm test' }).evaluate(tab => {
-      const strip = tab.parentElement?.getBoundingClientRect()
-      return tab.getBoundingClientRect().right - (strip?.right ?? 0)
-    })
-  await expect.poll(cutOff).toBeLessThan(1)
+  await expect.poll(() => cutOff(page.getByRole('tab', { name: 'npm test' }))).toBeLessThan(1)
 })
 
 test('files to mention are offered until the question is sent', async ({ open }) => {

@@ -13,6 +13,7 @@ import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import type { StatusInfo } from '../../text/index.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
+import { useTabInSight } from '../useTabInSight.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { AnsiOutput } from './AnsiOutput.tsx'
 import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
@@ -83,7 +84,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     // biome-ignore lint/a11y/noStaticElementInteractions: a press anywhere leads to the field, as in every terminal
     <div className="terminal-panel" onMouseUp={focusField}>
       <div className="pane-head">
-        <RunTabs runs={runs} selected={run} onSelect={setSelected} />
+        <RunTabs runs={runs} selected={run?.id} onSelect={setSelected} />
         {busy && (
           <button type="button" className="button small quiet stop" onClick={stop}>
             <Icon name="stop" size={13} />
@@ -118,15 +119,11 @@ function RunTabs({
   onSelect,
 }: {
   readonly runs: readonly TerminalRun[]
-  readonly selected: TerminalRun | undefined
+  readonly selected: string | undefined
   readonly onSelect: (id: string) => void
 }) {
   const strip = useRef<HTMLDivElement>(null)
-  // The end of a command changes which buttons take room beside the tabs.
-  useEffect(() => {
-    const tab = strip.current?.querySelector('[aria-selected="true"]')
-    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [selected?.id, selected?.code])
+  useTabInSight(strip, '[aria-selected="true"]', selected)
   if (runs.length === 0) return <strong className="grow">Terminal</strong>
   return (
     <div ref={strip} className="run-tabs grow" role="tablist" aria-label="Commands">
@@ -136,7 +133,7 @@ function RunTabs({
           type="button"
           className="tab"
           role="tab"
-          aria-selected={run === selected}
+          aria-selected={run.id === selected}
           title={run.command}
           onClick={() => onSelect(run.id)}
         >
