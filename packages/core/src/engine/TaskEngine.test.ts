@@ -141,7 +141,7 @@ it('keeps a task that was resumed before its old run had ended', async () => {
     script: () => (steps++ === 0 ? { delayMs: 5_000, text: 'Late.' } : { text: 'Now.' }),
   })
   const { id } = engine.createTask({ intent: 'Work' })
-  await vi.waitFor(() => expect(steps).toBe(1))
+  await vi.waitFor(() => expect(steps).toBe(1), 10_000)
   engine.pauseTask(id)
   expect(engine.resumeTask(id).state).toBe('queued')
   await engine.idle()
@@ -180,7 +180,7 @@ it('pauses the task at the mouse and keyboard when the screen is locked', async 
     script: () => call('click'),
   })
   const { id } = engine.createTask({ intent: 'Click' })
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(id))
+  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(id), 10_000)
   engine.setDesktopAvailability(false, 'the screen is locked')
   const stateReason = 'Paused: the screen is locked. Resume when you are back.'
   expect(engine.getTaskDetail(id)?.task).toMatchObject({

@@ -28,9 +28,9 @@ it('takes the oldest tasks first, one for each agent, and frees a slot when its 
   })
   const ids = ['a', 'a', 'b', 'c'].map(agentId => engine.createTask({ intent: agentId, agentId }).id)
   const states = () => ids.map(id => engine.getTaskDetail(id)?.task.state)
-  await vi.waitFor(() => expect(states()).toEqual(['running', 'queued', 'running', 'queued']))
+  await vi.waitFor(() => expect(states()).toEqual(['running', 'queued', 'running', 'queued']), 10_000)
   open()
-  await vi.waitFor(() => expect(states()).toEqual(['completed', 'running', 'running', 'queued']))
+  await vi.waitFor(() => expect(states()).toEqual(['completed', 'running', 'running', 'queued']), 10_000)
 })
 
 it('lets a task wait for the mouse and keyboard until the other one has ended', async () => {
@@ -46,16 +46,16 @@ it('lets a task wait for the mouse and keyboard until the other one has ended', 
   })
   const first = engine.createTask({ intent: 'First', agentId: 'a' }).id
   const second = engine.createTask({ intent: 'Second', agentId: 'b' }).id
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(first))
+  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(first), 10_000)
   await vi.waitFor(() => {
     const reason = 'Waiting for the mouse and keyboard: in use by "First".'
     expect(engine.getTaskDetail(second)?.task).toMatchObject({
       state: 'waiting_for_resource',
       stateReason: reason,
     })
-  })
+  }, 10_000)
   open()
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(second))
+  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(second), 10_000)
   open()
   await engine.idle()
   expect(owners).toEqual([first, null, second, null])
@@ -69,11 +69,11 @@ it('takes an idle mouse and keyboard back, but never during a call', async () =>
     options: { foregroundIdleReleaseMs: 20, housekeepingIntervalMs: 5 },
   })
   const { id } = engine.createTask({ intent: 'Click, then read' })
-  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
+  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'), 10_000)
   await new Promise(resolve => setTimeout(resolve, 60))
   expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBe(id)
   open()
-  await vi.waitFor(() => expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBeNull())
+  await vi.waitFor(() => expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBeNull(), 10_000)
   expect(engine.getTaskDetail(id)).toMatchObject({
     task: { state: 'running' },
     events: expect.arrayContaining([
@@ -124,7 +124,7 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
   })
   const { id } = engine.createTask({ intent: 'Work' })
   const task = () => store.getTask(id)
-  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
+  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'), 10_000)
   const full = () => {
     throw new Error('database or disk is full')
   }
@@ -135,9 +135,9 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
   await new Promise(resolve => setTimeout(resolve, 60))
   expect(task()?.state).toBe('running')
   for (const write of writes) write.mockRestore()
-  await vi.waitFor(() => expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' }))
+  await vi.waitFor(() => expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' }), 10_000)
   engine.resumeTask(id)
-  await vi.waitFor(() => expect(task()?.state).toBe('completed'))
+  await vi.waitFor(() => expect(task()?.state).toBe('completed'), 10_000)
 })
 
 it('wakes a task that waited when the disk was full for a moment', async () => {

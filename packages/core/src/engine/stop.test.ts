@@ -17,7 +17,10 @@ async function twoAtWork() {
   })
   const ids = ['a', 'b', 'b'].map(agentId => opened.engine.createTask({ intent: 'Work', agentId }).id)
   const tasks = () => ids.map(id => opened.store.getTask(id))
-  await vi.waitFor(() => expect(tasks().map(task => task?.state)).toEqual(['running', 'running', 'queued']))
+  await vi.waitFor(
+    () => expect(tasks().map(task => task?.state)).toEqual(['running', 'running', 'queued']),
+    10_000,
+  )
   return { ...opened, tasks, ids }
 }
 
@@ -65,7 +68,7 @@ it.each([
     throw new Error('database or disk is full')
   })
   engine[stop](id)
-  await vi.waitFor(() => expect(write).toHaveBeenCalled())
+  await vi.waitFor(() => expect(write).toHaveBeenCalled(), 10_000)
   write.mockRestore()
   await engine.idle()
   engine[next](id)

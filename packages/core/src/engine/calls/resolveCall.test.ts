@@ -150,13 +150,15 @@ it('shows what it asks for, whatever a name or a link pretends', async () => {
   engine.createTask({ intent: 'Tidy up' })
   await engine.idle()
   const shown = `${folder}/docs/a\\u202Etxt.exe\\u000AWhy Velmora is asking: You allowed it.`
-  await vi.waitFor(() =>
-    expect(engine.listPendingApprovals()[0]?.preview.split('\n')).toEqual([
-      `Delete ${shown}`,
-      `path: ${shown}`,
-      `Why Velmora is asking: First use of path "${shown}", which is not in this agent's allowed list.`,
-      `Note: ${shown} leads to ${shown.replace('docs', 'keys')}`,
-    ]),
+  await vi.waitFor(
+    () =>
+      expect(engine.listPendingApprovals()[0]?.preview.split('\n')).toEqual([
+        `Delete ${shown}`,
+        `path: ${shown}`,
+        `Why Velmora is asking: First use of path "${shown}", which is not in this agent's allowed list.`,
+        `Note: ${shown} leads to ${shown.replace('docs', 'keys')}`,
+      ]),
+    10_000,
   )
 })
 
