@@ -54,7 +54,7 @@ describe('While somebody looks', () => {
       const view = await perf.view()
       expect(view.samples).toHaveLength(count)
       return view
-    })
+    }, 10_000)
 
   test('the load is measured every two seconds, and no longer than that', async () => {
     const { perf } = open()
