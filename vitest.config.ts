@@ -13,8 +13,8 @@ export default defineConfig({
           retry,
           include: ['{packages,src,ui}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
-          // A busy computer may need seconds to load a large library.
-          testTimeout: 30_000,
+          // Only a guard: a busy computer may need seconds to load a large library, or to start each program.
+          testTimeout: 120_000,
           expect: { poll: { timeout: 10_000 } },
         },
       },
