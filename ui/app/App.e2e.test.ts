@@ -38,6 +38,10 @@ test('The keyboard reaches every place, and the focus follows', async ({ open })
   await press('Escape')
   expect(await focusOf(page)).toBe('models')
 
+  await page.locator('body').dispatchEvent('keydown', { key: 'κ', code: 'KeyK', ctrlKey: true })
+  await palette.waitFor()
+  await press('Escape')
+
   await press('Control+b')
   await page.reload()
   await page.getByRole('button', { name: 'Expand the sidebar' }).waitFor()

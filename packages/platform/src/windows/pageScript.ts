@@ -76,6 +76,7 @@ interface PageEvents {
 interface PageEvent {
   readonly isTrusted: boolean
   readonly key: string
+  readonly code: string
   readonly ctrlKey: boolean
   readonly metaKey: boolean
   readonly altKey: boolean
@@ -186,7 +187,9 @@ function meetLayer(
   const ofDevTools = /^[ijc]$/i
   const hasCtrl = ({ ctrlKey, metaKey, altKey }: PageEvent): boolean => (ctrlKey || metaKey) && !altKey
   const keepFromBrowser = (event: PageEvent): void => {
-    const { key, altKey, shiftKey } = event
+    const { altKey, shiftKey } = event
+    // A Greek or Cyrillic keyboard copies with the key where others have the C.
+    const key = /^[^ -~]$/.test(event.key) ? event.code.replace('Key', '') : event.key
     const ctrl = hasCtrl(event)
     if (devTools && (key === 'F12' || (ctrl && shiftKey && ofDevTools.test(key)))) return
     const ofBrowser = ctrl

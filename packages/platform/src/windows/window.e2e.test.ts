@@ -248,6 +248,14 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
   await until(async () => expect(await run('letters')).toMatch(/^a+nNtIrpd$/))
 })
 
+test('a Greek keyboard copies with its own letter, and opens no windows either', async () => {
+  const isLeftToBrowser = (key: string, code: string) =>
+    run(`document.body.dispatchEvent(new KeyboardEvent('keydown', {
+      key: '${key}', code: '${code}', ctrlKey: true, bubbles: true, cancelable: true,
+    }))`)
+  expect([await isLeftToBrowser('ψ', 'KeyC'), await isLeftToBrowser('ν', 'KeyN')]).toEqual([true, false])
+})
+
 test('the browser’s menu for texts opens no developer tools', async () => {
   window.show(true)
   await until(() => window.focused())
