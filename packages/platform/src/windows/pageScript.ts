@@ -188,9 +188,9 @@ function meetLayer(
   const hasCtrl = ({ ctrlKey, metaKey, altKey }: PageEvent): boolean => (ctrlKey || metaKey) && !altKey
   const keepFromBrowser = (event: PageEvent): void => {
     const { altKey, shiftKey } = event
-    // A Greek or Cyrillic keyboard copies with the key where others have the C.
-    const key = /^[^ -~]$/.test(event.key) ? event.code.replace('Key', '') : event.key
     const ctrl = hasCtrl(event)
+    // A Greek or Cyrillic keyboard copies with the key where others have the C.
+    const key = ctrl && /^[^ -~]$/.test(event.key) ? event.code.replace('Key', '') : event.key
     if (devTools && (key === 'F12' || (ctrl && shiftKey && ofDevTools.test(key)))) return
     const ofBrowser = ctrl
       ? !(shiftKey ? ofTextWithShift : ofText).test(key)

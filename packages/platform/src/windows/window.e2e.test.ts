@@ -249,11 +249,14 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
 })
 
 test('a Greek keyboard copies with its own letter, and opens no windows either', async () => {
-  const isLeftToBrowser = (key: string, code: string) =>
+  const isLeftToBrowser = (held: string, key: string, code: string) =>
     run(`document.body.dispatchEvent(new KeyboardEvent('keydown', {
-      key: '${key}', code: '${code}', ctrlKey: true, bubbles: true, cancelable: true,
+      ${held}: true, key: '${key}', code: '${code}', bubbles: true, cancelable: true,
     }))`)
-  expect([await isLeftToBrowser('ψ', 'KeyC'), await isLeftToBrowser('ν', 'KeyN')]).toEqual([true, false])
+  expect(await isLeftToBrowser('ctrlKey', 'ψ', 'KeyC')).toBe(true)
+  expect(await isLeftToBrowser('ctrlKey', 'ν', 'KeyN')).toBe(false)
+  // Others write letters of their own with Alt.
+  expect(await isLeftToBrowser('altKey', 'ł', 'KeyL')).toBe(true)
 })
 
 test('the browser’s menu for texts opens no developer tools', async () => {
