@@ -66,7 +66,7 @@ test('signing in goes on in the browser, and Enter then presses nothing new', as
   account = {
     ...SIGNED_OUT,
     state: 'signed_in',
-    user: { email: 'ana@example.com', name: '', emailVerified: false },
+    user: { email: `${'ana.maria'.repeat(8)}@example.com`, name: '', emailVerified: false },
   }
   signedIn(account)
   await card.getByText('Email not confirmed').waitFor()
@@ -76,4 +76,14 @@ test('signing in goes on in the browser, and Enter then presses nothing new', as
   bridge.answer({ refreshAccount: () => account })
   await card.getByRole('button', { name: 'I’ve confirmed it' }).click()
   await card.getByText('Not confirmed yet.').waitFor()
+
+  // Neither the address nor a path makes the card wider than the page.
+  bridge.answer({
+    refreshAccount: () => {
+      throw new Error(`C:\\${'Documents\\'.repeat(20)} could not be read.`)
+    },
+  })
+  await card.getByRole('button', { name: 'Refresh' }).click()
+  await card.getByText('could not be read.').waitFor()
+  expect(await page.locator('main').evaluate(main => main.scrollWidth - main.clientWidth)).toBe(0)
 })

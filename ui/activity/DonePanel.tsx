@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { EmptyState } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { useHour } from '../store/useHour.ts'
 import { TaskRow } from '../task/TaskRow.tsx'
 import { isFinishedTask } from '../text/index.ts'
 
@@ -43,5 +44,6 @@ const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
 
 /** Up to 300 rows stay as they are while other tasks work. */
 const DoneTask = memo(function DoneTask({ task }: { readonly task: TaskView }) {
+  useHour()
   return <TaskRow task={task} variant="done" onOpen={() => appStore.go({ view: 'task', taskId: task.id })} />
 })

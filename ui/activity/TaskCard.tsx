@@ -2,6 +2,7 @@ import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
+import { useHour } from '../store/useHour.ts'
 import { useTaskChange } from '../task/useTaskChange.ts'
 import {
   canPauseTask,
@@ -17,6 +18,7 @@ import {
 /** One open task: how it is doing, and what can be done about it without opening it. */
 export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskView }) {
   const { id, state, stateReason, usage, budget } = task
+  useHour()
   const automationEnabled = useAppValue('automationEnabled')
   const { busy, error, changes, change } = useTaskChange(id, task => appStore.upsertTask(task))
 

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import type { Route } from '../../src/shared/route.ts'
 import { openApp } from '../testing/app.ts'
-import { HEADLINES, INVOICES } from '../testing/samples.ts'
+import { HEADLINES, INVOICES, NOW } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
 
 const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
@@ -36,6 +37,10 @@ test('The keyboard reaches every place, and the focus follows', async ({ open })
   await sheet.waitFor()
   await press('Escape')
   expect(await focusOf(page)).toBe('models')
+
+  await page.locator('body').dispatchEvent('keydown', { key: 'κ', code: 'KeyK', ctrlKey: true })
+  await palette.waitFor()
+  await press('Escape')
 
   await press('Control+b')
   await page.reload()
@@ -80,6 +85,23 @@ test('Screens keep their state within a group of views, and the code view keeps 
   expect(await page.locator('.screen').getAttribute('data-seen')).toBeNull()
   await go({ view: 'code' })
   expect(await page.locator('.code-host').getAttribute('data-seen')).toBe('yes')
+})
+
+test('A page that stays open for days keeps telling the time of day and the day right', async ({ open }) => {
+  const { page, go } = await open()
+  await page.getByRole('heading', { name: 'Good morning.' }).waitFor()
+  await page.clock.fastForward('05:00:00')
+  await page.getByRole('heading', { name: 'Good afternoon.' }).waitFor()
+
+  const shown = (text: string) => page.getByRole('main').getByText(text).first().waitFor()
+  const places: readonly Route[] = [{ view: 'now' }, { view: 'done' }, { view: 'task', taskId: INVOICES.id }]
+  for (const place of places) {
+    await page.clock.setSystemTime(NOW)
+    await go(place)
+    await shown('Today 09:')
+    await page.clock.fastForward('24:00:00')
+    await shown('Yesterday 09:')
+  }
 })
 
 test('A start that fails says why, and a hidden page still reports that it has drawn', async ({

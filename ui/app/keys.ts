@@ -26,6 +26,11 @@ export function isTypingTarget(target: EventTarget | null): target is HTMLElemen
   )
 }
 
+/** The letter that a shortcut names, also on a Greek or Cyrillic keyboard, which has another in its place. */
+export function shortcutKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
+  return (/^[^ -~]$/.test(key) ? code.replace('Key', '') : key).toLowerCase()
+}
+
 export type PageCommand =
   'palette' | 'shortcuts' | 'toggle-rail' | 'new-task' | 'settings' | 'home' | 'activity'
 
@@ -44,5 +49,5 @@ export function pageCommand(event: KeyboardEvent): PageCommand | null {
   const mod = (event.ctrlKey || event.metaKey) && !event.shiftKey
   if (!mod) return event.key === '?' && !isTypingTarget(pressedIn(event)) ? 'shortcuts' : null
   if (event.key === '/' || event.code === 'Slash') return 'shortcuts'
-  return COMMANDS[event.key.toLowerCase()] ?? null
+  return COMMANDS[shortcutKey(event)] ?? null
 }

@@ -1,6 +1,7 @@
 import { type FunctionComponent, memo } from 'react'
 import type { View } from '../../src/shared/route.ts'
 import { HomeScreen } from '../home/HomeScreen.tsx'
+import { useHour } from '../store/useHour.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { ScreenGuard } from './ScreenGuard.tsx'
 import type { ScreenProps } from './ScreenProps.ts'
@@ -27,6 +28,7 @@ const SCREENS: Readonly<Record<View, FunctionComponent<ScreenProps>>> = {
 }
 
 export const Screen = memo(function Screen(props: ScreenProps) {
+  useHour()
   const Shown = SCREENS[props.route.view]
   return (
     <ScreenGuard>

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { Mark, Markdown } from '../kit/index.ts'
+import { useHour } from '../store/useHour.ts'
 import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../text/index.ts'
 
 /** The conversation that the task goes on from. */
@@ -22,6 +23,7 @@ export const EarlierTurns = memo(function EarlierTurns({ task }: { readonly task
 /** What the user asked for. */
 export const Request = memo(function Request({ task }: { readonly task: TaskView }) {
   const { intent, successCriteria, createdAt } = task
+  useHour()
   const [exact, setExact] = useState(false)
   return (
     <Bubble

@@ -125,7 +125,9 @@ test('In a small window, what is to be decided is in sight, not only the buttons
 test('A text without blanks makes nothing wider than the page', async ({ open }) => {
   const url = `https://example.com/?query=${'a1b2c3'.repeat(40)}`
   const { task } = INVOICES_DETAIL
-  const approvals = [sampleApproval({ grantTargets: [{ kind: 'url', value: url }] })]
+  const approvals = [
+    sampleApproval({ grantTargets: [{ kind: 'url', value: url }], notes: [`Note: a leads to ${url}`] }),
+  ]
   const moments = [said(`- ${url}`), step(`Open ${url}`, { input: { url } })]
   const detail = taskDetail(task, moments, { approvals })
   const question = sampleQuestion({ taskId: task.id, question: url, options: [url] })

@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { shortcutKey } from '../../app/keys.ts'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
 import { appStore } from '../../store/useAppStore.ts'
@@ -205,7 +206,7 @@ function InputRow({ busy, onEnter, onInterrupt, ref }: InputRowProps) {
       onEnter(text)
     } else if (key === 'ArrowUp' && !busy) browse(1)
     else if (key === 'ArrowDown' && !busy) browse(-1)
-    else if (key.toLowerCase() === 'c' && ctrlKey && busy && !hasSelection(event)) onInterrupt()
+    else if (shortcutKey(event) === 'c' && ctrlKey && busy && !hasSelection(event)) onInterrupt()
     else return
     event.preventDefault()
   }

@@ -1,4 +1,4 @@
-import { useUnclaimedKeys } from '../../app/keys.ts'
+import { shortcutKey, useUnclaimedKeys } from '../../app/keys.ts'
 
 export interface WorkbenchCommands {
   readonly goToFile: () => void
@@ -22,7 +22,7 @@ export function useWorkbenchKeys(visible: boolean, commands: WorkbenchCommands):
 function commandOf(event: KeyboardEvent): keyof WorkbenchCommands | null {
   const { code, shiftKey, altKey } = event
   if (!event.ctrlKey && !event.metaKey) return null
-  const key = event.key.toLowerCase()
+  const key = shortcutKey(event)
   if (altKey) return code === 'KeyB' ? 'toggleSide' : null
   if (key === 'p' && !shiftKey) return 'goToFile'
   if (key === '`' || code === 'Backquote') return 'toggleTerminal'

@@ -76,6 +76,7 @@ interface PageEvents {
 interface PageEvent {
   readonly isTrusted: boolean
   readonly key: string
+  readonly code: string
   readonly ctrlKey: boolean
   readonly metaKey: boolean
   readonly altKey: boolean
@@ -83,6 +84,7 @@ interface PageEvent {
   readonly dataTransfer?: { readonly types: readonly string[] }
   readonly target: { closest?(selector: string): unknown } | null
   preventDefault(): void
+  stopImmediatePropagation(): void
 }
 
 /** Runs inside the page, sent there as its own source text: it can use nothing from outside itself. */
@@ -183,24 +185,29 @@ function meetLayer(
   const ofText = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter)$/i
   const ofTextWithShift = /^([vz]|Arrow\w+|Home|End)$/i
   const ofDevTools = /^[ijc]$/i
+  const hasCtrl = ({ ctrlKey, metaKey, altKey }: PageEvent): boolean => (ctrlKey || metaKey) && !altKey
   const keepFromBrowser = (event: PageEvent): void => {
-    const { key, altKey, shiftKey } = event
-    const ctrl = (event.ctrlKey || event.metaKey) && !altKey
-    if (ctrl && claimedKeys.includes(key)) {
-      event.preventDefault()
-      tell(['key', key])
-      return
-    }
+    const { altKey, shiftKey } = event
+    const ctrl = hasCtrl(event)
+    // A Greek or Cyrillic keyboard copies with the key where others have the C.
+    const key = ctrl && /^[^ -~]$/.test(event.key) ? event.code.replace('Key', '') : event.key
     if (devTools && (key === 'F12' || (ctrl && shiftKey && ofDevTools.test(key)))) return
     const ofBrowser = ctrl
       ? !(shiftKey ? ofTextWithShift : ofText).test(key)
       : /^F\d+$/.test(key) || (altKey && /^(Arrow\w+|Home|[a-z])$/i.test(key))
     if (ofBrowser) event.preventDefault()
   }
-  // Put last in line at every press: the page ignores keys that somebody has already claimed.
   page.addEventListener(
     'keydown',
-    () => {
+    event => {
+      if (hasCtrl(event) && claimedKeys.includes(event.key)) {
+        // The page must not take it for another shortcut: on many keyboards, minus is where others have the slash.
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        tell(['key', event.key])
+        return
+      }
+      // Put last in line at every press: the page ignores keys that somebody has already claimed.
       page.removeEventListener('keydown', keepFromBrowser)
       page.addEventListener('keydown', keepFromBrowser)
     },

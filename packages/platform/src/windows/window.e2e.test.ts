@@ -219,11 +219,16 @@ test('a maximised window stays so when it is shown again', async () => {
 test('shortcuts are the page’s and not the browser’s, and claimed keys come here', async () => {
   const claimed = vi.fn()
   window.page.claimKeys(['='], claimed)
-  await run(`addEventListener('keydown', event => {
-    if (event.ctrlKey && !event.defaultPrevented) globalThis.lastShortcut = event.key
+  await run(`globalThis.letters = '', addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key.length === 1 && !defaultPrevented) letters += key
   })`)
   window.show(true)
   await until(() => window.focused())
+  // The browser drops what is typed before it has drawn the page.
+  await until(async () => {
+    xdotool('key', 'a')
+    return (await run('letters')) !== ''
+  })
   for (const keys of [
     'ctrl+n',
     'ctrl+shift+n',
@@ -240,7 +245,18 @@ test('shortcuts are the page’s and not the browser’s, and claimed keys come 
   await until(() => expect(claimed.mock.calls).toEqual([['=']]))
   await new Promise(r => setTimeout(r, 500))
   expect(shownWindows()).toHaveLength(1)
-  expect(await run('globalThis.lastShortcut')).toBe('=')
+  await until(async () => expect(await run('letters')).toMatch(/^a+nNtIrpd$/))
+})
+
+test('a Greek keyboard copies with its own letter, and opens no windows either', async () => {
+  const isLeftToBrowser = (held: string, key: string, code: string) =>
+    run(`document.body.dispatchEvent(new KeyboardEvent('keydown', {
+      ${held}: true, key: '${key}', code: '${code}', bubbles: true, cancelable: true,
+    }))`)
+  expect(await isLeftToBrowser('ctrlKey', 'ψ', 'KeyC')).toBe(true)
+  expect(await isLeftToBrowser('ctrlKey', 'ν', 'KeyN')).toBe(false)
+  // Others write letters of their own with Alt.
+  expect(await isLeftToBrowser('altKey', 'ł', 'KeyL')).toBe(true)
 })
 
 test('the browser’s menu for texts opens no developer tools', async () => {
