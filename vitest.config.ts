@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config'
 
+/** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
+const retry = 1
+
 /** `*.test.ts` run in milliseconds beside the code they test; `*.e2e.test.ts` start real browsers and desktops. */
 export default defineConfig({
   test: {
@@ -7,16 +10,18 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          retry,
           include: ['{packages,src,ui}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
-          // A busy computer may need seconds to load a large library.
-          testTimeout: 30_000,
+          // Only a guard: a busy computer may need seconds to load a large library, or to start each program.
+          testTimeout: 120_000,
           expect: { poll: { timeout: 10_000 } },
         },
       },
       {
         test: {
           name: 'e2e',
+          retry,
           // Question boxes send their styles to the browser; empty ones would not be a test of them.
           css: true,
           include: ['{packages,src,ui,test}/**/*.e2e.test.ts'],

@@ -13,11 +13,9 @@ export interface IndicatorBridge {
   onState(listener: (state: IndicatorState) => void): () => void
 }
 
-export const INDICATOR_CHANNELS = {
-  stop: 'indicator:stop',
-  interactive: 'indicator:interactive',
-  state: 'indicator:state',
-} as const
+export const STOP_CHANNEL = 'indicator:stop'
+export const INTERACTIVE_CHANNEL = 'indicator:interactive'
+export const STATE_CHANNEL = 'indicator:state'
 
 /** Ids of the elements that the shell reads from the indicator page. */
 export const INDICATOR_IDS = { title: 'task-title', shortcut: 'stop-shortcut', stop: 'stop-button' } as const

@@ -24,9 +24,9 @@ test('test markers are found anywhere, unfinished ones at the end', () => {
 })
 
 test('long gaps and broken markers take no time', () => {
-  const start = performance.now()
+  const begun = process.cpuUsage()
   for (const text of [`a${' '.repeat(100_000)}b`, `${'[test-script'.repeat(10_000)}]`]) {
     expect(cleanTitle(text)).toBe(text)
   }
-  expect(performance.now() - start).toBeLessThan(1_000)
+  expect(process.cpuUsage(begun).user / 1000).toBeLessThan(1_000)
 })

@@ -22,11 +22,18 @@ export function revealAnchor(anchor: string, options: RevealOptions = {}, attemp
 }
 
 function reveal(element: HTMLElement, click: boolean): void {
-  // What still loads above it would push it away again.
-  const settling = new ResizeObserver(() => bringIntoView(element, 'center'))
+  const held = document.activeElement
+  const focusControl = () => {
+    if (document.activeElement === held) firstControl(element)?.focus({ preventScroll: true })
+  }
+  // What still loads above it would push it away again, and what loads in it may be the control.
+  const settling = new ResizeObserver(() => {
+    bringIntoView(element, 'center')
+    focusControl()
+  })
   for (const part of document.getElementById(MAIN_ID)?.children ?? []) settling.observe(part)
+  focusControl()
   const control = firstControl(element)
-  control?.focus({ preventScroll: true })
   if (click && control instanceof HTMLButtonElement) control.click()
   element.dataset.flash = ''
   setTimeout(() => {

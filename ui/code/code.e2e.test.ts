@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
 import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
@@ -231,6 +231,29 @@ test('the caret stands still while nobody types', async ({ open }) => {
   expect(await blinks()).toEqual(['running'])
 })
 
+test('a selection shows in the line of the caret, too', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': '        one' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  const { x, y } = await page.locator('.cm-activeLine').evaluate(line => line.getBoundingClientRect())
+  const spaces = () => page.screenshot({ clip: { x: x + 20, y: y + 4, width: 8, height: 8 } })
+  const plain = await spaces()
+  await page.keyboard.press('Control+a')
+  await expect.poll(async () => (await spaces()).equals(plain)).toBe(false)
+})
+
+test('typing goes on after a press on a line number', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.locator('.cm-lineNumbers').getByText('1', { exact: true }).click()
+  await page.keyboard.type('x')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('a.ts')).toBe('xone')
+})
+
 test('the keyboard follows the terminal and the assistant, and comes back to the editor', async ({
   open,
 }) => {
@@ -341,6 +364,32 @@ test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   const below = () =>
     page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
   await expect.poll(below).toBeLessThan(1)
+})
+
+test('the tab in use stays in sight when something takes room from it', async ({ open }) => {
+  const app = await open({ route: CODE })
+  const { page } = app
+  const cutOff = (tab: Locator) =>
+    tab.evaluate(element => {
+      const strip = element.parentElement?.getBoundingClientRect()
+      return element.getBoundingClientRect().right - (strip?.right ?? 0)
+    })
+  await page.getByRole('button', { name: 'AI', exact: true }).click()
+  for (const name of ['.gitignore', 'package.json', 'README.md', 'tsconfig.json']) {
+    await inTree(page, name).click()
+    await page.getByRole('button', { name: `Close ${name}` }).waitFor()
+  }
+  await page.getByRole('button', { name: 'AI', exact: true }).click()
+  await expect.poll(() => cutOff(page.locator('.file-tab[data-active]'))).toBeLessThan(1)
+
+  await page.getByRole('button', { name: 'Terminal' }).click()
+  await tellers(app).run(
+    { runId: 'r1', t: 'start', command: 'npm run dev', label: 'Start the development server', cwd: '/' },
+    { runId: 'r2', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' },
+    { runId: 'r2', t: 'exit', code: 1, ms: 20 },
+  )
+  await page.getByRole('button', { name: 'Fix with AI' }).waitFor()
+  await expect.poll(() => cutOff(page.getByRole('tab', { name: 'npm test' }))).toBeLessThan(1)
 })
 
 test('files to mention are offered until the question is sent', async ({ open }) => {

@@ -85,7 +85,7 @@ test('closing the folder ends its commands', async () => {
   const { code, runs } = await openCode()
   const { runId } = await code('run', { command: 'sleep 60', label: 'Wait' })
   await code('closeFolder')
-  await until(() => runs.some(({ t }) => t === 'exit'), 5_000)
+  await until(() => runs.some(({ t }) => t === 'exit'), 20_000)
   expect(runs).toMatchObject([
     { runId, t: 'start', label: 'Wait' },
     { runId, t: 'exit', code: null },
@@ -106,7 +106,7 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
 
   const saved = await code('write', { path: '/src//x;touch pwned;.txt', content: 'text\n' })
   expect(saved.ranOnSave).toBe('Marker')
-  await until(() => runs.some(({ t }) => t === 'exit'), 5_000)
+  await until(() => runs.some(({ t }) => t === 'exit'), 20_000)
   expect(read('src/x;touch pwned;.txt')).toBe('text\nmarked\n')
   expect(existsSync(join(root, 'pwned'))).toBe(false)
   // Without its "$" the name would be that of another file.

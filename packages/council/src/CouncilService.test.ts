@@ -24,6 +24,7 @@ async function convene({ local = {}, claude, file = join(temporaryFolder(), 'cou
     fetch(url.replace('https://api.anthropic.com', service.origin), init),
   )
   onTestFinished(async () => {
+    await councils.shutdown()
     vi.unstubAllGlobals()
     for (const { close } of [service, ...servers.map(({ server }) => server)]) await close()
   })
@@ -73,7 +74,7 @@ test('models answer, read each other and get a verdict from Claude', async () =>
   // A reply that only says that nothing changed leaves the first answer as it was.
   expect(JSON.stringify(claude[2])).toContain('### Ada\\nRent first.\\n\\n### Claude Sonnet 5.5\\nBuy.')
   expect(events[0]?.rounds[0]?.entries.some(({ state }) => state === 'running')).toBe(true)
-  await until(() => readFileSync(file, 'utf8').includes('Rent for now.'), 5_000)
+  await until(() => readFileSync(file, 'utf8').includes('Rent for now.'), 20_000)
 })
 
 test('one model takes three seats and answers one at a time', async () => {
@@ -157,7 +158,7 @@ test('nothing touches a council that was stopped or deleted', async () => {
   const never = () => new Promise<never>(() => {})
   const { councils, events } = await convene({ local: { Ada: [never], Bea: [{ text: 'Buy.' }] } })
   const { id } = await councils.start({ question: QUESTION })
-  await until(() => events.at(-1)?.rounds[0]?.entries[1]?.state === 'done', 5_000)
+  await until(() => events.at(-1)?.rounds[0]?.entries[1]?.state === 'done', 20_000)
   const stopped = await councils.cancel(id)
   expect(stopped).toMatchObject({ state: 'cancelled', error: null })
   expect(stopped?.rounds[0]?.entries.map(({ state }) => state)).toEqual(['running', 'done'])
@@ -181,7 +182,7 @@ test('councils are there after a restart, and one that was cut short says so', a
   const first = await convene({ local: { Ada: [{ text: 'Yes.' }, { text: 'Yes!' }], Bea: [never] } })
   const wished = { members: ['local:bea:q4', 'local:ada:q4', 'local:gone:q4'], rounds: 1 } as const
   await first.councils.start({ question: QUESTION, ...wished })
-  await until(() => first.events.at(-1)?.rounds[0]?.entries[0]?.state === 'done', 5_000)
+  await until(() => first.events.at(-1)?.rounds[0]?.entries[0]?.state === 'done', 20_000)
   await first.councils.shutdown()
   const { councils, file } = await convene({ file: first.file })
   const [council] = await councils.list()

@@ -34,7 +34,7 @@ export function interrupted(message: string): DownloadError {
 const OFFLINE_CODES = ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'ENETDOWN', 'EHOSTUNREACH']
 
 /** What a failure of the connection, or of writing the file, means for the user. */
-export function asDownloadError(error: unknown): DownloadError {
+export function networkError(error: unknown): DownloadError {
   if (error instanceof DownloadError) return error
   const code = causesOf(error)
     .map(cause => (isRecord(cause) ? textIn(cause, 'code') : ''))

@@ -2,7 +2,7 @@ import { createHash, type Hash } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { sleep2 } from '@velmora/ground'
-import { asDownloadError, cancelled, DownloadError, interrupted } from './DownloadError.ts'
+import { cancelled, DownloadError, interrupted, networkError } from './DownloadError.ts'
 import { diskNeeded } from './diskNeeded.ts'
 import { freeDiskBytes } from './freeDiskBytes.ts'
 import { hashFileInto } from './hashFile.ts'
@@ -137,7 +137,7 @@ export class Downloader {
         return attempt
       } catch (cause) {
         signal.throwIfAborted()
-        const error = asDownloadError(cause)
+        const error = networkError(cause)
         if (error.code === 'integrity') await part.discard()
         if (!error.retryable) throw error
         failures = (await part.size()) - before >= PROGRESS ? 1 : failures + 1

@@ -1,7 +1,8 @@
 import { open, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
 import { isRecord, renameWhenFree } from '@velmora/ground'
 
-interface Content {
+interface DownloadSidecar {
+  readonly v: 1
   readonly url: string
   readonly sha256: string
   readonly size: number
@@ -10,29 +11,28 @@ interface Content {
 const BATCH = 2 ** 20
 
 /**
- * What has arrived of a file, beside the place where it will be: always its beginning. A note says which file it
+ * What has arrived of a file, beside the place where it will be: always its beginning. A sidecar says which file it
  * belongs to, so that a later run can go on.
  */
 export class PartialFile {
   readonly path: string
-  readonly #note: string
+  readonly #sidecarPath: string
   readonly #destination: string
-  readonly #content: Content
+  readonly #sidecar: DownloadSidecar
 
-  constructor(destination: string, content: Content) {
+  constructor(destination: string, { url, sha256, size }: Omit<DownloadSidecar, 'v'>) {
     this.#destination = destination
-    this.#content = content
+    this.#sidecar = { v: 1, url, sha256, size }
     this.path = `${destination}.part`
-    this.#note = `${this.path}.json`
+    this.#sidecarPath = `${this.path}.json`
   }
 
   /** Keeps what an earlier run left of the same file, from whatever address, and gives its size. */
   async prepare(): Promise<number> {
-    const { url, sha256, size } = this.#content
     const left = await this.size()
-    const keep = left > 0 && left <= size && (await this.#isOurs())
+    const keep = left > 0 && left <= this.#sidecar.size && (await this.#isOurs())
     if (left > 0 && !keep) await rm(this.path)
-    await writeFile(this.#note, JSON.stringify({ v: 1, url, sha256, size }))
+    await writeFile(this.#sidecarPath, JSON.stringify(this.#sidecar))
     return keep ? left : 0
   }
 
@@ -44,15 +44,15 @@ export class PartialFile {
     await truncate(this.path)
   }
 
-  /** Also the note, since nothing of it can be used. */
+  /** Also the sidecar, since nothing of it can be used. */
   async discard(): Promise<void> {
-    await Promise.all([rm(this.path, { force: true }), rm(this.#note, { force: true })])
+    await Promise.all([rm(this.path, { force: true }), rm(this.#sidecarPath, { force: true })])
   }
 
   /** The whole file is here and was checked. */
   async accept(): Promise<void> {
     await renameWhenFree(this.path, this.#destination)
-    await rm(this.#note, { force: true })
+    await rm(this.#sidecarPath, { force: true })
   }
 
   /** Appends blocks, or begins anew with them. They are written together while the next ones arrive. */
@@ -90,8 +90,8 @@ export class PartialFile {
 
   async #isOurs(): Promise<boolean> {
     try {
-      const note: unknown = JSON.parse(await readFile(this.#note, 'utf8'))
-      return isRecord(note) && note.sha256 === this.#content.sha256 && note.size === this.#content.size
+      const note: unknown = JSON.parse(await readFile(this.#sidecarPath, 'utf8'))
+      return isRecord(note) && note.sha256 === this.#sidecar.sha256 && note.size === this.#sidecar.size
     } catch {
       return false
     }

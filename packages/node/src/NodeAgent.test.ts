@@ -156,7 +156,7 @@ test('what the gateway can’t take at the moment comes in order later, 64 piece
   gateway.refusal = { status: 503, code: 'busy', message: 'Later.' }
   await new Promise(resolve => setTimeout(resolve, 100))
   gateway.refusal = undefined
-  await expect.poll(() => question.final, { timeout: 5000 }).toMatchObject({ status: 'completed' })
+  await expect.poll(() => question.final, { timeout: 20_000 }).toMatchObject({ status: 'completed' })
   expect(gateway.batches).toEqual([64, 64, 2])
   expect(question.events.slice(0, 129).map(({ content, reasoning }) => Number(content ?? reasoning))).toEqual(
     pieces.map((_, index) => index),

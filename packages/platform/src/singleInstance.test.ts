@@ -18,7 +18,7 @@ test('a data folder has one instance, which hears of every other start until it 
   const started = vi.fn(() => true)
   const first = await claimInstance(folder, started)
   expect(await claimInstance(join(home, 'same'), () => true)).toBeNull()
-  await vi.waitFor(() => expect(started).toHaveBeenCalledOnce())
+  await expect.poll(() => started).toHaveBeenCalledOnce()
 
   const elsewhere = await claimInstance(home, () => true)
   expect(elsewhere).not.toBeNull()
@@ -26,7 +26,7 @@ test('a data folder has one instance, which hears of every other start until it 
 
   started.mockReturnValue(false)
   const waiting = claimInstance(folder, () => true)
-  await vi.waitFor(() => expect(started).toHaveBeenCalledTimes(2))
+  await expect.poll(() => started).toHaveBeenCalledTimes(2)
   first?.close()
   const next = await waiting
   expect(next).not.toBeNull()

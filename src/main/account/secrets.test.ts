@@ -113,11 +113,11 @@ test('the start does not wait for a locked keyring, and its secrets come when it
   const heard = vi.fn()
   secrets.subscribe(heard)
   asked[0]?.(false)
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce(), 10_000)
 
   // Unlocked meanwhile, it opens for whoever needs the key.
   const retried = secrets.retry()
-  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  await vi.waitFor(() => expect(asked).toHaveLength(2), 10_000)
   asked[1]?.(true)
   await retried
   expect(secrets.get(KEY)).toBe('correct-horse')

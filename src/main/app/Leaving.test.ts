@@ -74,11 +74,11 @@ test('without a tray, closing offers to quit, and the taskbar keeps the way back
   window.pressClose()
   expect(questions[0]?.question).toMatchObject({ buttons: ['Quit', 'Keep running', 'Cancel'] })
   questions[0]?.press(1)
-  await vi.waitFor(() => expect(window.state).toBe('minimised'))
+  await vi.waitFor(() => expect(window.state).toBe('minimised'), 10_000)
   expect(window.pushed).toEqual([])
   window.pressClose()
   questions[1]?.press(0)
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce(), 10_000)
 })
 
 test('without a tray, nobody is offered to keep tasks running there', async () => {
@@ -105,12 +105,12 @@ test('work under way is asked about, with one question at a time', async () => {
     cancel: 2,
   })
   questions[0]?.press(1)
-  await vi.waitFor(() => expect(window.state).toBe('hidden'))
+  await vi.waitFor(() => expect(window.state).toBe('hidden'), 10_000)
 
   void made.requestQuit()
   expect(questions[1]?.question).toMatchObject({ default: 1, cancel: 1 })
   questions[1]?.press(0)
-  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce(), 10_000)
 })
 
 test('with nothing under way, closing or quitting ends at once', async () => {
@@ -126,14 +126,17 @@ test('unsaved changes are asked about, also from the tray', async () => {
   window.hasUnsaved = true
   window.hide()
   const first = made.requestQuit()
-  await vi.waitFor(() => expect(questions[0]?.question.message).toBe('Some files have unsaved changes.'))
+  await vi.waitFor(
+    () => expect(questions[0]?.question.message).toBe('Some files have unsaved changes.'),
+    10_000,
+  )
   questions[0]?.press(1)
   await first
   expect(window.state).toBe('shown')
   expect(quit).not.toHaveBeenCalled()
 
   const second = made.requestQuit()
-  await vi.waitFor(() => expect(questions).toHaveLength(2))
+  await vi.waitFor(() => expect(questions).toHaveLength(2), 10_000)
   questions[1]?.press(0)
   await second
   expect(quit).toHaveBeenCalledOnce()

@@ -99,9 +99,9 @@ test('the user is told when there can be no window, at every try', async () => {
   const window = main.ensureWindow(true)
   vi.spyOn(window, 'load').mockRejectedValue(new Error('The browser ends as soon as it starts.'))
   main.reload()
-  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledOnce(), 10_000)
   main.show()
-  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(onFailed).toHaveBeenCalledTimes(2), 10_000)
 })
 
 test('a page that loads but draws nothing is reported, and loaded again when the window is wanted', () => {

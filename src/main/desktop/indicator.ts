@@ -1,7 +1,13 @@
 import { readFileSync } from 'node:fs'
 import type { Logger } from '@velmora/ground'
 import type { AppWindow, Host, Off, Platform, Rect, Screen, Sender } from '@velmora/platform'
-import { INDICATOR_CHANNELS, INDICATOR_IDS, type IndicatorState } from '../../shared/indicator.ts'
+import {
+  INDICATOR_IDS,
+  INTERACTIVE_CHANNEL,
+  type IndicatorState,
+  STATE_CHANNEL,
+  STOP_CHANNEL,
+} from '../../shared/indicator.ts'
 import type { AppPaths } from '../start/paths.ts'
 import { appUrl } from './protocol.ts'
 
@@ -49,12 +55,12 @@ export class ControlIndicator {
     this.#with = collaborators
     const { channels } = collaborators.platform
     this.#releases = [
-      channels.answer(INDICATOR_CHANNELS.stop, from => {
+      channels.answer(STOP_CHANNEL, from => {
         if (!this.#isOwnPage(from)) return false
         collaborators.onStop()
         return true
       }),
-      channels.listen(INDICATOR_CHANNELS.interactive, (from, interactive) => {
+      channels.listen(INTERACTIVE_CHANNEL, (from, interactive) => {
         if (typeof interactive !== 'boolean' || !this.#isOwnPage(from) || !this.#window?.visible()) return
         this.#passClicks(!interactive)
       }),
@@ -64,7 +70,7 @@ export class ControlIndicator {
   async show(state: IndicatorState): Promise<void> {
     this.#state = state
     const window = this.#ensure()
-    if (this.#loaded) window.page.push(INDICATOR_CHANNELS.state, state)
+    if (this.#loaded) window.page.push(STATE_CHANNEL, state)
     const screens = await this.#with.platform.screens()
     // The task may have given the mouse back meanwhile.
     if (this.#state === null || window.destroyed()) return
@@ -126,7 +132,7 @@ export class ControlIndicator {
     this.#passClicks(true)
     window.page.on('loaded', () => {
       this.#loaded = true
-      if (this.#state) window.page.push(INDICATOR_CHANNELS.state, this.#state)
+      if (this.#state) window.page.push(STATE_CHANNEL, this.#state)
     })
     window.page.on('gone', () => window.destroy())
     window.on('closed', () => {

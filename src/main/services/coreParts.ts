@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { DiscoveryService, type ForegroundSampler, Scheduler } from '@velmora/core'
 import { defaultRedactor } from '@velmora/ground'
 import { createForegroundSampler, HELPER_NAME, windowsDesktopSupported } from '@velmora/windows'
-import { createObservation } from '../observation/createObservation.ts'
+import { ObservationManager } from '../observation/ObservationManager.ts'
 import { agentsPart } from './agentsPart.ts'
 import { checkpointPart } from './checkpointPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
@@ -27,7 +27,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     connectionsPart(core),
     schedulerPart(scheduler, log),
     discoveryPart(core, discovery),
-    observationPart(createObservation(core, discovery, foregroundSampling(core.paths))),
+    observationPart(new ObservationManager(core, discovery, foregroundSampling(core.paths))),
   ]
 }
 

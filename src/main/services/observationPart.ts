@@ -1,9 +1,9 @@
-import type { ObservationService } from '@velmora/core'
 import { observationMethods } from '../bridge/observation.ts'
+import type { ObservationManager } from '../observation/ObservationManager.ts'
 import type { ServicePart } from './ServicePart.ts'
 
 /** Notes on which programs are used. */
-export function observationPart(observation: ObservationService): ServicePart {
+export function observationPart({ service: observation }: ObservationManager): ServicePart {
   return {
     name: 'observation',
     service: observation,

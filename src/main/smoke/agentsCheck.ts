@@ -26,7 +26,7 @@ export async function checkAgents(
 ): Promise<AgentsRecord> {
   const agents = findService(parts, AgentService)
   if (!agents) throw new Error('There is no agent service.')
-  const made = await probePage(window, agentProbe, paths.userData)
+  const made = await probePage(window, AGENTS_PROBE, paths.userData)
   const { id } = made.created
   let taskId = ''
   try {
@@ -68,7 +68,7 @@ export function agentsProblem(record: AgentsRecord): string | null {
   return null
 }
 
-async function agentProbe(velmora: VelmoraBridge, folder: string) {
+const AGENTS_PROBE = async (velmora: VelmoraBridge, folder: string) => {
   const refusal = (request: Promise<unknown>) =>
     request.then(
       () => null,

@@ -29,7 +29,7 @@ export async function checkSchedules(
 ): Promise<ScheduleRecord> {
   const scheduler = findService(parts, Scheduler)
   if (!scheduler) throw new Error('There is no scheduler.')
-  const { id, description, enableRefused } = await probePage(window, scheduleProbe, null)
+  const { id, description, enableRefused } = await probePage(window, SCHEDULE_PROBE, null)
   try {
     const rendered = await viewShows(
       desktop,
@@ -79,7 +79,7 @@ export function scheduleProblem(record: ScheduleRecord): string | null {
   return null
 }
 
-async function scheduleProbe(velmora: VelmoraBridge) {
+const SCHEDULE_PROBE = async (velmora: VelmoraBridge) => {
   const { id, description } = await velmora.createSchedule({
     name: 'Smoke schedule',
     prompt: 'Smoke check: list what is in my Documents folder',

@@ -72,6 +72,8 @@ export class EditorTabs {
     parent.style.height = '100%'
     root.replaceChildren(parent)
     const view = new EditorView({ parent, root, state: this.#active?.state ?? EditorState.create() })
+    // A press beside the text, on a line number, leaves the keyboard with it.
+    view.scrollDOM.onfocus = () => view.focus()
     this.#view = view
     return () => {
       view.destroy()

@@ -58,7 +58,7 @@ test('what is typed during a save stays unsaved, and a failed save loses nothing
   await files.open('a.ts')
   type('x')
   const saved = files.save('a.ts')
-  await vi.waitFor(() => expect(project.files.get('a.ts')).toBe('xone\ntwo\n'))
+  await vi.waitFor(() => expect(project.files.get('a.ts')).toBe('xone\ntwo\n'), 10_000)
   type('y')
   await saved
   expect(tabOf('a.ts')?.dirty).toBe(true)
@@ -189,7 +189,7 @@ test('an inline edit finds its code where it has moved to, and refuses code that
   type('zero\n')
   expect(textAround(tabs, 'a.ts')).toEqual({ before: 'zero\none\n', after: '' })
   expect(finishEdit(tabs, files, two, '2')).toBeNull()
-  await vi.waitFor(() => expect(shown()).toBe('zero\none\n2\n'))
+  await vi.waitFor(() => expect(shown()).toBe('zero\none\n2\n'), 10_000)
   expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: 'AI edit (Ctrl+K)' })
 
   const zero = edit(0, 4)

@@ -1,4 +1,4 @@
-import { Icon, KeyCombo } from '../../kit/index.ts'
+import { Icon } from '../../kit/index.ts'
 
 interface Props {
   readonly onGoToFile: () => void
@@ -13,7 +13,7 @@ export function EmptyEditor({ onGoToFile, onAsk }: Props) {
       <p>Open a file from the left, or</p>
       <div className="actions">
         <button type="button" className="button" onClick={onGoToFile}>
-          Go to file <KeyCombo keys={['Ctrl', 'P']} />
+          Go to file <kbd>Ctrl P</kbd>
         </button>
         <button type="button" className="button" onClick={onAsk}>
           Ask the AI to build something

@@ -18,14 +18,23 @@ const TEST_REQUEST =
   'Run this project’s tests. If any fail, find the cause and fix them, then run them again until they pass.'
 
 /** In the order in which they are shown. */
-const RUN_GROUPS: readonly { readonly kind: TaskKind; readonly label: string; readonly icon: IconName }[] = [
-  { kind: 'test', label: 'Tests', icon: 'flask' },
-  { kind: 'run', label: 'Run', icon: 'play' },
-  { kind: 'dev', label: 'Dev servers', icon: 'globe' },
-  { kind: 'build', label: 'Build', icon: 'box' },
-  { kind: 'lint', label: 'Check', icon: 'check' },
-  { kind: 'script', label: 'Scripts', icon: 'terminal' },
-]
+const RUN_GROUP_LABELS: Readonly<Record<TaskKind, string>> = {
+  test: 'Tests',
+  run: 'Run',
+  dev: 'Dev servers',
+  build: 'Build',
+  lint: 'Check',
+  script: 'Scripts',
+}
+
+const RUN_ICONS: Readonly<Record<TaskKind, IconName>> = {
+  test: 'flask',
+  run: 'play',
+  dev: 'globe',
+  build: 'box',
+  lint: 'check',
+  script: 'terminal',
+}
 
 /** Everything that can be run here: the open file, what the project offers, and the plug-ins' tests. */
 export function RunPanel({ api, activePath, plugins }: Props) {
@@ -63,7 +72,7 @@ export function RunPanel({ api, activePath, plugins }: Props) {
           add tests.
         </p>
       )}
-      {RUN_GROUPS.map(({ kind, label: group, icon }) => {
+      {Object.entries(RUN_GROUP_LABELS).map(([kind, group]) => {
         const own = tasks?.filter(task => task.kind === kind) ?? []
         if (own.length === 0) return null
         return (
@@ -77,7 +86,7 @@ export function RunPanel({ api, activePath, plugins }: Props) {
                 title={task.command}
                 onClick={() => api.runInTerminal(task.command, task.label)}
               >
-                <Icon name={icon} size={15} />
+                <Icon name={RUN_ICONS[task.kind]} size={15} />
                 <span className="grow">{task.label}</span>
                 <span className="hint">{task.source}</span>
               </button>

@@ -13,6 +13,7 @@ import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import type { StatusInfo } from '../../text/index.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
+import { useTabInSight } from '../useTabInSight.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { AnsiOutput } from './AnsiOutput.tsx'
 import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
@@ -122,10 +123,7 @@ function RunTabs({
   readonly onSelect: (id: string) => void
 }) {
   const strip = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const tab = selected && strip.current?.querySelector('[aria-selected="true"]')
-    if (tab) tab.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [selected])
+  useTabInSight(strip, '[aria-selected="true"]', selected)
   if (runs.length === 0) return <strong className="grow">Terminal</strong>
   return (
     <div ref={strip} className="run-tabs grow" role="tablist" aria-label="Commands">

@@ -1,8 +1,9 @@
-import { Fragment, useEffect, useRef } from 'react'
+import { Fragment, useRef } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
 import type { EditorTab, OpenTabs } from '../files/EditorTabs.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { nameOf } from '../files/paths.ts'
+import { useTabInSight } from '../useTabInSight.ts'
 
 interface Props {
   readonly open: OpenTabs
@@ -12,9 +13,7 @@ interface Props {
 
 export function FileTabs({ open: { tabs, active }, onActivate, onClose }: Props) {
   const strip = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    strip.current?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [active, tabs.length])
+  useTabInSight(strip, '[data-active]', active)
   return (
     <nav ref={strip} className="file-tabs" aria-label="Open files">
       {tabs.map(tab => (

@@ -1,4 +1,6 @@
+import { Deferred } from '@velmora/ground'
 import { expect } from 'vitest'
+import type { OperatorView } from '../../../src/shared/bridge/index.ts'
 import { SIGNED_OUT, STORED_KEY } from '../../testing/account.ts'
 import { OPERATOR, RULES } from '../../testing/permissions.ts'
 import { SETTINGS } from '../../testing/samples.ts'
@@ -32,6 +34,19 @@ test('The search finds a setting from any section and brings it into view', asyn
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Default budget per task')
   expect(bridge.callsOf('getSettings')).toHaveLength(2)
   expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBe(600)
+})
+
+test('The search leads the keyboard also to a setting that is still loading', async ({ open }) => {
+  const operator = new Deferred<OperatorView>()
+  const { page } = await open({ route: at('general'), answers: { getOperator: () => operator.promise } })
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000))
+  const search = page.getByRole('combobox', { name: 'Search settings' })
+  await search.fill('apps folders')
+  await search.press('Enter')
+  await page.getByRole('heading', { name: 'What Velmora may use' }).waitFor()
+  await page.clock.runFor(100)
+  operator.resolve(OPERATOR)
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Add to apps')
 })
 
 test('Automation is switched from the keyboard, and a refusal is explained', async ({ open }) => {

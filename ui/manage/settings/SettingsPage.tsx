@@ -2,8 +2,8 @@ import './settings.css'
 import { useEffect } from 'react'
 import type { Route } from '../../../src/shared/route.ts'
 import { appStore, useAppValue } from '../../store/useAppStore.ts'
+import { SettingsContent } from './SettingsContent.tsx'
 import { SettingsSearch } from './SettingsSearch.tsx'
-import { SECTION_CONTENT } from './sectionContent.tsx'
 import { SETTINGS_SECTIONS, settingsRoute, shownSection } from './settingsSections.ts'
 
 /** Where the user changes how Velmora behaves: every section, and a search over the single settings. */
@@ -13,7 +13,6 @@ export function SettingsPage({ route }: { readonly route: Route }) {
     appStore.refreshSettings()
   }, [])
   const shown = SETTINGS_SECTIONS.find(({ id }) => id === shownSection(route))
-  const Content = shown && SECTION_CONTENT[shown.id]
   return (
     <div className="settings">
       <nav className="settings-nav" aria-label="Settings categories">
@@ -36,7 +35,7 @@ export function SettingsPage({ route }: { readonly route: Route }) {
         {!settings ? (
           <p className="hint">Loading settings…</p>
         ) : (
-          Content && <Content settings={settings} label={shown.label} />
+          shown && <SettingsContent section={shown.id} settings={settings} label={shown.label} />
         )}
       </section>
     </div>

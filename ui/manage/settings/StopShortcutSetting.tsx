@@ -45,7 +45,7 @@ export function StopShortcutSetting({ settings, update }: StopShortcutSettingPro
           ) : (
             <>
               {' while this window is in front. In other programs, use the tray icon’s menu. '}
-              <span className="error-note">{error}</span>
+              <span className="error-note">{error ?? 'Not registered.'}</span>
             </>
           )}
           {problem && <span className="error-note"> {problem}</span>}

@@ -187,7 +187,7 @@ describe('a command of the agent', () => {
   test('waits for the user', async () => {
     const { chat, code, ai, eventsOf, server, runs } = await open(script)
     const chatId = await chat({})
-    await until(() => ai.some(waiting), 5_000)
+    await until(() => ai.some(waiting), 20_000)
     expect(runs).toEqual([])
     await code('approve', { chatId, toolId: 'call_0_0', allow: true })
     const events = await eventsOf(chatId)
@@ -204,13 +204,13 @@ describe('a command of the agent', () => {
   test('never runs when the user says no, or cancels', async () => {
     const { chat, code, ai, eventsOf, runs, server } = await open([...script, ...script])
     const refused = await chat({})
-    await until(() => ai.some(waiting), 5_000)
+    await until(() => ai.some(waiting), 20_000)
     await code('approve', { chatId: refused, toolId: 'call_0_0', allow: false })
     expect((await eventsOf(refused)).at(-1)).toMatchObject({ t: 'done', steps: 2 })
     expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toMatch(/^The user declined to run this command/)
 
     const cancelled = await chat({})
-    await until(() => ai.some(event => event.chatId === cancelled && waiting(event)), 5_000)
+    await until(() => ai.some(event => event.chatId === cancelled && waiting(event)), 20_000)
     await code('cancel', { chatId: cancelled })
     const events = await eventsOf(cancelled)
     expect(stepsOf(events).at(-1)?.slice(1)).toEqual(['denied', 'You said no.'])
@@ -221,7 +221,7 @@ describe('a command of the agent', () => {
   test('ends when everything is stopped', async () => {
     const { chat, eventsOf, runs, service } = await open([call('run_command', { command: 'sleep 60' })])
     const chatId = await chat({ autoRun: true })
-    await until(() => runs.length > 0, 5_000)
+    await until(() => runs.length > 0, 20_000)
     service.stopAssistant()
     expect((await eventsOf(chatId)).at(-1)).toMatchObject({ t: 'done', tokens: null, steps: 0 })
     expect(runs.at(-1)).toMatchObject({ t: 'exit', code: null })

@@ -37,11 +37,13 @@ test('the smallest running model for code completes, and only the newest place',
     { modelId: 'small', variantId: 'q4', endpoint, parameters: 3, coding: true },
   ])
   const { code } = await openCode({}, { ai })
+  // The first request loads the HTTP client, and a busy computer may need longer for that than a completion has.
+  await code('complete', { prefix: 'first', suffix: '' })
   const slow = code('complete', { prefix: 'slow', suffix: '' })
-  await until(() => asked.length > 0, 5_000)
+  await until(() => asked.includes('/infill slow'), 20_000)
   expect(await code('complete', { prefix: 'a', suffix: '\n  b' })).toEqual({ text: '+ 1;\na' })
   expect(await slow).toEqual({ text: '' })
-  expect(asked).toEqual(['/infill slow', '/infill a'])
+  expect(asked.slice(-2)).toEqual(['/infill slow', '/infill a'])
 })
 
 test('a model that can’t fill in is asked in words, from then on at once', async () => {

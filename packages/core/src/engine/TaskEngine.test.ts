@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish } from './testing/openEngine.ts'
@@ -141,7 +141,7 @@ it('keeps a task that was resumed before its old run had ended', async () => {
     script: () => (steps++ === 0 ? { delayMs: 5_000, text: 'Late.' } : { text: 'Now.' }),
   })
   const { id } = engine.createTask({ intent: 'Work' })
-  await vi.waitFor(() => expect(steps).toBe(1))
+  await expect.poll(() => steps).toBe(1)
   engine.pauseTask(id)
   expect(engine.resumeTask(id).state).toBe('queued')
   await engine.idle()
@@ -180,7 +180,7 @@ it('pauses the task at the mouse and keyboard when the screen is locked', async 
     script: () => call('click'),
   })
   const { id } = engine.createTask({ intent: 'Click' })
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(id))
+  await expect.poll(() => engine.foregroundOwner()?.id).toBe(id)
   engine.setDesktopAvailability(false, 'the screen is locked')
   const stateReason = 'Paused: the screen is locked. Resume when you are back.'
   expect(engine.getTaskDetail(id)?.task).toMatchObject({

@@ -15,8 +15,8 @@ import type { JudgedCall } from './calls/judgeCall.ts'
 import { concludeCall, resolveCall } from './calls/resolveCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { subtreeCostUsd } from './family.ts'
-import { resultWithoutCompletion } from './lastWords.ts'
-import { completeTask, failTask, pauseNow } from './lifecycle.ts'
+import { finishWithoutCompletion } from './lastWords.ts'
+import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
 import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
@@ -143,7 +143,7 @@ export class TaskRun {
     const last = this.#lastMessage()
     if (last?.message.role !== 'assistant') return true
     if (this.#nudges === this.#engine.options.nudgeLimit) {
-      completeTask(this.#engine, this.#taskId, resultWithoutCompletion(last.message))
+      finishWithoutCompletion(this.#engine, this.#taskId, last.message)
       return false
     }
     this.#nudges++

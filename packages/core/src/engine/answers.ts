@@ -5,7 +5,7 @@ import type { Task } from '../types/task.ts'
 import { USER_ANSWERED } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { extendAgentGrants, extendTaskGrants } from './extendGrants.ts'
-import { ancestorsOf } from './family.ts'
+import { chain } from './family.ts'
 import { expireApprovals } from './housekeeping.ts'
 import { transition } from './transition.ts'
 
@@ -64,7 +64,7 @@ function applyDecision(
   const approval = engine.approvals.decide(approvalId, decision, decider, note)
   const task = engine.mustTask(approval.taskId)
   if (decision === 'approve' && approval.grantTargets.length > 0) {
-    for (const member of [task, ...ancestorsOf(engine, task)]) {
+    for (const member of chain(engine, task)) {
       extendTaskGrants(engine, member, approval.grantTargets)
       if (remember && decider.kind === 'local' && engine.agentFor(member).grants.scope === 'open') {
         extendAgentGrants(engine, member.agentId, approval.grantTargets)

@@ -7,7 +7,7 @@ import type { Agent } from '../types/agent.ts'
 import { type ConnectionAccess, type ConnectionCapabilities, USABLE_STATUSES } from '../types/connection.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { ancestorsOf, parentOf } from './family.ts'
+import { chain, parentOf } from './family.ts'
 
 /**
  * What a task may touch: its agent's grants, widened by the agent's usable connections and by what the user
@@ -61,7 +61,7 @@ function effectiveAccounts(engine: EngineContext, task: Task, agent: Agent): rea
 /** The targets that a delegating task has not used yet, each once. Strict ancestors ask nothing: they refuse. */
 export function ancestorFirstUse(engine: EngineContext, task: Task, targets: readonly Target[]): Target[] {
   const found: Target[] = []
-  for (const ancestor of ancestorsOf(engine, task)) {
+  for (const ancestor of chain(engine, task).slice(1)) {
     const agent = engine.agentFor(ancestor)
     if (agent.grants.scope !== 'open') continue
     for (const target of targetsOutsideGrants(targets, effectiveGrants(engine, ancestor, agent))) {

@@ -10,10 +10,10 @@ export function parentOf(engine: EngineContext, task: Task): Task | null {
   return task.parentId === null ? null : engine.store.getTask(task.parentId)
 }
 
-/** Everyone who delegated to this task, nearest first. */
-export function ancestorsOf(engine: EngineContext, task: Task): Task[] {
+/** The task and everyone who delegated to it, nearest first. */
+export function chain(engine: EngineContext, task: Task): Task[] {
   const parent = parentOf(engine, task)
-  return parent ? [parent, ...ancestorsOf(engine, parent)] : []
+  return parent ? [task, ...chain(engine, parent)] : [task]
 }
 
 export function childrenOf(engine: EngineContext, taskId: string): Task[] {

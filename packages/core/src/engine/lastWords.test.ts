@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { resultWithoutCompletion } from './lastWords.ts'
+import { lastWords } from './lastWords.ts'
 
 it.each([
   ['a text', 'It is done.', 'It is done.'],
@@ -20,5 +20,5 @@ it.each([
   ['blank text', [{ type: 'text', text: '\n\n' }], 'The agent stopped without reporting a result.'],
   ['nothing', [], 'The agent stopped without reporting a result.'],
 ])('takes the summary from %s', (_, content, summary) => {
-  expect(resultWithoutCompletion({ role: 'assistant', content }).summary).toBe(summary)
+  expect(lastWords({ role: 'assistant', content })).toBe(summary)
 })

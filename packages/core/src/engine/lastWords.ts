@@ -2,15 +2,27 @@ import { isRecord } from '@velmora/ground/json'
 import { stripThinking } from '../agent/chatAnswer.ts'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { blocksText } from '../agent/transcript.ts'
-import type { CompletionResult } from '../types/task.ts'
+import type { EngineContext } from './EngineContext.ts'
+import { completeTask } from './lifecycle.ts'
 
 const MAX_SUMMARY_CHARS = 4_000
 
-/** The result of a task whose model stopped without saying how it went. */
-export function resultWithoutCompletion({ content }: TranscriptMessage): CompletionResult {
+/** Takes the last words of a model that stopped without saying how it went as its task's result. */
+export function finishWithoutCompletion(
+  engine: EngineContext,
+  taskId: string,
+  lastAssistant: TranscriptMessage,
+): void {
+  completeTask(engine, taskId, {
+    summary: lastWords(lastAssistant),
+    verification: 'unverified',
+    evidence: [],
+  })
+}
+
+export function lastWords({ content }: TranscriptMessage): string {
   const said = extractText(content).trim().slice(0, MAX_SUMMARY_CHARS)
-  const summary = said || 'The agent stopped without reporting a result.'
-  return { summary, verification: 'unverified', evidence: [] }
+  return said || 'The agent stopped without reporting a result.'
 }
 
 /** What the model said in a stored message of either shape. */

@@ -28,9 +28,9 @@ it('takes the oldest tasks first, one for each agent, and frees a slot when its 
   })
   const ids = ['a', 'a', 'b', 'c'].map(agentId => engine.createTask({ intent: agentId, agentId }).id)
   const states = () => ids.map(id => engine.getTaskDetail(id)?.task.state)
-  await vi.waitFor(() => expect(states()).toEqual(['running', 'queued', 'running', 'queued']))
+  await expect.poll(states).toEqual(['running', 'queued', 'running', 'queued'])
   open()
-  await vi.waitFor(() => expect(states()).toEqual(['completed', 'running', 'running', 'queued']))
+  await expect.poll(states).toEqual(['completed', 'running', 'running', 'queued'])
 })
 
 it('lets a task wait for the mouse and keyboard until the other one has ended', async () => {
@@ -46,16 +46,13 @@ it('lets a task wait for the mouse and keyboard until the other one has ended', 
   })
   const first = engine.createTask({ intent: 'First', agentId: 'a' }).id
   const second = engine.createTask({ intent: 'Second', agentId: 'b' }).id
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(first))
-  await vi.waitFor(() => {
-    const reason = 'Waiting for the mouse and keyboard: in use by "First".'
-    expect(engine.getTaskDetail(second)?.task).toMatchObject({
-      state: 'waiting_for_resource',
-      stateReason: reason,
-    })
-  })
+  await expect.poll(() => engine.foregroundOwner()?.id).toBe(first)
+  const stateReason = 'Waiting for the mouse and keyboard: in use by "First".'
+  await expect
+    .poll(() => engine.getTaskDetail(second)?.task)
+    .toMatchObject({ state: 'waiting_for_resource', stateReason })
   open()
-  await vi.waitFor(() => expect(engine.foregroundOwner()?.id).toBe(second))
+  await expect.poll(() => engine.foregroundOwner()?.id).toBe(second)
   open()
   await engine.idle()
   expect(owners).toEqual([first, null, second, null])
@@ -66,14 +63,18 @@ it('takes an idle mouse and keyboard back, but never during a call', async () =>
   const { engine } = await testEngine({
     tools: [testTool('click', { class: 'input', background: false, run }), testTool('slow', { run })],
     script: [call('click'), call('slow')],
-    options: { foregroundIdleReleaseMs: 20, housekeepingIntervalMs: 5 },
+    // Every moment without use is too long.
+    options: { foregroundIdleReleaseMs: -1 },
   })
   const { id } = engine.createTask({ intent: 'Click, then read' })
-  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
-  await new Promise(resolve => setTimeout(resolve, 60))
+  const states = () => engine.getTaskDetail(id)?.toolCalls.map(call => call.state)
+  await expect.poll(states).toEqual(['executing'])
+  engine.housekeeping()
   expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBe(id)
   open()
-  await vi.waitFor(() => expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBeNull())
+  await expect.poll(states).toEqual(['succeeded', 'executing'])
+  engine.housekeeping()
+  expect(engine.locks.owner(FOREGROUND_RESOURCE)).toBeNull()
   expect(engine.getTaskDetail(id)).toMatchObject({
     task: { state: 'running' },
     events: expect.arrayContaining([
@@ -120,11 +121,10 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
   const { engine, store } = await testEngine({
     tools: [testTool('slow', { run })],
     script: finishAfter('slow'),
-    options: { housekeepingIntervalMs: 20 },
   })
   const { id } = engine.createTask({ intent: 'Work' })
   const task = () => store.getTask(id)
-  await vi.waitFor(() => expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing'))
+  await expect.poll(() => engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('executing')
   const full = () => {
     throw new Error('database or disk is full')
   }
@@ -132,12 +132,15 @@ it('pauses a task whose work could not be stored as soon as that can be', async 
     vi.spyOn(store, name).mockImplementation(full),
   )
   open()
-  await new Promise(resolve => setTimeout(resolve, 60))
+  await engine.idle()
+  engine.housekeeping()
   expect(task()?.state).toBe('running')
   for (const write of writes) write.mockRestore()
-  await vi.waitFor(() => expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' }))
+  engine.housekeeping()
+  expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' })
   engine.resumeTask(id)
-  await vi.waitFor(() => expect(task()?.state).toBe('completed'))
+  await engine.idle()
+  expect(task()?.state).toBe('completed')
 })
 
 it('wakes a task that waited when the disk was full for a moment', async () => {

@@ -17,7 +17,7 @@ async function twoAtWork() {
   })
   const ids = ['a', 'b', 'b'].map(agentId => opened.engine.createTask({ intent: 'Work', agentId }).id)
   const tasks = () => ids.map(id => opened.store.getTask(id))
-  await vi.waitFor(() => expect(tasks().map(task => task?.state)).toEqual(['running', 'running', 'queued']))
+  await expect.poll(() => tasks().map(task => task?.state)).toEqual(['running', 'running', 'queued'])
   return { ...opened, tasks, ids }
 }
 
@@ -60,13 +60,14 @@ it.each([
   ['cancelTask', 'housekeeping'],
 ] as const)('leaves no step at work whose end could not be saved (%s, then %s)', async (stop, next) => {
   const { engine, store, ids } = await twoAtWork()
-  const [id = ''] = ids
+  const [id = '', ...others] = ids
   const write = vi.spyOn(store, 'updateToolCall').mockImplementation(() => {
     throw new Error('database or disk is full')
   })
   engine[stop](id)
-  await vi.waitFor(() => expect(write).toHaveBeenCalled())
+  await expect.poll(() => write.mock.calls.length).toBeGreaterThan(0)
   write.mockRestore()
+  for (const other of others) engine.cancelTask(other)
   await engine.idle()
   engine[next](id)
   expect(store.listToolCalls(id)[0]?.state).toBe('uncertain')

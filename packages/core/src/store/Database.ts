@@ -47,8 +47,8 @@ export class Database {
   }
 
   /**
-   * Gives the number of changed rows. A write that fails ends the whole transaction, also for those who catch it: on a
-   * full disk SQLite has undone what came before, and would store by itself what comes after.
+   * Gives the number of changed rows. A write that fails ends its level of the transaction, also for those who catch
+   * it: on a full disk SQLite has undone everything that came before, and would store by itself what comes after.
    */
   run(sql: string, ...parameters: SqlParameter[]): number {
     if (this.#failure) throw this.#failure
@@ -171,6 +171,8 @@ export class Database {
     try {
       if (level > 0) this.#statement(`ROLLBACK TO sp${level}`).run()
       this.#statement(level === 0 ? 'ROLLBACK' : `RELEASE sp${level}`).run()
+      // The savepoint was still there, and so is all that came before it.
+      this.#failure = undefined
     } catch {}
   }
 

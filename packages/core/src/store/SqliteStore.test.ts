@@ -125,6 +125,13 @@ it('undoes only the nested level that failed', async () => {
         throw new Error('inner')
       }),
     ).toThrow('inner')
+    expect(() =>
+      store.transaction(() => {
+        store.setSetting('inner', 2)
+        store.insertTask(sampleTask('twice'))
+        store.insertTask(sampleTask('twice'))
+      }),
+    ).toThrow('UNIQUE')
     store.setSetting('after', null)
   })
   expect(['outer', 'inner', 'after'].map(key => store.getSetting(key))).toEqual([1, undefined, null])

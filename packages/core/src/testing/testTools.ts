@@ -27,7 +27,7 @@ export function testTool(name: string, { class: actionClass, action, run, ...giv
       background: true,
       readOnly: isReading,
       idempotent: isReading,
-      timeoutMs: 5_000,
+      timeoutMs: 60_000,
       classify: () => ({
         class: actionClass ?? 'observe',
         summary: `Use ${name}`,

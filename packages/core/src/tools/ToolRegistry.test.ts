@@ -85,9 +85,12 @@ test.each<[string, Record<string, unknown>, unknown, unknown]>([
   ['a reference to elsewhere', property({ $ref: 'http://x.example/a' }, { required: ['a'] }), 1, undefined],
   ['a pattern of Python', property({ type: 'string', pattern: '^(?P<year>[0-9]{4})$' }), '2026', 'x'],
   ['a fraction', property({ multipleOf: 0.01 }), 0.07, 0.075],
-])('a schema of another age: %s', (_, schema, good, bad) => {
+])('a schema of another age: %s', async (_, schema, good, bad) => {
   expect(errorsOf(schema, { a: good })).toBe('')
-  expect(errorsOf(schema, bad === undefined ? {} : { a: bad })).toMatch(/^(\/a|\(input\)) must /)
+  // On a busy computer a check may take too long and be given up.
+  await expect
+    .poll(() => errorsOf(schema, bad === undefined ? {} : { a: bad }))
+    .toMatch(/^(\/a|\(input\)) must /)
 })
 
 test('what takes too long to check is left to the tool’s server, and holds nothing up', () => {

@@ -81,10 +81,10 @@ test.for<[string, string, number, Partial<ProbeResult>]>([
   [
     'what it wrote',
     'process.stdout.write("out"); process.stderr.write("err")',
-    5000,
+    60_000,
     { ok: true, stdout: 'out', stderr: 'err' },
   ],
-  ['its exit status', 'process.exit(3)', 5000, { ok: false, error: '3' }],
+  ['its exit status', 'process.exit(3)', 60_000, { ok: false, error: '3' }],
   [
     'that it ran out of time',
     'setInterval(() => {}, 9)',

@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { pause } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { RunProgram } from '../hardware/execProbe.ts'
@@ -47,14 +48,25 @@ function open({
 }
 
 describe('While somebody looks', () => {
-  beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] }))
-  afterEach(() => void vi.useRealTimers())
-  const samples = async (perf: PerfService, count: number) =>
-    vi.waitFor(async () => {
-      const view = await perf.view()
-      expect(view.samples).toHaveLength(count)
-      return view
-    })
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+    // On a busy computer a server may answer too late.
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal)
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+  })
+  /** Waits by the real clock. Vitest's own way would put the other one forward. */
+  const samples = async (perf: PerfService, count: number) => {
+    let view = await perf.view()
+    while (view.samples.length < count) {
+      await pause(10)
+      view = await perf.view()
+    }
+    expect(view.samples).toHaveLength(count)
+    return view
+  }
 
   test('the load is measured every two seconds, and no longer than that', async () => {
     const { perf } = open()

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Deferred } from '@velmora/ground'
 import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { type ServerScript, standInServer } from '../testing/standInServer.ts'
@@ -29,11 +30,15 @@ function setUp(script: ServerScript = {}, options = {}) {
 describe('A model that runs', () => {
   test('answers with what it wrote and how much', async () => {
     const { server, spec, runs, uses } = setUp({ loadMs: 300, answer: 'Good morning to you.' })
-    const starting = server.start(spec)
-    await expect.poll(() => server.status().pid).toBeDefined()
-    expect(server.endpoint()).toBeUndefined()
     await expect(server.chat({ messages: [] }).next()).rejects.toMatchObject({ code: 'not_ready' })
-    await starting
+    const reachable: [state: string, boolean][] = []
+    server.subscribe(() => reachable.push([server.status().state, server.endpoint() !== undefined]))
+    await server.start(spec)
+    expect(reachable).toEqual([
+      ['starting', false],
+      ['starting', false],
+      ['ready', true],
+    ])
     const chunks: ChatChunk[] = []
     for await (const chunk of server.chat({ messages: [{ role: 'user', content: 'Hi' }] })) chunks.push(chunk)
     expect(chunks.map(chunk => (chunk.type === 'delta' ? chunk.content : '')).join('')).toBe(
@@ -87,23 +92,40 @@ describe('A program that ends', () => {
   })
 
   test('because it took too long is not tried again', async () => {
-    const { server, spec, runs } = setUp({ loadMs: 60_000 }, { readyTimeoutMs: 500 })
+    const { server, spec, uses } = setUp({ loadMs: 60_000 }, { readyTimeoutMs: 500 })
     await expect(server.start(spec)).rejects.toThrow('llama-server did not become ready within 1 s.')
     expect(server.status().state).toBe('error')
-    expect(runs()).toHaveLength(1)
+    expect(uses).toEqual([true, false])
   })
 })
 
-test.for([
-  ['before anything was launched', 0],
-  ['while the model loads', 400],
-])('A stop %s leaves no program behind', async ([, afterMs]) => {
-  const { server, spec } = setUp({ loadMs: 60_000 })
-  const failed = expect(server.start(spec)).rejects.toThrow('llama-server stopped while loading.')
-  await new Promise(resolve => setTimeout(resolve, Number(afterMs)))
-  const { pid = 0 } = server.status()
-  await server.stop()
-  await failed
-  expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
-  expect(isAlive(pid)).toBe(false)
+describe('A stop leaves no program behind', () => {
+  const stopped = 'llama-server stopped while loading.'
+
+  test.for<[string, boolean]>([
+    ['before anything was launched', false],
+    ['while the model loads', true],
+  ])('%s', async ([, launched]) => {
+    const { server, spec } = setUp({ loadMs: 60_000 })
+    const moment = new Deferred<number>()
+    server.subscribe(news => {
+      const pid = news.type === 'state' ? news.status.pid : undefined
+      if (launched === (pid !== undefined)) moment.resolve(pid ?? 0)
+    })
+    const failed = expect(server.start(spec)).rejects.toThrow(stopped)
+    const pid = await moment.promise
+    await server.stop()
+    await failed
+    expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
+    expect(pid > 0 && isAlive(pid)).toBe(false)
+  })
+
+  test('while the model before still ends', async () => {
+    const { server, spec } = setUp()
+    await server.start(spec)
+    const failed = expect(server.start({ ...spec, context: 4096 })).rejects.toThrow(stopped)
+    await server.stop()
+    await failed
+    expect(server.status()).toMatchObject({ state: 'stopped', pid: undefined })
+  })
 })

@@ -60,6 +60,8 @@ export class LlamaServer {
   #launch: Launch | undefined
   #lastError: string | undefined
   #restarts = 0
+  /** How often it was told to stop. */
+  #stops = 0
   #log: string[] = []
 
   constructor(options: LlamaServerOptions) {
@@ -73,7 +75,11 @@ export class LlamaServer {
   /** Done when the model answers, if need be after a crash or two. Fails with `ServerStopped` after a stop. */
   async start(spec: LaunchSpec): Promise<void> {
     if (this.#state === 'ready' && this.#spec && isSameLaunch(this.#spec, spec)) return
-    await this.stop()
+    const stopping = this.stop()
+    const stops = this.#stops
+    await stopping
+    // The model before may take its time to end, and the user may want none at all by then.
+    if (this.#stops !== stops) throw new ServerStopped()
     this.#spec = spec
     this.#restarts = 0
     this.#lastError = undefined
@@ -87,6 +93,7 @@ export class LlamaServer {
 
   /** Done when no program runs. An error stays visible. */
   async stop(): Promise<void> {
+    this.#stops++
     const life = this.#life
     if (!life) return
     life.stopped = true

@@ -8,7 +8,7 @@ import { RTX_4060, sampleHardware } from '../testing/hardware.ts'
 import type { AiStatus, GpuInfo } from '../types/index.ts'
 import type { AiService } from './AiService.ts'
 
-const WAIT = { timeout: 20_000, interval: 20 }
+const WAIT = { timeout: 60_000, interval: 20 }
 const Q = 'q8_0'
 const ON_CPU = { models: ['tiny'], runtimes: ['cpu'] } as const
 

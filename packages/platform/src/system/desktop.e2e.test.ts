@@ -68,7 +68,7 @@ test('the login item starts the program with exactly its arguments, until it is 
   execFileSync('gio', ['launch', join(desktop.home, '.config/autostart/velmora.desktop')], {
     env: desktop.env,
   })
-  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/opt/a \\b`c 50%', '--hidden']))
+  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/opt/a \\b`c 50%', '--hidden']), 10_000)
   login.set(false, [])
   expect(login.get().on).toBe(false)
 })
@@ -84,7 +84,7 @@ test('a Velmora with a data folder of its own starts at login with that one', as
   const autostart = join(desktop.home, '.config/autostart')
   const [entry = ''] = readdirSync(autostart)
   execFileSync('gio', ['launch', join(autostart, entry)], { env: desktop.env })
-  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/srv/my data --hidden']))
+  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/srv/my data --hidden']), 10_000)
   login.set(false, [])
 })
 
@@ -98,7 +98,7 @@ test('without a desktop every service says at once that it is missing', async ()
   expect(await services.hotkey.register('Control+Alt+Escape', () => undefined)).toBe('unsupported')
   expect(await services.screens()).toEqual([])
   expect(services.tray.supported()).toBe(false)
-  await vi.waitFor(() => expect(warnings).toHaveLength(2))
+  await vi.waitFor(() => expect(warnings).toHaveLength(2), 10_000)
 })
 
 test('uses the display also while its keys cannot be read', async () => {

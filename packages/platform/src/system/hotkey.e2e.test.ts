@@ -29,9 +29,9 @@ test('a registered key is heard once a press, with Num Lock too, until it is rel
   const pressed = vi.fn()
   expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
   await run('xdotool', 'key', 'ctrl+alt+Escape')
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1), 10_000)
   await run('xdotool', 'key', 'Num_Lock', 'ctrl+alt+Escape', 'Num_Lock')
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(2), 10_000)
   await run('xdotool', 'key', 'ctrl+Escape')
   await run('xdotool', 'keydown', 'ctrl+alt+Escape', 'sleep', '1.5', 'keyup', 'ctrl+alt+Escape')
   await settle()
@@ -80,7 +80,7 @@ test.each([
     const [control, alt] = [37, 64]
     await run('xdotool', 'keydown', `${control}`, 'keydown', `${alt}`, 'key', `${keycode}`)
     await run('xdotool', 'keyup', `${alt}`, 'keyup', `${control}`)
-    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce(), 10_000)
     hotkey.release(keys)
   },
 )

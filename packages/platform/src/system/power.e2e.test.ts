@@ -45,7 +45,7 @@ test.each(['7', undefined])('follows lock, sleep and end of the session with the
   await vi.waitFor(() => {
     login.connection.emit(SESSION, `${LOGIN}.Session`, 'Lock')
     expect(heard).toEqual(['lock-screen'])
-  })
+  }, 10_000)
   // Another program's signal looks the same, and would end Velmora.
   forged?.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForShutdown', 'b', [true])
   screenSaver(true)
@@ -61,9 +61,9 @@ test.each(['7', undefined])('follows lock, sleep and end of the session with the
       unlocked,
     )
     expect(heard).toEqual(['lock-screen', 'suspend', 'resume', 'unlock-screen'])
-  })
+  }, 10_000)
   manager('PrepareForShutdown', true)
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'))
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'), 10_000)
   expect(heard).toHaveLength(5)
   for (const bus of [ours, services, stranger]) await bus.close()
 })

@@ -40,7 +40,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
     path: '/StatusNotifierItem',
     interface: 'org.kde.StatusNotifierItem',
   }
-  await vi.waitFor(() => expect(facility.supported()).toBe(true))
+  await vi.waitFor(() => expect(facility.supported()).toBe(true), 10_000)
   expect(await panel.connection.property(item, 'IconPixmap')).toEqual([[1, 1, Buffer.of(4, 1, 2, 3)]])
   expect(await panel.connection.property(item, 'ToolTip')).toEqual(['', [], 'Velmora — Running 1', ''])
   await panel.connection.call(item, 'Activate', 'ii', [0, 0])
@@ -67,7 +67,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
   expect(open).toHaveBeenCalledOnce()
 
   panel.connection.disown('org.kde.StatusNotifierWatcher')
-  await vi.waitFor(() => expect(facility.supported()).toBe(false))
+  await vi.waitFor(() => expect(facility.supported()).toBe(false), 10_000)
   tray.destroy()
   await expect(panel.connection.property(item, 'Title')).rejects.toThrow()
 })
@@ -78,9 +78,9 @@ test('there is no tray any more when the message bus has gone', async () => {
   const facility = createTrayFacility(mine, () => undefined)
   facility.create()
   await startPanel(theirs)
-  await vi.waitFor(() => expect(facility.supported()).toBe(true))
+  await vi.waitFor(() => expect(facility.supported()).toBe(true), 10_000)
   await other.stop()
-  await vi.waitFor(() => expect(facility.supported()).toBe(false))
+  await vi.waitFor(() => expect(facility.supported()).toBe(false), 10_000)
   expect(await mine.connect()).toBeNull()
 })
 

@@ -60,7 +60,7 @@ export class DeviceAdmin {
 
   #change(id: string, change: (registry: StoreDeviceRegistry) => void): void {
     const { registry, changed } = this.#with
-    if (!registry.get(id)) throw new UserError('That device is no longer paired.')
+    if (!registry.get(id)) throw new UserError('That device is not paired.')
     change(registry)
     changed()
   }

@@ -112,7 +112,7 @@ test('a build that doesn’t start, or whose page dies, is never used again', as
   await live.check()
   live.activatePending()
   live.loading()
-  await vi.waitFor(() => expect(window.reloads).toBe(1))
+  await expect.poll(() => window.reloads).toBe(1)
   expect(served(live)).toContain(SHIPPED)
   expect(await live.check()).toEqual({ kind: 'none', reason: `Build ${FIRST} failed here before.` })
 

@@ -12,7 +12,7 @@ import type { ToolCall } from '../../types/toolCall.ts'
 import { isAutomationEnabled } from '../automation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { effectiveGrants, holdsConnectionOf } from '../effectiveGrants.ts'
-import { ancestorsOf, rootOrigin } from '../family.ts'
+import { chain, rootOrigin } from '../family.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 
@@ -81,7 +81,7 @@ function decide(
   const judge = (task: Task, agent: Agent, grants: Grants) =>
     evaluatePolicy({ action, rules, automationEnabled, now, ownData, task, agent, grants })
   let decision = judge(task, agent, grants)
-  for (const ancestor of ancestorsOf(engine, task)) {
+  for (const ancestor of chain(engine, task).slice(1)) {
     const ancestorAgent = engine.agentFor(ancestor)
     const theirs = judge(ancestor, ancestorAgent, effectiveGrants(engine, ancestor, ancestorAgent))
     decision = stricter(decision, { ...theirs, layer: 'parent' })

@@ -17,6 +17,5 @@ it('looks at nothing on the network of Windows while the user decides on it', as
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   engine.createTask({ intent: 'Read them' })
   await engine.idle()
-  await vi.waitFor(() => expect(realpath).toHaveBeenCalled())
-  expect(vi.mocked(realpath).mock.calls).toEqual([['C:\\a.txt']])
+  await expect.poll(() => vi.mocked(realpath).mock.calls).toEqual([['C:\\a.txt']])
 })

@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { answer, testTool } from '../../testing/testTools.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
@@ -150,14 +150,14 @@ it('shows what it asks for, whatever a name or a link pretends', async () => {
   engine.createTask({ intent: 'Tidy up' })
   await engine.idle()
   const shown = `${folder}/docs/a\\u202Etxt.exe\\u000AWhy Velmora is asking: You allowed it.`
-  await vi.waitFor(() =>
-    expect(engine.listPendingApprovals()[0]?.preview.split('\n')).toEqual([
+  await expect
+    .poll(() => engine.listPendingApprovals()[0]?.preview.split('\n'))
+    .toEqual([
       `Delete ${shown}`,
       `path: ${shown}`,
       `Why Velmora is asking: First use of path "${shown}", which is not in this agent's allowed list.`,
       `Note: ${shown} leads to ${shown.replace('docs', 'keys')}`,
-    ]),
-  )
+    ])
 })
 
 it('lets a scheduled task ask before it takes the mouse and keyboard, and not again while it holds them', async () => {

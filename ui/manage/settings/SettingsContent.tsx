@@ -11,8 +11,16 @@ import type { SettingsSectionProps } from './SettingsSectionProps.ts'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
 import type { SettingsSectionId } from './settingsSections.ts'
 
-/** What each section shows, in the order of their names. One with a folder of its own is a `lazyScreen`. */
-export const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {
+export function SettingsContent({
+  section,
+  ...props
+}: SettingsSectionProps & { readonly section: SettingsSectionId }) {
+  const Content = SECTION_CONTENT[section]
+  return <Content {...props} />
+}
+
+/** In the order of their names. A section with a folder of its own is a `lazyScreen`. */
+const SECTION_CONTENT: Readonly<Record<SettingsSectionId, FunctionComponent<SettingsSectionProps>>> = {
   about: AboutSettings,
   agents: lazyScreen(async () => (await import('../agents/AgentsPage.tsx')).AgentsPage),
   autonomy: AutonomySettings,
