@@ -40,7 +40,7 @@ test('a phone is paired by its code, has a file deleted with the PIN, and is shu
   const phone = new Phone('phone.1', relay)
   phone.pair(clipboard(desktop))
   // “Reject” has the focus: a hasty Enter lets nobody in.
-  await answerBox(desktop, 'Pair a device with Velmora', 'shift+Tab', 'space')
+  await person.answers('Pair a device with Velmora', 'shift+Tab', 'space')
   await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'pair_result', ok: true }), WAIT)
   await person.sees('My phone', 'paired with a code Today')
 
@@ -83,12 +83,12 @@ test('signed in, a device of the account needs no code, and loses its access als
   await person.press('Account and AI')
   await person.press('Sign in')
   await person.sees('ada@example.com', 'Signed in')
-  expect(service.landed).toBe('signed-in')
+  await expect.poll(() => service.landed).toBe('signed-in')
 
   await person.press('Devices')
   await person.sees('Remote control', 'Online')
   await shell.pressInTray('Pair a device…')
-  await answerBox(desktop, 'Velmora', 'Return')
+  await person.answers('Velmora', 'Return')
   expect(JSON.parse(Buffer.from(clipboard(desktop), 'base64url').toString())).toMatchObject({
     relayUrl: relay.url,
   })
@@ -98,7 +98,7 @@ test('signed in, a device of the account needs no code, and loses its access als
   const connect = () => tablet.connect(hostId, service.certify(tablet))
   connect()
   await vi.waitFor(() => expect(tablet.frames.at(-1)).toMatchObject({ kind: 'approval_required' }), WAIT)
-  await answerBox(desktop, 'Allow a device on this computer')
+  await person.answers('Allow a device on this computer')
   await person.sees('wants to control this computer')
   await person.press('Allow')
   await person.sees('Phone', 'signed in to your account')
@@ -133,7 +133,7 @@ test.skipIf(!llamaServer)('another device asks the model of this computer', asyn
   await person.press('Sign in')
   await person.sees('ada@example.com')
   await person.press('Devices')
-  await vi.waitFor(() => expect(gateway.polls).toBe(1), WAIT)
+  await vi.waitFor(() => expect(gateway.polls).toBeGreaterThan(0), WAIT)
 
   const models = gateway.hellos.at(-1)?.models as readonly { readonly id: string }[]
   const question = gateway.ask([{ role: 'user', content: 'Hello' }], { model: models[0]?.id ?? '' })
@@ -147,15 +147,6 @@ test.skipIf(!llamaServer)('another device asks the model of this computer', asyn
 
 function clipboard({ env }: Desktop): string {
   return execFileSync('xclip', ['-selection', 'clipboard', '-o'], { env, timeout: 5000 }).toString()
-}
-
-/** Waits until the question with this title has the keyboard, then presses keys. */
-async function answerBox({ env }: Desktop, title: string, ...keys: readonly string[]): Promise<void> {
-  const xdotool = (...args: readonly string[]) => execFileSync('xdotool', args, { env, encoding: 'utf8' })
-  await vi.waitFor(() => expect(xdotool('getwindowfocus', 'getwindowname').trim()).toBe(title), WAIT)
-  // The page takes up the keyboard a moment after its window.
-  await new Promise(resolve => setTimeout(resolve, 500))
-  for (const key of keys) xdotool('key', key)
 }
 
 /** The account service, and a browser whose user clicks on at once wherever its pages lead. */

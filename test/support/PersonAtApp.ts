@@ -6,6 +6,7 @@ import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
 import type { PageAnswer, PageOrder } from '../../src/main/testing/drivenStart.ts'
 import type { Desktop } from './desktop.ts'
+import { untilKeysAreHeard } from './untilKeysAreHeard.ts'
 
 const WAIT = { timeout: 20_000, interval: 50 }
 
@@ -50,6 +51,12 @@ export class PersonAtApp {
 
   async keys(...keys: readonly string[]): Promise<void> {
     await this.#xdotool('key', '--delay', '50', ...keys)
+  }
+
+  /** Presses keys in the question with this title. */
+  async answers(title: string, ...keys: readonly string[]): Promise<void> {
+    await untilKeysAreHeard(this.#desktop, title, script => this.#inPage(script, { inQuestion: true }))
+    if (keys.length > 0) await this.keys(...keys)
   }
 
   /** Brings the application's window to the front as soon as it is there. */
@@ -114,10 +121,10 @@ export class PersonAtApp {
     return stdout.trim()
   }
 
-  async #inPage(script: string): Promise<unknown> {
+  async #inPage(script: string, { inQuestion = false } = {}): Promise<unknown> {
     const id = ++this.#orders
     const answered = new Promise<PageAnswer>(resolve => this.#answers.set(id, resolve))
-    this.#application.send({ id, script } satisfies PageOrder)
+    this.#application.send({ id, script, inQuestion } satisfies PageOrder)
     const { value, error } = await answered
     if (error !== undefined) throw new Error(error)
     return value

@@ -104,13 +104,13 @@ export const NOTION_PLAN: ConnectionPlan = {
     },
     {
       method: 'browser',
-      title: 'Through the web browser (notion.so)',
+      title: 'Through the web browser (www.notion.so)',
       what: 'Reads and edits pages in Notion on the web; changes ask first.',
       needs: [
         'You sign in once in Velmora’s own browser profile — Velmora never types or stores your password.',
       ],
       status: 'available_browser',
-      preset: { method: 'browser', domains: ['notion.so'] },
+      preset: { method: 'browser', domains: ['www.notion.so'] },
     },
     {
       method: 'manual',

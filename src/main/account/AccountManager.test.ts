@@ -130,7 +130,7 @@ test('an address that isn’t confirmed joins nothing; an ended session asks to 
 })
 
 test('the certificate is renewed in its last twelve hours, and anew when the service forgot the computer', async () => {
-  service.certificateMs = 12 * 3_600_000 + 5000
+  service.certificateMs = 12 * 3_600_000 + 600_000
   const account = await openAccount()
   await account.signIn()
   await account.refresh()
@@ -157,11 +157,12 @@ test('removed devices are handed on once; this computer’s own removal ends its
   expect(applyRevocation).toHaveBeenCalledWith(statement)
   expect(account.status().device?.enrolled).toBe(true)
   const trust = account.trust()
-  expect(trust?.isRevoked('acc_1', 'phone', Date.now() - 1000)).toBe(true)
-  expect(trust?.isRevoked('acc_1', 'phone', Date.now() + 1000)).toBe(false)
+  const { revokedAt } = statement.body
+  expect(trust?.isRevoked('acc_1', 'phone', revokedAt)).toBe(true)
+  expect(trust?.isRevoked('acc_1', 'phone', revokedAt + 1)).toBe(false)
   // An older statement, which the relay may repeat, makes no earlier certificate valid again.
   trust?.noteRevocation({ ...statement.body, v: 1, type: 'device_revoked', kind: 'remote', revokedAt: 1 })
-  expect(trust?.isRevoked('acc_1', 'phone', Date.now() - 1000)).toBe(true)
+  expect(trust?.isRevoked('acc_1', 'phone', revokedAt)).toBe(true)
 
   service.remove('host-desk-1', 'host', Date.now() + 1000)
   service.remove('tablet')

@@ -10,7 +10,10 @@ import { RemoteHostManager } from './RemoteHostManager.ts'
 import { validatePin, validatePushContact, validateRelayUrl } from './remoteInput.ts'
 
 const log = { info() {}, warn() {}, error() {} }
-afterEach(() => vi.unstubAllEnvs())
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.useRealTimers()
+})
 
 /** A computer whose owner answers each question box as `answers` says, in turn. */
 async function openManager({ accountRelay = '' } = {}) {
@@ -44,6 +47,12 @@ async function openManager({ accountRelay = '' } = {}) {
 
 type Opened = Awaited<ReturnType<typeof openManager>>
 
+/** However long a busy computer takes: the setting itself answers sooner. */
+async function connect({ remote, relay }: Opened) {
+  await remote.setRelayUrl(`${relay.url}/`)
+  await expect.poll(() => remote.status()).toMatchObject({ relayUrl: relay.url, online: true })
+}
+
 async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
   const { code } = await remote.pairing.start()
   expect(copied.pop()).toBe(code)
@@ -64,12 +73,12 @@ async function pair({ remote, relay, asked, copied }: Opened, id = 'phone.1') {
 
 test('without a relay remote control is off; with one a phone is paired, limited and shut out', async () => {
   const opened = await openManager()
-  const { remote, relay, changed } = opened
+  const { remote, changed } = opened
   await remote.start()
   expect(remote.status()).toMatchObject({ relayUrl: null, running: false, problem: null, pairing: null })
   await expect(remote.pairing.start()).rejects.toThrow('Remote control is off. Set a relay first.')
 
-  expect(await remote.setRelayUrl(`${relay.url}/`)).toMatchObject({ relayUrl: relay.url, online: true })
+  await connect(opened)
   const phone = await pair(opened)
   await expect.poll(() => remote.status().pairing).toBeNull()
   const { devices } = remote
@@ -137,14 +146,14 @@ test('a renewed certificate goes to the relay, and a connected phone stays conne
     noteRevocation() {},
     requestApproval() {},
   }
-  await remote.setRelayUrl(relay.url)
+  await connect(opened)
   const phone = await pair(opened)
   phone.connect()
   await expect.poll(() => phone.messages.length).toBe(1)
   cert = { ...cert, sig: 'renewed' }
   await remote.accountChanged()
   const hellos = () => relay.heard.filter(({ t }) => t === 'connect')
-  await expect.poll(() => hellos().at(-1), { timeout: 5000 }).toMatchObject({ cert })
+  await expect.poll(() => hellos().at(-1)).toMatchObject({ cert })
   await expect.poll(() => remote.status().online).toBe(true)
   expect(await phone.ask({ type: 'subscribe' })).toMatchObject({ ok: true })
   await remote.accountChanged()
@@ -152,8 +161,9 @@ test('a renewed certificate goes to the relay, and a connected phone stays conne
 })
 
 test('many restarts at once leave one host, and a relay that isn’t there keeps no setting waiting', async () => {
-  const { remote, relay } = await openManager()
-  await remote.setRelayUrl(relay.url)
+  const opened = await openManager()
+  const { remote, relay } = opened
+  await connect(opened)
   await Promise.all([remote.restart(), remote.restart(), remote.accountChanged()])
   expect(remote.enabled).toBe(true)
   await expect.poll(() => relay.hosts()).toBe(1)
@@ -162,11 +172,19 @@ test('many restarts at once leave one host, and a relay that isn’t there keeps
     problem: null,
     unreachable: 'connect ECONNREFUSED 127.0.0.1:9',
   })
-  relay.refuse('no such room')
+})
+
+test('a relay that refuses this computer is asked again', async () => {
+  const { remote, relay } = await openManager()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  relay.refuse('starting up')
   expect(await remote.setRelayUrl(relay.url)).toMatchObject({
     running: false,
-    problem: 'relay refused the connection: no such room',
+    problem: 'relay refused the connection: starting up',
   })
+  relay.refuse('')
+  vi.advanceTimersByTime(30_000)
+  await expect.poll(() => remote.status()).toMatchObject({ online: true, problem: null })
 })
 
 test('an old question about a device never lets in another key, and the first answer counts', async () => {

@@ -24,6 +24,8 @@ import { validatePin } from './remoteInput.ts'
 const PIN_HASH = 'remote.pinHash'
 /** How long a changed setting waits for the relay before it answers that it isn't there yet. */
 const ANSWER_MS = 3000
+/** How long a relay that refused this computer is left alone: it may only have been starting up itself. */
+const REFUSED_MS = 30_000
 
 interface Collaborators extends HostSurroundings {
   readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete'>
@@ -43,6 +45,8 @@ interface Run {
   started: Promise<void>
   /** Why the relay can't be reached at the moment. */
   unreachable?: string | null
+  /** Why the attempt before it failed. */
+  readonly problemBefore: string | null
 }
 
 /** Decides whether the user's devices can reach this computer, and lets the owner settle which, and how far. */
@@ -57,6 +61,7 @@ export class RemoteHostManager {
   readonly #stepUp = createPinVerifier(() => this.#pinHash())
   #run: Run | undefined
   #problem: string | null = null
+  #retry: NodeJS.Timeout | undefined
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -83,6 +88,8 @@ export class RemoteHostManager {
   start(): Promise<void> {
     const { choices, log, trust } = this.#with
     if (this.#run) return this.#run.started
+    clearTimeout(this.#retry)
+    const problemBefore = this.#problem
     this.#problem = null
     const relayUrl = choices.relayUrl()
     if (!relayUrl) {
@@ -96,6 +103,7 @@ export class RemoteHostManager {
       certificate: trust()?.hostCert()?.sig,
       end: new AbortController(),
       started: Promise.resolve(),
+      problemBefore,
     }
     this.#run = run
     run.started = this.#startHost(run, relayUrl)
@@ -104,6 +112,7 @@ export class RemoteHostManager {
 
   /** Also ends a host that still looks for its relay. */
   stop(): void {
+    clearTimeout(this.#retry)
     this.#run?.end.abort()
     this.#run = undefined
     this.pairing.end()
@@ -226,7 +235,9 @@ export class RemoteHostManager {
       if (signal.aborted) return
       this.#run = undefined
       this.#problem = messageOf(error)
-      log.warn(`remote control failed to start: ${this.#problem}`)
+      if (this.#problem !== run.problemBefore) log.warn(`remote control failed to start: ${this.#problem}`)
+      // Whatever failed before the relay answered waits for the user: to ask for a key again could ask for a password.
+      if (run.unreachable !== undefined) this.#retry = setTimeout(() => void this.start(), REFUSED_MS).unref()
     }
     changed()
   }

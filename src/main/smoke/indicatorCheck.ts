@@ -4,6 +4,7 @@ import type { AppWindow } from '@velmora/platform'
 import type { DesktopApp } from '../app/DesktopApp.ts'
 import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
 import type { Services } from '../services/Services.ts'
+import { comesTrue } from './pageProbe.ts'
 
 const INDICATOR_PROBE_TITLE = 'Smoke check: the control indicator'
 
@@ -47,7 +48,7 @@ export async function checkIndicator(
       clickThrough: snapshot?.clickThrough ?? false,
       bounds: snapshot?.bounds ?? null,
       rendered: await readStrip(desktop),
-      bannerShown: (await window.page.run(HAS_BANNER)) === true,
+      bannerShown: await comesTrue(async () => (await window.page.run(HAS_BANNER)) === true),
     }
   } finally {
     engine.locks.release(FOREGROUND_RESOURCE, id)
@@ -73,10 +74,10 @@ export function indicatorProblem(record: IndicatorRecord): string | null {
 /** The page of a new strip takes a moment. */
 async function readStrip(desktop: Pick<DesktopApp, 'indicatorRendered'>): Promise<IndicatorRendering | null> {
   let rendered: IndicatorRendering | null = null
-  for (let look = 0; look < 20 && rendered?.title !== INDICATOR_PROBE_TITLE; look++) {
-    if (look > 0) await pause(150)
+  await comesTrue(async () => {
     rendered = await desktop.indicatorRendered()
-  }
+    return rendered?.title === INDICATOR_PROBE_TITLE
+  })
   return rendered
 }
 

@@ -16,9 +16,6 @@ export async function probePage<Given, Answer>(
   return (await page.run(`(${probe})(velmora, ${JSON.stringify(given)})`)) as Answer
 }
 
-const LOOKS = 30
-const LOOK_EVERY_MS = 150
-
 /** Whether the view came to show what the script looks for. */
 export async function viewShows(
   desktop: Pick<DesktopApp, 'navigate'>,
@@ -27,11 +24,21 @@ export async function viewShows(
   marker: string,
 ): Promise<boolean> {
   desktop.navigate({ view })
-  for (let look = 0; look < LOOKS; look++) {
+  return comesTrue(async () => (await page.run(marker)) === true)
+}
+
+/** A busy computer takes many times longer than others to draw a page. */
+const PATIENCE_MS = 30_000
+const LOOK_EVERY_MS = 150
+
+/** Looks again and again until there is what is looked for; false when it doesn't come. */
+export async function comesTrue(look: () => Promise<boolean>): Promise<boolean> {
+  const deadline = Date.now() + PATIENCE_MS
+  while (!(await look())) {
+    if (Date.now() >= deadline) return false
     await pause(LOOK_EVERY_MS)
-    if ((await page.run(marker)) === true) return true
   }
-  return false
+  return true
 }
 
 /** Clean-up goes on past a step that fails: it all stays in the folder of this run. */

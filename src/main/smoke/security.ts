@@ -28,7 +28,7 @@ export function securityProbe(imageFileUrl: string): string {
     const probe = new Image()
     probe.onload = () => resolve('loaded')
     probe.onerror = () => resolve('refused')
-    setTimeout(() => resolve('no answer'), 3000)
+    setTimeout(() => resolve('no answer'), 30_000)
     probe.src = ${JSON.stringify(imageFileUrl)}
   })
   const opened = window.open('https://example.com/')

@@ -1,12 +1,15 @@
 import { messageOf } from '@velmora/ground'
 import { createPlatform, type Page, type Platform } from '@velmora/platform'
 import { DOWNLOAD_ORIGIN } from '@velmora/updates'
+import { BrowserWindow } from '../../../packages/platform/src/windows/BrowserWindow.ts'
 import { launch } from '../start/launch.ts'
 
 /** A script for the application's page, sent by the process that started it. */
 export interface PageOrder {
   readonly id: number
   readonly script: string
+  /** For the page of the question that was shown last, in place of the application's. */
+  readonly inQuestion: boolean
 }
 
 export interface PageAnswer {
@@ -18,6 +21,12 @@ export interface PageAnswer {
 /** The whole application, as `main.ts` starts it, with a page that the parent process can look at and use. */
 const system = createPlatform()
 let page: Page | undefined
+let question: Page | undefined
+const { show } = BrowserWindow.prototype
+BrowserWindow.prototype.show = function (focus) {
+  if (this.page !== page) question = this.page
+  show.call(this, focus)
+}
 const platform: Platform = {
   ...system,
   createWindow(options) {
@@ -27,11 +36,12 @@ const platform: Platform = {
   },
 }
 
-process.on('message', async ({ id, script }: PageOrder) => {
+process.on('message', async ({ id, script, inQuestion }: PageOrder) => {
   const answer = (rest: Omit<PageAnswer, 'id'>) => process.send?.({ id, ...rest } satisfies PageAnswer)
   try {
-    if (!page) throw new Error('There is no window yet.')
-    answer({ value: await page.run(script) })
+    const asked = inQuestion ? question : page
+    if (!asked) throw new Error('There is no window yet.')
+    answer({ value: await asked.run(script) })
   } catch (error) {
     answer({ error: messageOf(error) })
   }

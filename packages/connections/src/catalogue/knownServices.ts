@@ -103,7 +103,7 @@ export const KNOWN: readonly KnownService[] = [
         testPath: '/users/me',
         headers: { 'Notion-Version': '2022-06-28' },
       }),
-      browser('notion.so', 'Reads and edits pages in Notion on the web; changes ask first.'),
+      browser('www.notion.so', 'Reads and edits pages in Notion on the web; changes ask first.'),
     ],
   },
   {

@@ -3,8 +3,10 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { untilKeysAreHeard } from '../../../../test/support/untilKeysAreHeard.ts'
 import { createPlatform } from '../createPlatform.ts'
 import type { Platform, Question } from '../platform.ts'
+import { BrowserWindow } from '../windows/BrowserWindow.ts'
 
 let desktop: Desktop
 let platform: Platform
@@ -20,19 +22,21 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-/** Waits until a window with this title has the focus, then presses keys or types texts, like "type:New". */
-async function press(title: string, ...inputs: string[]): Promise<void> {
-  const xdotool = (...args: string[]): string =>
-    execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8', stdio: 'pipe' })
-  await vi.waitFor(() => expect(xdotool('getwindowfocus', 'getwindowname').trim()).toBe(title), {
-    timeout: 15_000,
-    interval: 50,
-  })
-  // The page takes up the keyboard a moment after its window.
-  await new Promise(resolve => setTimeout(resolve, 500))
+/** Every box that was opened, the latest last. */
+const shown = vi.spyOn(BrowserWindow.prototype, 'show')
+
+function inBox(script: string): Promise<unknown> {
+  const box = shown.mock.contexts.at(-1)
+  if (!(box instanceof BrowserWindow)) throw new Error('There is no box yet.')
+  return box.page.run(script)
+}
+
+/** Presses keys in the box with this title, or types texts like "type:New". */
+async function press(title: string, ...inputs: readonly string[]): Promise<void> {
+  await untilKeysAreHeard(desktop, title, inBox)
   for (const input of inputs) {
-    if (input.startsWith('type:')) xdotool('type', input.slice('type:'.length))
-    else xdotool('key', input)
+    const keys = input.startsWith('type:') ? ['type', input.slice('type:'.length)] : ['key', input]
+    execFileSync('xdotool', keys, { env: desktop.env })
   }
 }
 
@@ -70,6 +74,7 @@ test('a typed folder is chosen without Enter, and made when it is new', async ()
   const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
   const toNewFolder = Array(4).fill('shift+Tab')
   await press(title, 'Tab', 'Tab', 'ctrl+a', 'type:~/Work <1>', ...toNewFolder, 'space')
+  await expect.poll(() => inBox('document.activeElement.name')).toBe('create')
   await press(title, 'type:2027', 'Tab', 'Tab', 'Tab', 'space')
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', '2027'))
 })

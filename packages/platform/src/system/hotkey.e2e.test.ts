@@ -42,6 +42,22 @@ test('a registered key is heard once a press, with Num Lock too, until it is rel
   expect(pressed).toHaveBeenCalledTimes(3)
 })
 
+test('the Enter of the number pad, which the settings record as the other one, works like it', async () => {
+  const hotkey = createHotkey(ours)
+  const pressed = vi.fn()
+  expect(await hotkey.register('Control+Alt+Return', pressed)).toBe('ok')
+  await run('xdotool', 'key', 'ctrl+alt+KP_Enter')
+  await expect.poll(() => pressed).toHaveBeenCalledTimes(1)
+  await run('xdotool', 'key', 'ctrl+alt+Return')
+  await expect.poll(() => pressed).toHaveBeenCalledTimes(2)
+  hotkey.release('Control+Alt+Return')
+  const next = vi.fn()
+  expect(await hotkey.register('Control+Alt+Home', next)).toBe('ok')
+  await run('xdotool', 'key', 'ctrl+alt+KP_Enter', 'ctrl+alt+Home')
+  await expect.poll(() => next).toHaveBeenCalledOnce()
+  expect(pressed).toHaveBeenCalledTimes(2)
+})
+
 test('says when another program has the key, when it is no key, and when there is no display', async () => {
   const hotkey = createHotkey(ours)
   expect(await createHotkey(other).register('Super+F5', vi.fn())).toBe('ok')

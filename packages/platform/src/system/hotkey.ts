@@ -3,9 +3,12 @@ import type { Hotkey } from '../platform.ts'
 import { type Accelerator, type Modifier, parseAccelerator, placeOnKeyboard } from './accelerator.ts'
 import { ask, type Display } from './display.ts'
 
-interface Grab extends Place {
+interface Grab {
+  /** As it was registered. */
+  readonly keys: string
   readonly accelerator: Accelerator
   readonly onPress: () => void
+  place: Place
 }
 
 /** Where a key is on this keyboard, and what has to be held down with it. */
@@ -25,7 +28,7 @@ const FIRST_KEYCODE = 8
 
 /** Keys grabbed from the X11 display. Without one, as on Wayland, no program can take a key from all others. */
 export function createHotkey(display: Display | null): Hotkey {
-  const grabs = new Map<string, Grab>()
+  const grabs = new Set<Grab>()
   let server: XServer | null = null
   let released = 0
   let turn: Promise<unknown> = Promise.resolve()
@@ -35,8 +38,8 @@ export function createHotkey(display: Display | null): Hotkey {
     if (event.name === 'KeyRelease') released = event.time
     // While a key stays down, the display sends a release and a press of the same moment again and again.
     if (event.name !== 'KeyPress' || event.time === released) return
-    for (const { keycode, modifiers, onPress } of grabs.values())
-      if (event.keycode === keycode && (event.buttons & ALL_BITS) === modifiers) onPress()
+    for (const { place, onPress } of grabs)
+      if (event.keycode === place.keycode && (event.buttons & ALL_BITS) === place.modifiers) onPress()
   }
 
   /**
@@ -44,13 +47,13 @@ export function createHotkey(display: Display | null): Hotkey {
    * display also announces a layout just before the first key of another keyboard.
    */
   const followKeyboard = async (): Promise<void> => {
-    for (const [keys, held] of [...grabs]) {
+    for (const held of [...grabs]) {
+      const { keycode, modifiers } = held.place
       const place = server && (await findKey(server, held.accelerator))
-      if (!server || !place || (place.keycode === held.keycode && place.modifiers === held.modifiers))
-        continue
-      if (grabs.get(keys) !== held || !(await take(server, place))) continue
-      giveBack(server, held)
-      grabs.set(keys, { ...held, ...place })
+      if (!server || !place || (place.keycode === keycode && place.modifiers === modifiers)) continue
+      if (!grabs.has(held) || !(await take(server, place))) continue
+      giveBack(server, held.place)
+      held.place = place
     }
   }
 
@@ -65,13 +68,20 @@ export function createHotkey(display: Display | null): Hotkey {
       const place = await findKey(connected, accelerator)
       if (!place) return 'invalid'
       if (!(await take(connected, place))) return 'taken'
-      grabs.set(keys, { ...place, accelerator, onPress })
+      grabs.add({ keys, accelerator, onPress, place })
+      // The settings record the Enter of the number pad as "Return", too.
+      const twin = accelerator.key === 'Return' ? { ...accelerator, key: 'KP_Enter' } : null
+      const second = twin && (await findKey(connected, twin))
+      if (second && (await take(connected, second)))
+        grabs.add({ keys, accelerator: twin, onPress, place: second })
       return 'ok'
     },
     release(keys) {
-      const held = grabs.get(keys)
-      grabs.delete(keys)
-      if (held && server) giveBack(server, held)
+      for (const held of grabs) {
+        if (held.keys !== keys) continue
+        grabs.delete(held)
+        if (server) giveBack(server, held.place)
+      }
     },
   }
 }

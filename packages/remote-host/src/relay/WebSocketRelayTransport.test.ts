@@ -19,8 +19,8 @@ const push = { endpoint: 'e', body: new Uint8Array(3), ttlSeconds: 60, urgency: 
 test('comes back after a loss, and keeps the key of the relay meanwhile', async () => {
   const relay = await startRelay()
   const transport = await transportTo(relay.url)
-  const states: boolean[] = []
-  transport.onStatus(state => void states.push(state))
+  const states: unknown[] = []
+  transport.onStatus(state => void states.push([state, transport.relayPushKey]))
   transport.sendControl({ t: 'room_policy', legacyDevices: [], pairingUntil: null })
   expect(await transport.pushRequest(push)).toMatchObject({ error: 'not connected to the relay' })
   await transport.connect()
@@ -29,9 +29,7 @@ test('comes back after a loss, and keeps the key of the relay meanwhile', async 
   expect(relay.heard.filter(({ t }) => t === 'room_policy')).toEqual([])
 
   relay.drop()
-  await expect.poll(() => states).toEqual([true, false])
-  expect(transport.relayPushKey).toBe('relay-key')
-  await expect.poll(() => states, { timeout: 5_000 }).toEqual([true, false, true])
+  await expect.poll(() => states).toEqual([true, false, true].map(state => [state, 'relay-key']))
   expect([1, 2, 3, 4, 5, 6, 60].map(reconnectDelay)).toEqual([1000, 2000, 4000, 8000, 16000, 30000, 30000])
 })
 
@@ -67,7 +65,8 @@ async function connectedByPulse() {
 test('a connection that fell silent is given up', async () => {
   const { relay, transport } = await connectedByPulse()
   vi.advanceTimersByTime(30_000)
-  await new Promise(resolve => setTimeout(resolve, 50))
+  // Answered after the beat.
+  await transport.pushRequest(push)
   relay.freeze()
   vi.advanceTimersByTime(30_000)
   expect(transport.connected).toBe(true)
