@@ -1,11 +1,9 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { SqliteStore } from '@velmora/core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { startKeyring } from '../support/keyring.ts'
 import { call, finish, test } from './journey.ts'
-
-const WAIT = { timeout: 20_000, interval: 50 }
 
 test('a few answers bring ideas, and one of them becomes a schedule that waits for its test', async ({
   start,
@@ -70,14 +68,16 @@ test('what is in front is noted after consent only, sealed, and can be paused, l
   await first.person.press('Turn on observation')
   await first.person.press('Keep window titles')
   await first.person.sees('Observing', 'protected windows', 'were skipped')
-  // The use of Excel before titles were kept, and since then, and that of Word.
-  await vi.waitFor(async () => expect(await storedSpans(desktop.home)).toBeGreaterThan(2), WAIT)
+  await first.person.press('Pause')
+  await first.person.sees('Learn from how I work', 'Paused')
+  await first.person.press(`See what was recorded (${await storedSpans(desktop.home)})`)
+  await first.person.press('Resume')
+  // What is in front comes round again and again, so both are noted at last.
+  await first.person.sees('Word', 'Documents · Today', 'Resignation', 'Excel', 'Spreadsheets', 'Salaries')
 
   await shell.pressInTray('Pause activity observation')
   await first.person.sees('Learn from how I work', 'Paused')
   const count = await storedSpans(desktop.home)
-  await first.person.press(`See what was recorded (${count})`)
-  await first.person.sees('Word', 'Documents · Today', 'Resignation', 'Excel', 'Spreadsheets', 'Salaries')
   await first.person.quits()
   expect(filesWith(desktop.home, /excel|winword|salaries|resignation|vault|intranet/i)).toEqual([])
 

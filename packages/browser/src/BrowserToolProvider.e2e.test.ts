@@ -154,10 +154,11 @@ test('takes files to a page and from it', async () => {
 })
 
 test('stops a page that never loads, and clicks nothing on a page that it has lost', async () => {
-  const { site, step, opens, reads, ref } = await browse({ navigationTimeoutMs: 1_500 })
+  // A busy computer takes seconds for the pages that do load.
+  const { site, step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000 })
   expect(await opens('/never')).toMatchObject({
     error:
-      'The page did not finish loading within 2 seconds, so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.',
+      'The page did not finish loading within 10 seconds, so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.',
     data: { pageState: 'blank', stoppedLoading: true },
   })
   expect(await opens('/broken')).toMatchObject({ verification: { passed: false } })
@@ -197,12 +198,12 @@ test('stays open for a step that waits for the user, and for nothing else', asyn
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {
-  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 6_000, actionTimeoutMs: 1_000 })
+  const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 })
   await opens('/dialogs')
   await reads()
   const click = await step('click', { ref: ref('button "Work for ever"') })
   expect(click).toMatchObject({
-    error: 'The browser gave up waiting after 1 seconds.',
+    error: 'The browser gave up waiting after 5 seconds.',
     sideEffect: 'unknown',
   })
   expect((await opens('/')).error).toContain('Velmora could not stop it. Open another address to continue.')

@@ -357,7 +357,6 @@ static class Windows
 static class Reader
 {
     const int MaxText = 500000;
-    const int MaxElements = 5000;
     const int PasswordStyle = 0x20;
 
     public static Record Read(IntPtr window)

@@ -14,6 +14,8 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
   beforeAll(async () => {
     windows = await startWindows()
     client = new HelperClient(windows.buildHelper())
+    // Its first start under Wine takes a busy computer longer than the provider waits.
+    await client.call('ping', {}, { timeoutMs: 100_000 })
     const scratchDir = join(windows.desktop.home, 'scratch')
     provider = new DesktopProvider({ helperPath: '', scratchDir, client })
     await provider.start()

@@ -54,6 +54,7 @@ it('keeps what the user says without its secrets, and takes over what they edit'
 it('proposes what fits the answers, best first and each only once', async () => {
   const { discovery, titles } = await open()
   discovery.answer('work', 'Downloading and mailing')
+  discovery.answer('privacy', 'My inbox and my Downloads folder')
   expect(titles()).toEqual([])
   discovery.answer(
     'repeats',

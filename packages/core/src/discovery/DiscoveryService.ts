@@ -113,7 +113,8 @@ export class DiscoveryService {
 
   /** Proposes what fits the facts, each automation once and never again. */
   suggest(): readonly Suggestion[] {
-    const facts = this.facts()
+    // What the user wants left alone is nothing to automate.
+    const facts = this.facts().filter(({ topic }) => topic !== 'privacy')
     const taken = new Set(this.allSuggestions().map(({ title }) => title))
     for (const { words, idea } of TEMPLATES) {
       const factIds = facts.filter(({ text }) => words.test(text)).map(({ id }) => id)
