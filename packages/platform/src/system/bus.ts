@@ -29,7 +29,8 @@ interface ServedObject {
 
 type Library = typeof import('@particle/dbus-next')
 
-const CONNECT_TIMEOUT_MS = 3000
+/** A desktop that is just starting up takes its time. */
+const CONNECT_TIMEOUT_MS = 10_000
 const CALL_TIMEOUT_MS = 5000
 const DAEMON: BusObject = {
   name: 'org.freedesktop.DBus',
