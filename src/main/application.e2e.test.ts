@@ -78,8 +78,12 @@ test('a closed window comes back with the second start, and the end of the sessi
   await shows([])
   const { child, ended, log } = start('life', { env: { ANTHROPIC_API_KEY: 'sk-ant-not-for-others' } })
   const [window = ''] = await shows([expect.any(String)])
-  const environments = environmentsOfChildren(child.pid)
-  expect(environments).toContain('HOME=')
+  const environments = await vi.waitFor(() => {
+    const found = environmentsOfChildren(child.pid)
+    // Those of the tool servers, which start last: the browser hides its own.
+    expect(found).toContain('HOME=')
+    return found
+  }, WAIT)
   expect(environments).not.toContain('not-for-others')
 
   xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
