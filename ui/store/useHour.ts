@@ -8,9 +8,21 @@ export function useHour(): void {
   useSyncExternalStore(eachMinute, presentHour)
 }
 
+const followers = new Set<() => void>()
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** One timer serves the rows of the longest list. */
 function eachMinute(update: () => void): () => void {
-  const timer = setInterval(update, 60_000)
-  return () => clearInterval(timer)
+  followers.add(update)
+  timer ??= setInterval(() => {
+    for (const follower of followers) follower()
+  }, 60_000)
+  return () => {
+    followers.delete(update)
+    if (followers.size > 0) return
+    clearInterval(timer)
+    timer = undefined
+  }
 }
 
 const presentHour = () => new Date().setMinutes(0, 0, 0)
