@@ -1,5 +1,5 @@
 import { bool } from '@velmora/ground/validate'
-import type { NodeService } from '@velmora/node'
+import type { NodeService } from '@velmora/sharing'
 import type { NodeMethods } from '../../shared/bridge/index.ts'
 import type { Handlers } from './registerIpc.ts'
 

@@ -1,6 +1,6 @@
 import { messageOf } from '@velmora/ground'
 import type { AiService } from '@velmora/models'
-import { NodeService } from '@velmora/node'
+import { NodeService } from '@velmora/sharing'
 import { AccountManager } from '../account/AccountManager.ts'
 import { protectedPreviewHeaders, resolveApiOrigin } from '../account/accountOrigin.ts'
 import type { AppContext } from '../app/AppContext.ts'

@@ -4,8 +4,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { json, text } from 'node:stream/consumers'
 import { isRecord, textIn } from '@velmora/ground'
-import { createGateway } from '@velmora/node/testing'
 import { canonical, type Phone, rawOf } from '@velmora/remote-host/testing'
+import { createGateway } from '@velmora/sharing/testing'
 import { onTestFinished } from 'vitest'
 
 type Fields = Readonly<Record<string, unknown>>

@@ -1,6 +1,6 @@
-import type { NodeStatus } from '@velmora/node/types'
+import type { NodeStatus } from '@velmora/sharing/types'
 
-export type { NodeStatus } from '@velmora/node/types'
+export type { NodeStatus } from '@velmora/sharing/types'
 
 export interface NodeMethods {
   getNodeStatus(): Promise<NodeStatus>
