@@ -1,3 +1,4 @@
+import { ApprovalError } from '@velmora/core'
 import type { Approval, Decider, Task } from '@velmora/core/types'
 import { defaultRedactor, isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
@@ -163,7 +164,7 @@ export class RemoteCommands {
       return this.#approval(api.decideApproval(textIn(fields, 'approvalId'), 'approve', decider))
     } catch (error) {
       const left = stepUp.lockedUntil() - host.now()
-      if (!mayStepUp || left <= 0 || !/step-up/i.test(messageOf(error))) throw error
+      if (!mayStepUp || left <= 0 || !needsStepUp(error)) throw error
       const minutes = Math.max(1, Math.ceil(left / MINUTE_MS))
       return refused(
         `Too many wrong PINs. PIN approvals from devices are paused for ${minutes} min; you can still approve on the computer.`,
@@ -223,7 +224,11 @@ function proofIn({ stepUp }: Fields): StepUpProof | undefined {
 /** What the engine or a check refuses goes back in its own words. */
 function refusal(error: unknown): CommandResult {
   const message = defaultRedactor.redact(messageOf(error))
-  return refused(message, /step-up/i.test(message) ? 'step_up_required' : 'rejected')
+  return refused(message, needsStepUp(error) ? 'step_up_required' : 'rejected')
+}
+
+function needsStepUp(error: unknown): boolean {
+  return error instanceof ApprovalError && error.code === 'step_up_required'
 }
 
 function done(data?: unknown): CommandResult {

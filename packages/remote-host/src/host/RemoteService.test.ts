@@ -48,6 +48,22 @@ test('what a device wanted isn’t done when it loses its access while its PIN i
   expect(host.engine.listPendingApprovals()).toHaveLength(1)
 })
 
+test('after too many wrong PINs a phone hears how long it has to wait, and other refusals stay what they are', async () => {
+  const host = await openHost({}, { verify: async () => false, lockedUntil: () => Date.now() + 90_000 })
+  const { ask } = await pairedPhone(host)
+  await ask({ type: 'create_task', intent: 'Delete it' })
+  await expect.poll(() => host.engine.listPendingApprovals().length).toBe(1)
+  const approvalId = host.engine.listPendingApprovals()[0]?.id
+  expect(await ask({ type: 'approve', approvalId })).toMatchObject({
+    code: 'step_up_locked',
+    error: expect.stringContaining('paused for 2 min'),
+  })
+  expect(await ask({ type: 'approve', approvalId: 'none' })).toMatchObject({
+    code: 'rejected',
+    error: 'Approval not found.',
+  })
+})
+
 test('a command counts once, from its own device, and only within its rights', async () => {
   const host = await openHost()
   const { phone, ask } = await pairedPhone(host, ['view'])
