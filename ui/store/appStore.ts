@@ -26,6 +26,9 @@ const QUESTION_EVENTS: readonly TaskEventKind[] = ['clarification.requested', 'c
 /**
  * The page's mirror of the main process: loaded once, kept current by events, read through `useAppStore`.
  * Screens put the records that their own requests answer back with the setters.
+ *
+ * Where to read on: `snapshot` lists what the page knows, `src/shared/bridge` what it may ask and which events come,
+ * and `src/main/bridge` answers.
  */
 export class AppStore {
   readonly #findBridge: () => VelmoraBridge | undefined

@@ -52,6 +52,9 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
 /**
  * The agent's own browser. Its steps are judged by what the tab shows, so no step runs while that isn't known, and a
  * page that never finishes loading is stopped.
+ *
+ * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `BrowserSession`
+ * knows what the tab shows, and `launch/serverSpec` starts the outside program that drives the browser.
  */
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings

@@ -33,7 +33,12 @@ export interface CodeServiceDeps {
   readonly log: Pick<Logger, 'info'>
 }
 
-/** The code workspace: an open project with its files, commands, plug-ins and an assistant. */
+/**
+ * The code workspace: an open project with its files, commands, plug-ins and an assistant.
+ *
+ * Where to read on: the `…Operations` of each area answer what the page asks for. `Workspace` has the project's files,
+ * `Runner` its commands, and `Assistant` leads to the `agent` that works with both.
+ */
 export class CodeService {
   readonly #runner: Runner
   readonly #assistant: Assistant

@@ -39,6 +39,9 @@ export interface ConnectionDeps {
 /**
  * The user's connections to outside apps and services. Nothing is usable until its real test has passed, and every
  * change makes it untested again.
+ *
+ * Where to read on: `planConnection` knows the ways to reach a service, `testConnection` tries the one that was set up,
+ * `capabilitiesOf` says what it opens to agents, and `ConnectionTools` offers them its tools.
  */
 export class ConnectionService {
   readonly #with: Required<ConnectionDeps>

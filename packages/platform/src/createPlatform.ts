@@ -21,7 +21,13 @@ import { SystemTheme } from './windows/SystemTheme.ts'
 import { WindowOpener } from './windows/WindowOpener.ts'
 import { XWindows } from './windows/XWindows.ts'
 
-/** This system's windows and services. Nothing starts before it is used. */
+/**
+ * This system's windows and services. Nothing starts before it is used.
+ *
+ * Where to read on: `Browser` runs the browser that shows every window, `BrowserWindow` is one of them, `BrowserPage`
+ * its page, and `ChannelHub` takes what pages send. `createSystemServices` has what the desktop offers besides windows.
+ * What only Windows needs is in `win32`.
+ */
 export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
   if (isWindows()) {
     seeRealPixels()

@@ -2,6 +2,18 @@
 //
 // This file is compiled on the user's computer by the compiler of the .NET Framework 4. So it keeps to C# 5, to plain
 // ASCII, and to the assemblies that "ensureHelperBuilt" names.
+//
+// Its classes, in their order:
+//   VelmoraDesktopHelper  takes requests and answers them; "Run" lists all there are
+//   Problem, Request      a failure with its code, and a request with its parameters
+//   Session               whether the screen is locked, what is in front, how long the user has been away
+//   Windows               the open windows, and how one comes to the front
+//   Reader                the text in a window
+//   Monitor, Screen       the monitors and pictures of them
+//   Launcher              starts a program and waits for its window
+//   Input, KeyNames       types and presses keys, by their names
+//   UserWatch             notices the user's hand, at which the typing stops
+//   Native                the functions of Windows
 
 using System;
 using System.Collections.Generic;

@@ -50,7 +50,12 @@ export type AiNews =
   /** Other models run than before, or in another state. */
   | { readonly type: 'servers' }
 
-/** The models of this computer: which suit it, how they get here, and which run. */
+/**
+ * The models of this computer: which suit it, how they get here, and which run.
+ *
+ * Where to read on: `Downloads` brings a model here, `MainModel` runs the one that does the tasks, and `startUp` starts
+ * it again with Velmora. Tasks reach it by `agentEndpoint`, for which `ModelChoice` in the application asks.
+ */
 export class AiService {
   readonly #deps: AiServiceDeps
   readonly #news = new Listeners<[AiNews]>()
