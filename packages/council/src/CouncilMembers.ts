@@ -1,5 +1,5 @@
 import { idOf } from '@velmora/code/models'
-import type { LocalEndpoint } from '@velmora/core/types'
+import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
 import { askClaude, askLocalModel, NOT_RUNNING, type Prompt } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
 
@@ -18,11 +18,6 @@ export interface ModelSources {
   anthropicKey(): string | undefined
 }
 
-const ANTHROPIC_MODELS = [
-  ['claude-sonnet-5-5', 'Claude Sonnet 5.5'],
-  ['claude-haiku-5-5', 'Claude Haiku 5.5'],
-  ['claude-opus-5-5', 'Claude Opus 5.5'],
-] as const
 const LOCAL_PREFIX = 'local:'
 const CLAUDE_PREFIX = 'anthropic:'
 
@@ -40,8 +35,8 @@ export class CouncilMembers {
     const local = running.map(model => option(localKey(model), model.name, 'local', null))
     const hasKey = this.#sources.anthropicKey() !== undefined
     const reason = hasKey ? null : 'Add your Anthropic key in Settings → Account and AI.'
-    const claude = ANTHROPIC_MODELS.map(([id, label]) =>
-      option(CLAUDE_PREFIX + id, label, 'anthropic', reason),
+    const claude = OFFERED_MODELS.council.map(id =>
+      option(CLAUDE_PREFIX + id, MODEL_PRICES[id].name, 'anthropic', reason),
     )
     return [...local, ...(PLACEHOLDERS[running.length] ?? []), ...claude]
   }

@@ -1,3 +1,5 @@
+import type { ClaudeModelId } from '@velmora/core/types'
+
 /** One question, what each seat says to it, and the verdict. */
 export interface Council {
   readonly id: string
@@ -78,4 +80,4 @@ export interface CouncilStartInput {
 }
 
 export const MAX_MEMBERS = 5
-export const DEFAULT_CLAUDE = 'anthropic:claude-sonnet-5-5'
+export const DEFAULT_CLAUDE: `anthropic:${ClaudeModelId}` = 'anthropic:claude-sonnet-5-5'

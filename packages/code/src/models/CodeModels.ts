@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import type { LocalEndpoint } from '@velmora/core/types'
+import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CodeModelOption } from '../types/index.ts'
 import type { AnthropicTarget, CodeModelTarget } from './conversation.ts'
@@ -48,11 +48,7 @@ interface Collaborators {
   readonly anthropicKey: () => string | undefined
 }
 
-const ANTHROPIC: Readonly<Record<string, string>> = {
-  'claude-opus-5-5': 'Claude Opus 5.5',
-  'claude-sonnet-5-5': 'Claude Sonnet 5.5',
-  'claude-haiku-5-5': 'Claude Haiku 5.5',
-}
+const ANTHROPIC = OFFERED_MODELS.assistant
 const ANTHROPIC_PREFIX = 'anthropic:'
 const LOCAL_KEY = /^local:([a-z0-9._-]+):([a-z0-9._-]+)$/
 const START_MS = 180_000
@@ -81,7 +77,8 @@ export class CodeModels {
       ]
     })
     const hasKey = anthropicKey() !== undefined
-    const anthropic = Object.entries(ANTHROPIC).map(([id, label]): CodeModelOption => {
+    const anthropic = ANTHROPIC.map((id): CodeModelOption => {
+      const label = MODEL_PRICES[id].name
       const about = { key: ANTHROPIC_PREFIX + id, label, coding: true, uncensored: false, sizeBytes: null }
       const reason = hasKey ? null : 'Add your Anthropic key in Settings.'
       return { ...about, source: 'anthropic', available: hasKey, running: hasKey, reason }
@@ -127,7 +124,7 @@ export class CodeModels {
   }
 
   #anthropic(model: string): AnthropicTarget {
-    if (!Object.hasOwn(ANTHROPIC, model)) throw new InvalidInput('That Claude model is not offered.')
+    if (!ANTHROPIC.some(id => id === model)) throw new InvalidInput('That Claude model is not offered.')
     const key = this.#with.anthropicKey()
     if (!key) throw new InvalidInput('Add your Anthropic key in Settings to use Claude.')
     return { kind: 'anthropic', model, key }

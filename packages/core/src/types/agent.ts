@@ -1,5 +1,6 @@
 import type { Grants } from '../policy/rules.ts'
 import type { ActionClass } from './action.ts'
+import type { ClaudeModelId } from './claudeModels.ts'
 import { DEFAULT_TASK_BUDGET } from './task.ts'
 
 export const AUTONOMIES = ['suggest', 'guided', 'trusted'] as const
@@ -12,7 +13,7 @@ export const MEMORY_SCOPES = ['private', 'shared_read', 'shared_write'] as const
 export type MemoryScope = (typeof MEMORY_SCOPES)[number]
 
 export const DEFAULT_AGENT_ID = 'operator'
-export const DEFAULT_MODEL = 'claude-opus-5-5'
+export const DEFAULT_MODEL: ClaudeModelId = 'claude-opus-5-5'
 
 export interface AgentBudget {
   readonly perRunUsd: number
