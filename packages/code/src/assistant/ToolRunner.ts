@@ -28,7 +28,11 @@ interface Collaborators {
 type Tell = (step: Omit<CodeToolStep, 'id' | 'name' | 'output'> & { readonly output?: string }) => void
 type Tool = (args: JsonRecord, tell: Tell, id: string) => Promise<string>
 
-/** Runs the agent's tools within one request. Each tells the user what it does and gives what the model reads. */
+/**
+ * Runs the agent's tools within one request. Each tells the user what it does and gives what the model reads.
+ * No permission rule, grant or budget reaches them: those hold tasks. Files are read and changed only in the project's
+ * folder, and the user is asked before each command, unless the request lets all of them run.
+ */
 export class ToolRunner {
   readonly #with: Collaborators
   readonly #tools: Readonly<Record<string, Tool>> = {

@@ -14,7 +14,7 @@ type Ledger = Pick<SqliteStore, 'sumUsage' | 'getSetting'>
 
 /**
  * Whether the next model step may be taken. A limit is reached at equality. The task's usage must already count
- * what it delegated and the run in progress.
+ * what it delegated and the run in progress. Only tasks ask: no budget stops the code assistant or a council.
  */
 export function checkBudget(
   task: Pick<Task, 'budget' | 'usage'>,

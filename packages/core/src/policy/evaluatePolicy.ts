@@ -27,7 +27,10 @@ export const EFFECT_RANK: Readonly<Record<PolicyEffect, number>> = { deny: 0, as
 
 const ALLOWED_BY_DEFAULT: readonly ActionClass[] = ['observe', 'navigate', 'input']
 
-/** Judges one action of one task. The layers are asked in a fixed order, and the first that decides wins. */
+/**
+ * Judges one action of one task. The layers are asked in a fixed order, and the first that decides wins.
+ * The code workspace's assistant runs no task and never comes here: its `ToolRunner` says what holds it.
+ */
 export function evaluatePolicy(input: PolicyInput): PolicyDecision {
   const { action, task, agent, grants, automationEnabled, ownData } = input
   const alwaysAsk = ALWAYS_ASK_CLASSES.includes(action.class) || agent.alwaysAsk.includes(action.class)
