@@ -1,4 +1,4 @@
-import type { DevicePermission } from '@velmora/protocol/permissions'
+import type { DevicePermission } from '@velmora/protocol/types'
 
 export const PUSH_MODES = ['direct', 'relay', 'off'] as const
 export type PushMode = (typeof PUSH_MODES)[number]

@@ -1,4 +1,4 @@
-import { DEVICE_PERMISSIONS, type DevicePermission } from '@velmora/protocol/permissions'
+import { DEVICE_PERMISSIONS, type DevicePermission } from '@velmora/protocol/types'
 import type { DevicePart } from './DevicePart.ts'
 import { DEVICE_PERMISSION_LABELS } from './deviceLabels.ts'
 

@@ -1,4 +1,4 @@
-import { isRecord } from '@velmora/ground/json'
+import { isRecord } from '@velmora/core/types'
 import { useState } from 'react'
 import type { ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { ModalDialog } from '../../kit/index.ts'
