@@ -2,7 +2,14 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import type { ProviderStatus, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '@velmora/core/tools'
+import {
+  failure,
+  type ProviderStatus,
+  type ToolContext,
+  type ToolDescriptor,
+  type ToolInput,
+  type ToolResult,
+} from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, textIn, textsIn } from '@velmora/ground'
 import {
   failedCall,
@@ -135,7 +142,7 @@ export class BrowserToolProvider extends McpToolProvider {
     if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
-    if (!prepared.ok) return ownFailure(prepared.message)
+    if (!prepared.ok) return failure(prepared.message)
     const { signal } = ctx
     let running: Running = LOOK
     let raw: McpToolResult
@@ -220,10 +227,12 @@ export class BrowserToolProvider extends McpToolProvider {
     const now = mapping.classify(input)
     const isHarmless = !judged.consequential && !now.consequential
     if (isThere && (isHarmless || isDeepStrictEqual(now, judged))) return undefined
-    return ownFailure(
-      'The element has changed since the page was last read, so it was not clicked. Take a new snapshot, then repeat the step if it still applies.',
-      pageData(this.#session.page()),
-    )
+    return {
+      ...failure(
+        'The element has changed since the page was last read, so it was not clicked. Take a new snapshot, then repeat the step if it still applies.',
+      ),
+      data: pageData(this.#session.page()),
+    }
   }
 
   /** What must hold before an approved step runs. */
@@ -250,12 +259,14 @@ export class BrowserToolProvider extends McpToolProvider {
     const isFound = await this.#resync()
     const page = this.#session.page()
     const now = page.kind === 'page' ? `the tab shows ${siteOf(page.url)}` : 'the tab is blank'
-    return ownFailure(
-      isFound
-        ? `Velmora had lost track of the browser page, so this step was not run. It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`
-        : 'Velmora has lost track of the browser page, so this step was not run. Open an address with browser_navigate to continue.',
-      pageData(page),
-    )
+    return {
+      ...failure(
+        isFound
+          ? `Velmora had lost track of the browser page, so this step was not run. It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`
+          : 'Velmora has lost track of the browser page, so this step was not run. Open an address with browser_navigate to continue.',
+      ),
+      data: pageData(page),
+    }
   }
 
   /** Asks only for the tabs, which tells the page's address without its content. */
@@ -276,11 +287,11 @@ export class BrowserToolProvider extends McpToolProvider {
       ? 'Velmora stopped it, and the tab now shows a blank page.'
       : 'Open another address to continue.'
     return {
-      ...ownFailure(
+      ...failure(
         `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading. ${next}`,
-        pageData(this.#session.page()),
+        readOnly ? 'none' : 'unknown',
       ),
-      sideEffect: readOnly ? 'none' : 'unknown',
+      data: pageData(this.#session.page()),
     }
   }
 
@@ -289,15 +300,17 @@ export class BrowserToolProvider extends McpToolProvider {
     const next = stoppedLoading
       ? 'so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.'
       : 'and Velmora could not stop it. Open another address to continue.'
-    return ownFailure(
-      `The page did not finish loading within ${wholeSeconds(this.#settings.navigationTimeoutMs)} seconds, ${next}`,
-      {
+    return {
+      ...failure(
+        `The page did not finish loading within ${wholeSeconds(this.#settings.navigationTimeoutMs)} seconds, ${next}`,
+      ),
+      data: {
         ...pageData(this.#session.page()),
         ...(requestedUrl !== undefined && { requestedUrl }),
         loadTimedOut: true,
         stoppedLoading,
       },
-    )
+    }
   }
 
   async #stopLoading(): Promise<boolean> {
@@ -323,8 +336,3 @@ export class BrowserToolProvider extends McpToolProvider {
 
 type Prepared =
   { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
-
-/** A failure in Velmora's own words: the step did nothing. */
-function ownFailure(error: string, data?: JsonRecord): ToolResult {
-  return { ok: false, content: [], error, ...(data && { data }), sideEffect: 'none', untrusted: false }
-}

@@ -1,11 +1,12 @@
-import type {
-  ProviderState,
-  ProviderStatus,
-  ToolContext,
-  ToolDescriptor,
-  ToolInput,
-  ToolProvider,
-  ToolResult,
+import {
+  failure,
+  type ProviderState,
+  type ProviderStatus,
+  type ToolContext,
+  type ToolDescriptor,
+  type ToolInput,
+  type ToolProvider,
+  type ToolResult,
 } from '@velmora/core/tools'
 import type { McpServerConnection, McpServerState } from './McpServerConnection.ts'
 import { defaultFromServerResult, failedCall } from './serverResult.ts'
@@ -72,10 +73,7 @@ export class McpToolProvider implements ToolProvider {
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     const mapping = this.#mappings.find(each => each.name === name)
-    if (!mapping) {
-      const error = `Unknown tool "${name}".`
-      return { ok: false, content: [], error, sideEffect: 'none', untrusted: false }
-    }
+    if (!mapping) return failure(`Unknown tool "${name}".`)
     const { mcpName, readOnly, timeoutMs } = mapping
     const args = mapping.toServerArgs?.(input) ?? input ?? {}
     let raw: McpToolResult

@@ -3,6 +3,8 @@ import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import {
+  applied,
+  failure,
   found,
   type ProviderState,
   type ProviderStatus,
@@ -112,7 +114,7 @@ export class DesktopProvider implements ToolProvider {
     try {
       return await this.#run(name, input, ask)
     } catch (error) {
-      return failed(messageOf(error), READING_TOOLS.has(name) ? 'none' : 'unknown')
+      return failure(messageOf(error), READING_TOOLS.has(name) ? 'none' : 'unknown')
     }
   }
 
@@ -137,7 +139,7 @@ export class DesktopProvider implements ToolProvider {
       case 'desktop_press_keys':
         return this.#pressKeys(input, ask)
       default:
-        return failed(`Unknown desktop tool "${name}".`, 'none')
+        return failure(`Unknown desktop tool "${name}".`)
     }
   }
 
@@ -185,7 +187,7 @@ export class DesktopProvider implements ToolProvider {
     await writeFile(path, '', 'utf8')
     const answer = await ask('launch', { path: 'notepad.exe', args: [path], waitTitleContains: name }, 30)
     const window = this.#remember(readWindow(answer.window))
-    if (!window) return failed('Notepad did not present the new document window in time.', 'applied')
+    if (!window) return failure('Notepad did not present the new document window in time.', 'applied')
     const { hwnd } = window
     const empty = await ask('readText', { hwnd }, 10).then(
       ({ text }) => String(text ?? '').trim() === '',
@@ -205,7 +207,7 @@ export class DesktopProvider implements ToolProvider {
     const app = this.#appOf(input)
     if (answer.focused === true) return applied(`${app} is now in front.`, answer)
     const advice = 'Ask the user to click it, then try again.'
-    return failed(`Could not bring ${app} to the front (${textIn(answer, 'method')}). ${advice}`, 'applied')
+    return failure(`Could not bring ${app} to the front (${textIn(answer, 'method')}). ${advice}`, 'applied')
   }
 
   async #type(input: ToolInput, ask: Ask): Promise<ToolResult> {
@@ -232,7 +234,7 @@ export class DesktopProvider implements ToolProvider {
     const hwnd = hwndOf(input)
     const keys = textsIn(input, 'keys')
     const answer = await ask('keys', { hwnd, keys, ...this.#expectedProcess(hwnd) }, 20)
-    if (answer.sent !== true) return failed(`Could not send keys to ${app}: ${reasonOf(answer)}.`, 'none')
+    if (answer.sent !== true) return failure(`Could not send keys to ${app}: ${reasonOf(answer)}.`)
     return applied(`Pressed ${classifyKeys(keys).label} in ${app}.`, { keys })
   }
 
@@ -289,9 +291,9 @@ function typingStopped(answer: JsonRecord, typed: number, app: string): ToolResu
   const reason = textIn(answer, 'reason')
   const detail = INTERRUPTS[reason]
   if (detail === undefined)
-    return failed(`Could not type into ${app}: ${reasonOf(answer)}.`, typed > 0 ? 'unknown' : 'none')
+    return failure(`Could not type into ${app}: ${reasonOf(answer)}.`, typed > 0 ? 'unknown' : 'none')
   return {
-    ...failed('interrupted by the user', 'unknown'),
+    ...failure('interrupted by the user', 'unknown'),
     content: [{ type: 'text', text: `Typing stopped after ${typed} characters because ${detail}.` }],
     interrupt: { reason, detail },
   }
@@ -337,12 +339,4 @@ function describeHelper(answer: JsonRecord): string {
   const dpi = answer.dpiAwareness === PER_MONITOR_AWARE ? 'on' : 'off'
   const isElevated = (numberIn(answer, 'integrity') ?? 0) >= HIGH_INTEGRITY
   return `Helper ${answer.version} · per-monitor DPI ${dpi} · ${isElevated ? 'elevated' : 'standard user'}`
-}
-
-function applied(text: string, data: JsonRecord): ToolResult {
-  return { ok: true, content: [{ type: 'text', text }], data, sideEffect: 'applied', untrusted: false }
-}
-
-function failed(error: string, sideEffect: ToolResult['sideEffect']): ToolResult {
-  return { ok: false, content: [], error, sideEffect, untrusted: false }
 }

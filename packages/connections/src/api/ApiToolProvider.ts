@@ -1,5 +1,6 @@
 import {
   type ActionDraft,
+  failure,
   type ProviderStatus,
   recordSchema,
   type ToolContext,
@@ -81,10 +82,10 @@ export class ApiToolProvider implements ToolProvider {
     const { title: service } = this
     const { auth, baseUrl } = this.#config
     const url = addressOf(baseUrl, input)
-    if (!url) return refused(`The path must stay under ${baseUrl} (start with "/", no "..", no other host).`)
+    if (!url) return failure(`The path must stay under ${baseUrl} (start with "/", no "..", no other host).`)
     const stored = this.#secret()
     if (auth.kind !== 'none' && !stored)
-      return refused(`No token is stored for ${service}. Add it in Connections.`)
+      return failure(`No token is stored for ${service}. Add it in Connections.`)
 
     const method = textIn(input, 'method')
     const isReading = onlyReads(method, url)
@@ -96,7 +97,7 @@ export class ApiToolProvider implements ToolProvider {
     } catch (error) {
       // The engine says itself why it ended the call.
       if (signal.aborted) throw error
-      return refused(
+      return failure(
         `${service} could not be reached: ${this.#redactor.redact(networkReason(error))}`,
         unsure,
       )
@@ -104,7 +105,7 @@ export class ApiToolProvider implements ToolProvider {
     const { status, ok } = response
     if (status >= 300 && status < 400) {
       void response.body?.cancel().catch(() => {})
-      return refused(
+      return failure(
         `${service} answered with a redirect (${status}); Velmora does not follow redirects for API connections.`,
         unsure,
       )
@@ -159,8 +160,4 @@ function addressOf(baseUrl: string, input: ToolInput): URL | undefined {
   const query = isRecord(input.query) ? input.query : {}
   const texts = Object.entries(query).map(([name, value]) => [name, String(value)])
   return requestUrl(baseUrl, { path: textIn(input, 'path'), query: Object.fromEntries(texts) })
-}
-
-function refused(error: string, sideEffect: ToolResult['sideEffect'] = 'none'): ToolResult {
-  return { ok: false, content: [], error, sideEffect, untrusted: false }
 }

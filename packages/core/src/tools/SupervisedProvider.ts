@@ -7,6 +7,7 @@ import type {
   ToolProvider,
   ToolResult,
 } from './contract.ts'
+import { failure } from './failure.ts'
 
 const MAX_DETAIL = 400
 
@@ -86,7 +87,7 @@ export function unavailableProvider(id: string, title: string, detail: string): 
     stop: async () => {},
     status: () => failedStatus({ id, title }, detail),
     list: () => [],
-    execute: async () => ({ ok: false, content: [], error: detail, sideEffect: 'none', untrusted: false }),
+    execute: async () => failure(detail),
   }
 }
 

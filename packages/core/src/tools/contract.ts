@@ -82,6 +82,7 @@ export type ContentPart =
   | { readonly type: 'text'; readonly text: string }
   | { readonly type: 'image'; readonly mediaType: string; readonly dataBase64: string }
 
+/** Most are made by `found`, `applied`, `refusal` and `failure`, which stand beside this file. */
 export interface ToolResult {
   readonly ok: boolean
   readonly content: readonly ContentPart[]

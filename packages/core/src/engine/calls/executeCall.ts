@@ -1,6 +1,7 @@
 import { limitTime, messageOf, withAbort } from '@velmora/ground'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
+import { failure } from '../../tools/failure.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { stopped } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
@@ -43,13 +44,10 @@ export async function executeCall(
       return undefined
     }
     const timedOut = `Timed out after ${Math.round(tool.timeoutMs / 1000)} seconds.`
-    return {
-      ok: false,
-      content: [],
-      error: limit.signal.aborted ? timedOut : engine.redactor.redact(messageOf(error)),
-      sideEffect: tool.readOnly || !hasBegun ? 'none' : 'unknown',
-      untrusted: false,
-    }
+    return failure(
+      limit.signal.aborted ? timedOut : engine.redactor.redact(messageOf(error)),
+      tool.readOnly || !hasBegun ? 'none' : 'unknown',
+    )
   } finally {
     isOver = true
     limit.release()

@@ -1,5 +1,6 @@
 import { lstat, unlink } from 'node:fs/promises'
 import { ifPresent, plainLine } from '@velmora/ground'
+import { applied } from '../../applied.ts'
 import type { ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
@@ -52,11 +53,8 @@ type Deletion = {
 
 function outcome(text: string, deletion: Deletion, detail: string): ToolResult {
   return {
-    ok: true,
-    content: [{ type: 'text', text: plainLine(text) }],
-    data: deletion,
+    ...applied(plainLine(text), deletion),
     sideEffect: deletion.deleted ? 'applied' : 'none',
-    untrusted: false,
     verification: { passed: deletion.absent, method: 'read-back', detail },
   }
 }

@@ -12,6 +12,7 @@ import {
   writeNew,
 } from '@velmora/ground'
 import type { CallVerification } from '../../../types/toolCall.ts'
+import { applied } from '../../applied.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
@@ -86,11 +87,7 @@ export const filesWrite = fileTool({
     ctx.log(done)
     const bytes = content.length
     return {
-      ok: true,
-      content: [{ type: 'text', text: `${done} (${bytes} bytes).` }],
-      data: { path, mode, bytes },
-      sideEffect: 'applied',
-      untrusted: false,
+      ...applied(`${done} (${bytes} bytes).`, { path, mode, bytes }),
       verification: await verifyWrite(at, content, mode),
     }
   },

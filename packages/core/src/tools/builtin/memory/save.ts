@@ -1,6 +1,8 @@
 import { defaultRedactor, newId, type Redactor, textIn } from '@velmora/ground'
 import type { SqliteStore } from '../../../store/SqliteStore.ts'
+import { applied } from '../../applied.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
 import { MEMORY_MAX_CHARS, MEMORY_MAX_ENTRIES } from './MemoryEntry.ts'
@@ -54,13 +56,7 @@ export function save({ store, redactor }: Memory, input: ToolInput, ctx: ToolCon
   const agentId = isShared ? null : agent.id
   const known = store.listMemories({ agentId, limit: MEMORY_MAX_ENTRIES + 1 })
   if (known.some(memory => memory.text === text))
-    return {
-      ok: true,
-      content: [{ type: 'text', text: 'Already remembered.' }],
-      data: { duplicate: true },
-      sideEffect: 'none',
-      untrusted: false,
-    }
+    return { ...found('Already remembered.', { duplicate: true }), untrusted: false }
   if (known.length >= MEMORY_MAX_ENTRIES)
     return refusal(
       `Memory is full (${MEMORY_MAX_ENTRIES} entries). Ask the user to delete old memories in Velmora before saving more.`,
@@ -69,13 +65,7 @@ export function save({ store, redactor }: Memory, input: ToolInput, ctx: ToolCon
   const createdAt = new Date().toISOString()
   store.insertMemory({ id, agentId, text, sourceTaskId: task.id, createdAt })
   log(isShared ? 'Saved to shared memory.' : 'Saved to private memory.')
-  return {
-    ok: true,
-    content: [{ type: 'text', text: isShared ? 'Remembered in shared memory.' : 'Remembered.' }],
-    data: { id },
-    sideEffect: 'applied',
-    untrusted: false,
-  }
+  return applied(isShared ? 'Remembered in shared memory.' : 'Remembered.', { id })
 }
 
 function oneLine(text: string): string {

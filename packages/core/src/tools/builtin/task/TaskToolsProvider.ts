@@ -1,6 +1,8 @@
 import { numberIn, recordsIn, sleep2, textIn, textsIn } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { failure } from '../../failure.ts'
+import { found } from '../../found.ts'
 import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
 import { DELEGATE_TOOL, TASK_TOOLS } from './taskToolList.ts'
 
@@ -34,13 +36,7 @@ export class TaskToolsProvider extends BuiltInProvider {
         return done(`Waited ${seconds} seconds.`)
       }
       default:
-        return {
-          ok: false,
-          content: [],
-          error: `Unknown task tool "${name}".`,
-          sideEffect: 'none',
-          untrusted: false,
-        }
+        return failure(`Unknown task tool "${name}".`)
     }
   }
 }
@@ -77,5 +73,5 @@ function controlled(text: string, control: TaskControl): ToolResult {
 }
 
 function done(text: string): ToolResult {
-  return { ok: true, content: [{ type: 'text', text }], sideEffect: 'none', untrusted: false }
+  return { ...found(text), untrusted: false }
 }

@@ -1,6 +1,7 @@
 import { messageOf } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { failure } from '../../failure.ts'
 import { resolveHost } from './address.ts'
 import { RedirectError } from './safeFetch.ts'
 import { publicFetch } from './webClient.ts'
@@ -36,8 +37,4 @@ export class WebToolsProvider extends BuiltInProvider {
       return { ...failure(messageOf(error)), untrusted: error instanceof RedirectError }
     }
   }
-}
-
-function failure(error: string): ToolResult {
-  return { ok: false, content: [], error, sideEffect: 'none', untrusted: false }
 }
