@@ -14,6 +14,8 @@ import type {
   TaskView,
   ToolCallView,
 } from '../../src/shared/bridge/index.ts'
+import { mapValues } from '../../src/shared/mapValues.ts'
+import { SWITCHES } from '../../src/shared/switches.ts'
 
 /** The moment at which the sample world stands still. */
 export const NOW = '2026-06-15T09:41:40.000Z'
@@ -260,6 +262,7 @@ export const PROVIDERS: readonly ProviderStatus[] = [
 ]
 
 export const SETTINGS: SettingsView = {
+  ...mapValues(SWITCHES, ({ initially }) => initially),
   defaultAutonomy: 'guided',
   taskBudgetUsd: 2,
   operatorDailyBudgetUsd: 10,
@@ -268,8 +271,6 @@ export const SETTINGS: SettingsView = {
   model: 'claude-opus-5-5',
   effort: 'medium',
   notifications: 'all',
-  keepRunningInBackground: true,
-  launchAtLogin: false,
   stopShortcut: { accelerator: 'Control+Alt+Escape', registered: true, error: null },
   automationEnabled: true,
   onboardingCompleted: true,

@@ -58,18 +58,16 @@ test('a patch changes the settings, the operator and the daily budget, rounded t
     launchAtLogin: true,
     stopShortcut: 'Ctrl+Alt+S',
   }
+  const before = service().get()
   const view = await service().update(parseSettingsPatch(patch))
   expect(view).toEqual({
+    ...before,
     ...patch,
     taskBudgetUsd: 1.23,
     operatorDailyBudgetUsd: 10,
     globalDailyBudgetUsd: 20.01,
     spentTodayUsd: 0.1235,
-    model: 'claude-opus-5-5',
     stopShortcut: status,
-    automationEnabled: true,
-    onboardingCompleted: false,
-    backgroundNoticeMissed: false,
   })
   expect(service().get()).toEqual(view)
   expect(service().stopShortcut()).toBe('Ctrl+Alt+S')

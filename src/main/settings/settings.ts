@@ -9,34 +9,25 @@ import {
 import type { Json } from '@velmora/ground'
 import type { Host, LoginItem } from '@velmora/platform'
 import type { NotificationChoice, SettingsPatch, SettingsView } from '../../shared/bridge/index.ts'
+import { mapValues } from '../../shared/mapValues.ts'
 import { DEFAULT_STOP_SHORTCUT } from '../../shared/shortcut.ts'
+import { SWITCHES, type SwitchName } from '../../shared/switches.ts'
 import type { StopShortcut } from '../desktop/shortcut.ts'
 import { operatorAgent } from './operator.ts'
 import { NOTIFICATION_CHOICES } from './settingsPatch.ts'
 
 export const DESKTOP_SETTING = {
+  ...mapValues(SWITCHES, (_, name) => `desktop.${name}`),
   notifications: 'desktop.notifications',
-  keepRunningInBackground: 'desktop.keepRunningInBackground',
-  launchAtLogin: 'desktop.launchAtLogin',
   stopShortcut: 'desktop.stopShortcut',
   backgroundHintShown: 'desktop.backgroundHintShown',
   onboardingCompleted: 'desktop.onboardingCompleted',
   backgroundNoticeMissed: 'desktop.backgroundNoticeMissed',
-} as const
+}
 type DesktopSetting = keyof typeof DESKTOP_SETTING
 
 /** Started by the system, Velmora shows no window. */
 const LOGIN_ARGS = ['--hidden']
-
-/** The settings that are stored just as the page sends them. */
-const PLAIN_SETTINGS = [
-  'notifications',
-  'keepRunningInBackground',
-  'launchAtLogin',
-  'stopShortcut',
-  'onboardingCompleted',
-  'backgroundNoticeMissed',
-] as const satisfies readonly (DesktopSetting & keyof SettingsPatch)[]
 
 interface SettingsCollaborators {
   readonly store: SqliteStore
@@ -60,6 +51,7 @@ export class SettingsService {
     const { store, engine, shortcut } = this.#with
     const { autonomy, budget, model } = this.operator()
     return {
+      ...mapValues(SWITCHES, (_, name) => this.#isOn(name)),
       defaultAutonomy: autonomy === 'suggest' ? 'suggest' : 'guided',
       taskBudgetUsd: budget.perRunUsd,
       operatorDailyBudgetUsd: budget.perDayUsd,
@@ -68,7 +60,6 @@ export class SettingsService {
       model: model.model,
       effort: model.effort,
       notifications: this.notifications(),
-      keepRunningInBackground: this.keepRunning(),
       launchAtLogin: this.#launchesAtLogin(),
       stopShortcut: shortcut.status(),
       automationEnabled: engine.isAutomationEnabled(),
@@ -105,7 +96,7 @@ export class SettingsService {
   }
 
   keepRunning(): boolean {
-    return this.#read('keepRunningInBackground') !== false
+    return this.#isOn('keepRunningInBackground')
   }
 
   stopShortcut(): string {
@@ -138,14 +129,18 @@ export class SettingsService {
 
   #store(patch: SettingsPatch): void {
     const { store } = this.#with
-    for (const name of PLAIN_SETTINGS) {
-      const value = patch[name]
-      if (value !== undefined) this.#write(name, value)
-    }
-    if (patch.globalDailyBudgetUsd !== undefined)
-      store.setSetting(GLOBAL_DAILY_BUDGET_SETTING, round(patch.globalDailyBudgetUsd, 2))
+    const {
+      defaultAutonomy,
+      taskBudgetUsd,
+      operatorDailyBudgetUsd,
+      globalDailyBudgetUsd,
+      effort,
+      ...asTheyAre
+    } = patch
+    this.#writeAll(asTheyAre)
+    if (globalDailyBudgetUsd !== undefined)
+      store.setSetting(GLOBAL_DAILY_BUDGET_SETTING, round(globalDailyBudgetUsd, 2))
 
-    const { defaultAutonomy, taskBudgetUsd, operatorDailyBudgetUsd, effort } = patch
     if ([defaultAutonomy, taskBudgetUsd, operatorDailyBudgetUsd, effort].every(value => value === undefined))
       return
     const operator = this.operator()
@@ -185,8 +180,13 @@ export class SettingsService {
       const { on, willStart } = this.#with.login.get()
       return on && (willStart || process.platform !== 'win32')
     } catch {
-      return this.#read('launchAtLogin') === true
+      return this.#isOn('launchAtLogin')
     }
+  }
+
+  #isOn(name: SwitchName): boolean {
+    const stored = this.#read(name)
+    return typeof stored === 'boolean' ? stored : SWITCHES[name].initially
   }
 
   #read(name: DesktopSetting): Json | undefined {
@@ -195,6 +195,13 @@ export class SettingsService {
 
   #write(name: DesktopSetting, value: Json): void {
     this.#with.store.setSetting(DESKTOP_SETTING[name], value)
+  }
+
+  #writeAll<Name extends DesktopSetting>(values: Readonly<Partial<Record<Name, Json>>>): void {
+    for (const name in values) {
+      const value = values[name]
+      if (value !== undefined) this.#write(name, value)
+    }
   }
 }
 

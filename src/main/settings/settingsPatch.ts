@@ -10,6 +10,8 @@ import {
   whenSent,
 } from '@velmora/ground/validate'
 import type { SettingsPatch } from '../../shared/bridge/index.ts'
+import { mapValues } from '../../shared/mapValues.ts'
+import { SWITCHES } from '../../shared/switches.ts'
 
 export const PAGE_AUTONOMIES = ['suggest', 'guided'] as const
 export const NOTIFICATION_CHOICES = ['all', 'approvals_and_failures', 'none'] as const
@@ -26,8 +28,12 @@ const CHECKS: Checks<Required<SettingsPatch>> = {
   globalDailyBudgetUsd: value => num2(value, 'The daily budget for all tasks', ...DAILY_BUDGET_RANGE),
   effort: value => oneOf(value, 'Effort', EFFORTS),
   notifications: value => oneOf(value, 'Notifications', NOTIFICATION_CHOICES),
-  keepRunningInBackground: value => bool(value, 'Keep running in the background'),
-  launchAtLogin: value => bool(value, 'Launch at login'),
+  ...mapValues(
+    SWITCHES,
+    ({ label }) =>
+      (value: unknown) =>
+        bool(value, label),
+  ),
   stopShortcut: value => str(value, 'The stop shortcut', { max: 60 }),
   onboardingCompleted: value => bool(value, 'Onboarding'),
   backgroundNoticeMissed: value => {

@@ -1,4 +1,5 @@
 import type { Effort, Grants } from '@velmora/core/types'
+import type { Switches } from '../switches.ts'
 import type { PageAutonomy } from './tasks.ts'
 
 export type NotificationChoice = 'all' | 'approvals_and_failures' | 'none'
@@ -9,7 +10,7 @@ export interface ShortcutStatus {
   readonly error: string | null
 }
 
-export interface SettingsView {
+export interface SettingsView extends Switches {
   readonly defaultAutonomy: PageAutonomy
   readonly taskBudgetUsd: number
   readonly operatorDailyBudgetUsd: number
@@ -18,23 +19,19 @@ export interface SettingsView {
   readonly model: string
   readonly effort: Effort
   readonly notifications: NotificationChoice
-  readonly keepRunningInBackground: boolean
-  readonly launchAtLogin: boolean
   readonly stopShortcut: ShortcutStatus
   readonly automationEnabled: boolean
   readonly onboardingCompleted: boolean
   readonly backgroundNoticeMissed: boolean
 }
 
-export interface SettingsPatch {
+export interface SettingsPatch extends Partial<Switches> {
   readonly defaultAutonomy?: PageAutonomy
   readonly taskBudgetUsd?: number
   readonly operatorDailyBudgetUsd?: number
   readonly globalDailyBudgetUsd?: number
   readonly effort?: Effort
   readonly notifications?: NotificationChoice
-  readonly keepRunningInBackground?: boolean
-  readonly launchAtLogin?: boolean
   readonly stopShortcut?: string
   readonly onboardingCompleted?: boolean
   /** The notice can only be dismissed. */

@@ -9,6 +9,7 @@ import { PermissionsSettings } from './PermissionsSettings.tsx'
 import { PrivacySettings } from './PrivacySettings.tsx'
 import type { SettingsSectionProps } from './SettingsSectionProps.ts'
 import { ShortcutSettings } from './ShortcutSettings.tsx'
+import { SwitchSettings } from './SwitchSettings.tsx'
 import type { SettingsSectionId } from './settingsSections.ts'
 
 export function SettingsContent({
@@ -16,7 +17,12 @@ export function SettingsContent({
   ...props
 }: SettingsSectionProps & { readonly section: SettingsSectionId }) {
   const Content = SECTION_CONTENT[section]
-  return <Content {...props} />
+  return (
+    <>
+      <Content {...props} />
+      <SwitchSettings section={section} settings={props.settings} />
+    </>
+  )
 }
 
 /** In the order of their names. A section with a folder of its own is a `lazyScreen`. */

@@ -37,7 +37,7 @@ export function SettingsSection({
   children,
 }: {
   readonly title: string
-  readonly description?: string
+  readonly description?: string | undefined
   readonly anchor?: string
   readonly children?: ReactNode
 }) {

@@ -1,0 +1,44 @@
+import { mapValues } from '../../../src/shared/mapValues.ts'
+import { SWITCHES } from '../../../src/shared/switches.ts'
+import { Notice, SettingRow, Switch } from '../../kit/index.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
+import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
+import { systemName } from '../../text/index.ts'
+import { SettingsSection } from './SettingsPanel.tsx'
+import type { SettingsSectionProps } from './SettingsSectionProps.ts'
+import type { SettingsSectionId } from './settingsSections.ts'
+import { SWITCH_TEXTS } from './switchTexts.ts'
+
+const ALL = Object.values(mapValues(SWITCH_TEXTS, (text, name) => ({ name, ...text })))
+
+/** The settings of a section that are on or off. */
+export function SwitchSettings({
+  section,
+  settings,
+}: Pick<SettingsSectionProps, 'settings'> & { readonly section: SettingsSectionId }) {
+  const { error, update } = useSettingsUpdate()
+  const system = systemName(useAppValue('info'))
+  return (
+    <>
+      {error && <Notice tone="danger">{error}</Notice>}
+      {ALL.filter(({ found }) => found.section === section).map(
+        ({ name, found, title, description, hint, note }) => (
+          <SettingsSection key={name} anchor={found.anchor} title={title} description={description}>
+            <SettingRow
+              label={SWITCHES[name].label}
+              hint={hint}
+              control={
+                <Switch
+                  label={SWITCHES[name].label}
+                  checked={settings[name]}
+                  onChange={on => update({ [name]: on })}
+                />
+              }
+            />
+            {note && <p className="hint">{note(system)}</p>}
+          </SettingsSection>
+        ),
+      )}
+    </>
+  )
+}
