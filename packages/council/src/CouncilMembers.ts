@@ -1,4 +1,3 @@
-import { idOf } from '@velmora/code/models'
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
 import { askClaude, askLocalModel, NOT_RUNNING, type Prompt } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
@@ -61,8 +60,8 @@ export function isLocal(memberKey: string): boolean {
   return memberKey.startsWith(LOCAL_PREFIX)
 }
 
-function localKey(model: RunningModel): string {
-  return LOCAL_PREFIX + idOf(model)
+function localKey({ modelId, variantId }: RunningModel): string {
+  return `${LOCAL_PREFIX}${modelId}:${variantId}`
 }
 
 /** What stands in for a model that could run, by how many do. */

@@ -1,5 +1,6 @@
+import { stripThinking } from '@velmora/core/types'
 import { defaultRedactor, messageOf } from '@velmora/ground'
-import { type Prompt, withoutThoughts } from './askModel.ts'
+import type { Prompt } from './askModel.ts'
 import { type CouncilMembers, isLocal } from './CouncilMembers.ts'
 import { answerPrompt, chairPrompt, reviewPrompt, type Voice, withoutChangeNote } from './prompts.ts'
 import { RoundEntries } from './RoundEntries.ts'
@@ -122,7 +123,7 @@ export class CouncilRun {
     const onText = (reply: string) => {
       const now = performance.now()
       if (now - this.#paintedAt < PAINT_MS) return
-      const text = withoutThoughts(reply)
+      const text = stripThinking(reply, 'unfinished')
       if (text === '') return
       this.#paintedAt = now
       paint(text)

@@ -1,6 +1,13 @@
-import { askAnthropic, askLocal, failureIn, NO_THINKING, ServiceRefusal, sse } from '@velmora/code/models'
-import type { LocalEndpoint } from '@velmora/core/types'
-import { isRecord, type JsonRecord, parseRecord, recordsIn, textIn } from '@velmora/ground'
+import { type LocalEndpoint, stripThinking } from '@velmora/core/types'
+import {
+  type AnswerPiece,
+  type AnthropicTarget,
+  listen,
+  ModelFailure,
+  NO_THINKING,
+  streamAnthropic,
+  streamLocal,
+} from '@velmora/inference'
 
 export interface Prompt {
   readonly system: string
@@ -8,6 +15,7 @@ export interface Prompt {
   readonly maxTokens: number
 }
 
+/** Hears all that has come of an answer so far. */
 type TextListener = (text: string) => void
 
 export const NOT_RUNNING = 'That model is no longer running on this computer. Start it again in Models.'
@@ -24,74 +32,48 @@ export async function askLocalModel(
     { role: 'system', content: system },
     { role: 'user', content: user },
   ]
-  const body = { messages, temperature: 0.6, max_tokens: maxTokens, stream: true, ...NO_THINKING }
-  const response = await askLocal(endpoint, body, signal).catch(error =>
-    fail(error, NOT_RUNNING, ({ status }) => `The model on this computer answered ${status}.`),
-  )
-  let text = ''
-  let thoughts = ''
-  for await (const event of eventsOf(response, NOT_RUNNING)) {
-    if (event.error) throw new Error(failureIn(event) || 'The model on this computer stopped the answer.')
-    const [choice] = recordsIn(event, 'choices')
-    const delta = isRecord(choice?.delta) ? choice.delta : {}
-    thoughts += textIn(delta, 'reasoning_content')
-    const piece = textIn(delta, 'content')
-    if (piece === '') continue
-    text += piece
-    onText(text)
-  }
-  return withoutThoughts(text) || thoughts.trim()
+  const body = { messages, temperature: 0.6, max_tokens: maxTokens, ...NO_THINKING }
+  const answer = await hear(streamLocal(endpoint, body, signal), onText, {
+    lost: NOT_RUNNING,
+    refused: ({ status }) => `The model on this computer answered ${status}.`,
+  })
+  return stripThinking(answer.text, 'unfinished') || answer.reasoning.trim()
 }
 
 export async function askClaude(
-  target: { readonly key: string; readonly model: string },
+  target: AnthropicTarget,
   { system, user, maxTokens }: Prompt,
   onText: TextListener,
   signal: AbortSignal,
 ): Promise<string> {
-  const messages = [{ role: 'user', content: user }]
-  const body = { max_tokens: maxTokens, system, stream: true, messages }
-  const response = await askAnthropic(target, body, signal).catch(error =>
-    fail(error, NOT_REACHED, ({ reason, status }) => reason || `Anthropic answered ${status}.`),
-  )
+  const body = { max_tokens: maxTokens, system, messages: [{ role: 'user', content: user }] }
+  const answer = await hear(streamAnthropic(target, body, signal), onText, {
+    lost: NOT_REACHED,
+    refused: ({ reason, status }) => reason || `Anthropic answered ${status}.`,
+  })
+  return stripThinking(answer.text, 'unfinished')
+}
+
+interface Words {
+  readonly lost: string
+  readonly refused: (refusal: { readonly status: number; readonly reason: string }) => string
+}
+
+/** Tells a failed connection and a refusal in the council's own words. */
+async function hear(pieces: AsyncIterable<AnswerPiece>, onText: TextListener, { lost, refused }: Words) {
   let text = ''
-  for await (const event of eventsOf(response, NOT_REACHED)) {
-    if (event.type === 'error') throw new Error(failureIn(event) || 'Anthropic stopped the answer.')
-    const delta = isRecord(event.delta) ? event.delta : {}
-    const piece = delta.type === 'text_delta' ? textIn(delta, 'text') : ''
-    if (piece === '') continue
-    text += piece
-    onText(text)
-  }
-  return withoutThoughts(text)
-}
-
-/** What a model says apart from its thinking aloud, whose end may still be to come. */
-export function withoutThoughts(text: string): string {
-  return text.replace(/<think>[\s\S]*?(?:<\/think>|$)/g, '').trim()
-}
-
-/** `lost` says that there is no connection; its own words for that ("terminated") tell the user nothing. */
-function fail(cause: unknown, lost: string, refused: (refusal: ServiceRefusal) => string): never {
-  throw new Error(cause instanceof ServiceRefusal ? refused(cause) : lost, { cause })
-}
-
-type Streamed = Parameters<typeof sse>[0]
-
-async function* eventsOf({ body }: Streamed, lost: string): AsyncGenerator<JsonRecord> {
-  for await (const { data } of sse({ body: body && whole(body, lost) })) {
-    if (data === '[DONE]') return
-    const event = parseRecord(data)
-    if (event) yield event
-  }
-}
-
-/** A last line counts also when the service doesn't end it. */
-async function* whole(body: AsyncIterable<Uint8Array>, lost: string): AsyncGenerator<Uint8Array> {
   try {
-    yield* body
+    return await listen(pieces, {
+      onText(piece) {
+        text += piece
+        onText(text)
+      },
+    })
   } catch (cause) {
-    throw new Error(lost, { cause })
+    if (!(cause instanceof ModelFailure)) throw cause
+    const { kind, reason, refusal } = cause
+    if (kind === 'unreachable') throw new Error(lost, { cause })
+    if (refusal) throw new Error(refused({ ...refusal, reason }), { cause })
+    throw cause
   }
-  yield new TextEncoder().encode('\n')
 }

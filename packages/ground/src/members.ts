@@ -19,6 +19,13 @@ export function textsIn(record: Members, name: string): string[] {
   return listIn(record, name).filter(item => typeof item === 'string')
 }
 
+export function recordIn(record: JsonRecord, name: string): JsonRecord
+export function recordIn(record: Members, name: string): Members
+export function recordIn(record: Members, name: string): Members {
+  const value = record[name]
+  return isRecord(value) ? value : {}
+}
+
 export function recordsIn(record: JsonRecord, name: string): JsonRecord[]
 export function recordsIn(record: Members, name: string): Members[]
 export function recordsIn(record: Members, name: string): Members[] {

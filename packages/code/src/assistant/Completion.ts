@@ -1,7 +1,7 @@
+import { stripThinking } from '@velmora/core/types'
 import { limitTime } from '@velmora/ground'
 import { idOf, type LocalModels, type RunningModel } from '../models/CodeModels.ts'
 import { infill } from '../models/infill.ts'
-import { stripThink } from '../models/thinking.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
 import { tidyCompletion } from './tidyCompletion.ts'
 
@@ -33,11 +33,10 @@ export class Completion {
     try {
       const before = prefix.slice(-MAX_BEFORE)
       const after = suffix.slice(0, MAX_AFTER)
-      const target = { kind: 'local', ...model.endpoint } as const
-      const { text, infillWorked } = await infill(target, before, after, signal, canInfill)
+      const { text, infillWorked } = await infill(model.endpoint, before, after, signal, canInfill)
       if (!infillWorked && canInfill)
         await this.#settings.change({ noInfill: [...new Set([...this.#settings.now.noInfill, id])] })
-      return tidyCompletion(stripThink(text), suffix)
+      return tidyCompletion(stripThinking(text, 'begun'), suffix)
     } catch {
       return ''
     } finally {

@@ -1,38 +1,95 @@
-import { stepAnthropic, streamAnthropic } from './anthropicModel.ts'
+import { stripThinking } from '@velmora/core/types'
+import {
+  type AnswerEnd,
+  type AnswerListener,
+  askAnthropic,
+  askLocal,
+  listen,
+  NO_THINKING,
+  streamAnthropic,
+  streamLocal,
+  thoughtsApart,
+} from '@velmora/inference'
 import type {
   CodeModelTarget,
   CodeToolSpec,
   CodeTurn,
   Reply,
-  ReplyListener,
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { stepLocal, streamLocal } from './localModel.ts'
+import { anthropicMessages, openaiMessages } from './messages.ts'
+
+/** Small models fall into loops without it. */
+const REPEAT_GUARD = {
+  repeat_penalty: 1.08,
+  repeat_last_n: 256,
+  dry_multiplier: 0.8,
+  dry_base: 1.75,
+  dry_allowed_length: 3,
+}
+const LOCAL_TOKENS = 4_096
+const ANTHROPIC_TOKENS = 8_192
 
 /** Streams one reply, with the model's thoughts apart from its text. */
-export function streamReply(
+export async function streamReply(
   target: CodeModelTarget,
   system: string,
   turns: readonly CodeTurn[],
-  listener: ReplyListener,
+  listener: AnswerListener,
   signal: AbortSignal,
-  options: ReplyOptions = {},
+  { maxTokens, temperature = 0.3, thinking }: ReplyOptions = {},
 ): Promise<Reply> {
-  return target.kind === 'local'
-    ? streamLocal(target, system, turns, listener, signal, options)
-    : streamAnthropic(target, system, turns, listener, signal, options)
+  if (target.kind === 'anthropic') {
+    const messages = anthropicMessages(turns)
+    const body = { max_tokens: maxTokens ?? ANTHROPIC_TOKENS, system, messages }
+    const answer = await listen(streamAnthropic(target, body, signal), listener)
+    return { text: answer.text, ...endOf(answer) }
+  }
+  const body = {
+    messages: openaiMessages(system, turns),
+    max_tokens: maxTokens ?? LOCAL_TOKENS,
+    temperature,
+    ...(thinking === false && NO_THINKING),
+    ...REPEAT_GUARD,
+  }
+  const answer = await listen(thoughtsApart(streamLocal(target, body, signal)), listener)
+  return { text: stripThinking(answer.text, 'begun'), ...endOf(answer) }
 }
 
 /** Asks for one step, in which the model may call tools. */
-export function toolStep(
+export async function toolStep(
   target: CodeModelTarget,
   system: string,
   turns: readonly CodeTurn[],
   tools: readonly CodeToolSpec[],
   signal: AbortSignal,
 ): Promise<ToolStep> {
-  return target.kind === 'local'
-    ? stepLocal(target, system, turns, tools, signal)
-    : stepAnthropic(target, system, turns, tools, signal)
+  if (target.kind === 'anthropic') {
+    const body = {
+      max_tokens: ANTHROPIC_TOKENS,
+      system,
+      messages: anthropicMessages(turns),
+      tools: tools.map(({ name, description, parameters }) => {
+        return { name, description, input_schema: parameters }
+      }),
+    }
+    const { text, calls, reasoning, ...end } = await askAnthropic(target, body, signal)
+    return { text, calls, reasoning, ...endOf(end) }
+  }
+  const body = {
+    messages: openaiMessages(system, turns),
+    tools: tools.map(spec => ({ type: 'function', function: spec })),
+    tool_choice: 'auto',
+    max_tokens: LOCAL_TOKENS,
+    temperature: 0.2,
+    ...NO_THINKING,
+    ...REPEAT_GUARD,
+  }
+  const { text, calls, reasoning, ...end } = await askLocal(target, body, signal)
+  return { text: stripThinking(text, 'begun'), calls, reasoning, ...endOf(end) }
+}
+
+function endOf({ stopReason, usage }: AnswerEnd) {
+  return { tokens: usage?.outputTokens || null, cut: stopReason === 'max_tokens', usage }
 }

@@ -1,5 +1,6 @@
 import type { LocalEndpoint } from '@velmora/core/types'
 import type { JsonRecord } from '@velmora/ground/json'
+import type { AnswerUsage, AnthropicTarget as AnthropicModel, ToolCall } from '@velmora/inference'
 
 /** Where a request for a model goes. */
 export type CodeModelTarget = LocalTarget | AnthropicTarget
@@ -8,10 +9,8 @@ export interface LocalTarget extends LocalEndpoint {
   readonly kind: 'local'
 }
 
-export interface AnthropicTarget {
+export interface AnthropicTarget extends AnthropicModel {
   readonly kind: 'anthropic'
-  readonly model: string
-  readonly key: string
 }
 
 export type CodeTurn =
@@ -19,11 +18,7 @@ export type CodeTurn =
   | { readonly role: 'assistant'; readonly content: string; readonly calls?: readonly CodeToolCall[] }
   | { readonly role: 'tool'; readonly callId: string; readonly name: string; readonly content: string }
 
-export interface CodeToolCall {
-  readonly id: string
-  readonly name: string
-  readonly args: JsonRecord
-}
+export type CodeToolCall = ToolCall
 
 export interface CodeToolSpec {
   readonly name: string
@@ -35,20 +30,17 @@ export interface CodeToolSpec {
 /** A streamed reply, once it is whole. */
 export interface Reply {
   readonly text: string
-  /** As the service counted them, if it did. */
+  /** Those of the answer, if the service counted them. */
   readonly tokens: number | null
-  /** The reply reached the longest length that was allowed, and its end is missing. */
+  /** The answer reached the longest length that was allowed, and its end is missing. */
   readonly cut: boolean
+  readonly usage: AnswerUsage | null
 }
 
-/** One step of an agent. */
-export interface ToolStep {
-  readonly text: string
+/** One step of an agent. When it was cut, the last call may lack its end. */
+export interface ToolStep extends Reply {
   readonly calls: readonly CodeToolCall[]
-  readonly tokens: number | null
   readonly reasoning: string
-  /** Like that of a reply; the last call may lack its end. */
-  readonly cut: boolean
 }
 
 export interface ReplyOptions {
@@ -56,11 +48,6 @@ export interface ReplyOptions {
   /** Like `thinking`, only for local models. */
   readonly temperature?: number
   readonly thinking?: boolean
-}
-
-export interface ReplyListener {
-  readonly onText: (piece: string) => void
-  readonly onReasoning: (piece: string) => void
 }
 
 /** A rough estimate. */

@@ -1,8 +1,5 @@
-import { parseRecord, textIn } from '@velmora/ground'
-import type { LocalTarget } from './conversation.ts'
-import { bearer, LOCAL, messageIn, NO_THINKING, wholeAnswer } from './localModel.ts'
-import { post, ServiceRefusal } from './request.ts'
-import { stripThink } from './thinking.ts'
+import { type LocalEndpoint, stripThinking } from '@velmora/core/types'
+import { askLocal, fillIn, ModelFailure, NO_THINKING } from '@velmora/inference'
 
 export interface Infill {
   readonly text: string
@@ -12,20 +9,20 @@ export interface Infill {
 
 /** What a local model would write between two texts. */
 export async function infill(
-  target: LocalTarget,
+  target: LocalEndpoint,
   prefix: string,
   suffix: string,
   signal: AbortSignal,
   canInfill: boolean,
 ): Promise<Infill> {
-  const filled = canInfill ? await fillIn(target, prefix, suffix, signal) : undefined
+  const filled = canInfill ? await complete(target, prefix, suffix, signal) : undefined
   if (filled !== undefined) return { text: filled, infillWorked: true }
   return { text: await askInWords(target, prefix, suffix, signal), infillWorked: false }
 }
 
 /** Nothing when the server can't do that for this model. */
-async function fillIn(
-  target: LocalTarget,
+async function complete(
+  target: LocalEndpoint,
   prefix: string,
   suffix: string,
   signal: AbortSignal,
@@ -40,9 +37,7 @@ async function fillIn(
     cache_prompt: true,
   }
   try {
-    const url = `${target.baseUrl.replace(/\/v1$/, '')}/infill`
-    const response = await post(LOCAL, url, bearer(target), body, signal)
-    return textIn(parseRecord(await response.text()) ?? {}, 'content')
+    return await fillIn(target, body, signal)
   } catch (error) {
     if (signal.aborted) throw error
     return undefined
@@ -53,7 +48,7 @@ const INSTRUCTIONS =
   'You complete code. Reply with ONLY the text that goes at <CURSOR> — no explanation, no code fences, no repetition of the text around it. Keep it short: finish the current line or the next few lines.'
 
 async function askInWords(
-  target: LocalTarget,
+  target: LocalEndpoint,
   prefix: string,
   suffix: string,
   signal: AbortSignal,
@@ -68,10 +63,10 @@ async function askInWords(
     ...NO_THINKING,
   }
   try {
-    const answer = await wholeAnswer(target, body, signal)
-    return stripThink(textIn(messageIn(answer), 'content')).replace(/^```\w*\n?|```$/g, '')
+    const { text } = await askLocal(target, body, signal)
+    return stripThinking(text, 'begun').replace(/^```\w*\n?|```$/g, '')
   } catch (error) {
-    if (error instanceof ServiceRefusal) return ''
+    if (error instanceof ModelFailure && error.kind === 'refused') return ''
     throw error
   }
 }

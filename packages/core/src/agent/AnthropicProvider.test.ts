@@ -1,9 +1,10 @@
 // Read before the tests begin: the provider reads this large library at its first step only.
 import '@anthropic-ai/sdk'
 import { afterEach, expect, test, vi } from 'vitest'
-import { AnthropicProvider, mapStopReason } from './AnthropicProvider.ts'
+import { AnthropicProvider } from './AnthropicProvider.ts'
 import type { ModelRequest, TranscriptMessage } from './contract.ts'
 import { OpenAICompatibleProvider } from './OpenAICompatibleProvider.ts'
+import { mapStopReason } from './stopReasons.ts'
 import { startAnthropicServer } from './testing/anthropicServer.ts'
 import type { ServedScript } from './testing/turnServer.ts'
 

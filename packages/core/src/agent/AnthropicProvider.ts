@@ -17,10 +17,10 @@ import type {
   ModelToolCall,
   ModelUsage,
   Readiness,
-  StopReason,
 } from './contract.ts'
 import { looseTool } from './looseTool.ts'
 import { requestBody } from './requestBody.ts'
+import { mapStopReason } from './stopReasons.ts'
 import { blockMessages, sentBlocks } from './transcript.ts'
 
 export interface AnthropicOptions {
@@ -173,21 +173,6 @@ function withConversation(messages: MessageCreateParamsNonStreaming['messages'])
     const { body, length } = requestBody({ ...params, messages })
     request.headers.set('content-length', String(length))
     return next({ ...request, body, duplex: 'half' })
-  }
-}
-
-export function mapStopReason(reason: string | null | undefined): StopReason {
-  switch (reason) {
-    case 'end_turn':
-    case 'stop_sequence':
-      return 'end_turn'
-    case 'tool_use':
-    case 'max_tokens':
-    case 'refusal':
-    case 'pause_turn':
-      return reason
-    default:
-      return 'other'
   }
 }
 

@@ -1,9 +1,9 @@
 import type { BetaMessageParam } from '@anthropic-ai/sdk/resources/beta/messages/messages'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
-import { stripThinking } from './chatAnswer.ts'
 import { ERROR_MARK, parseArguments } from './chatMessages.ts'
 import type { TranscriptMessage } from './contract.ts'
+import { stripThinking } from './stripThinking.ts'
 import { blocksText, noteText, sentBlocks } from './transcript.ts'
 import { wholeCharacters, wholeJsonText } from './wholeCharacters.ts'
 

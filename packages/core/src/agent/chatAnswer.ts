@@ -1,8 +1,10 @@
 import { numberIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import { type ChatToolCall, parseArguments } from './chatMessages.ts'
-import type { ModelStep, ModelToolCall, StopReason } from './contract.ts'
+import type { ModelStep, ModelToolCall } from './contract.ts'
 import { LocalModelError } from './localErrors.ts'
+import { mapFinish } from './stopReasons.ts'
+import { stripThinking } from './stripThinking.ts'
 
 /** Reads the answer of a chat completions server. `model` stands in when the answer names none. */
 export function readStep(answer: JsonRecord, model: string): ModelStep {
@@ -45,25 +47,9 @@ export function readStep(answer: JsonRecord, model: string): ModelStep {
   }
 }
 
-/** The text without the spans in which the model thinks aloud. */
-export function stripThinking(content: string): string {
-  const end = content.lastIndexOf(THINKING_END) + THINKING_END.length
-  // Behind the last end there is no span, and searching for one again and again would take long.
-  if (end < THINKING_END.length) return content.trim()
-  return (content.slice(0, end).replace(/<think>[\s\S]*?<\/think>/g, '') + content.slice(end)).trim()
-}
-
-const THINKING_END = '</think>'
-
 /** The last paragraph, which says best where the model is. */
 export function shorten(text: string): string {
   const paragraphs = text.split(/\n[^\S\n]*\n/).filter(paragraph => paragraph.trim())
   const last = (paragraphs.at(-1) ?? text).trim()
   return last.length > 400 ? `${last.slice(0, 399)}…` : last
-}
-
-export function mapFinish(reason: unknown, hasCalls: boolean): StopReason {
-  if (hasCalls || reason === 'tool_calls') return 'tool_use'
-  if (reason === 'stop') return 'end_turn'
-  return reason === 'length' ? 'max_tokens' : 'other'
 }

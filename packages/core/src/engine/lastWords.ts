@@ -1,6 +1,6 @@
 import { isRecord } from '@velmora/ground/json'
-import { stripThinking } from '../agent/chatAnswer.ts'
 import type { TranscriptMessage } from '../agent/contract.ts'
+import { stripThinking } from '../agent/stripThinking.ts'
 import { blocksText } from '../agent/transcript.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { completeTask } from './lifecycle.ts'

@@ -119,7 +119,7 @@ describe('While somebody looks', () => {
 describe('A speed test', () => {
   test('keeps the last result of each model', async () => {
     const timings = { predicted_per_second: 41.26, prompt_per_second: 900.4, prompt_ms: 33.3 }
-    const { baseUrl } = await modelServer({ usage: { completion_tokens: 120 }, timings })
+    const { baseUrl } = await modelServer({ usage: { prompt_tokens: 30, completion_tokens: 120 }, timings })
     const running = [endpoint(baseUrl)]
     const { perf, benchFile } = open({ running })
     writeFileSync(benchFile, 'damaged')

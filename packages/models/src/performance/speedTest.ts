@@ -1,4 +1,6 @@
-import { isRecord, numberIn } from '@velmora/ground'
+import type { LocalEndpoint } from '@velmora/core/types'
+import { numberIn } from '@velmora/ground'
+import { askLocal, type LocalAnswer, ModelFailure, NO_THINKING } from '@velmora/inference'
 import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import type { BenchmarkResult } from '../types/index.ts'
 import { rounded } from './rounded.ts'
@@ -13,41 +15,37 @@ export async function speedTest(
   alongside: number,
 ): Promise<BenchmarkResult> {
   const startedAt = Date.now()
-  const response = await fetch(`${endpoint.baseUrl}/chat/completions`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${endpoint.apiKey}` },
-    body: JSON.stringify({
-      model: endpoint.model,
-      messages: [{ role: 'user', content: BENCH_PROMPT }],
-      max_tokens: 256,
-      temperature: 0.7,
-      stream: false,
-      chat_template_kwargs: { enable_thinking: false },
-    }),
-    signal: AbortSignal.timeout(TIMEOUT_MS),
-  })
-  if (!response.ok) throw new Error(`The model answered ${response.status}.`)
-  const answer: unknown = await response.json()
+  const { usage, timings } = await write(endpoint)
   const seconds = (Date.now() - startedAt) / 1000
-  const tokens = figure(answer, 'usage', 'completion_tokens') ?? 0
+  const tokens = usage?.outputTokens ?? 0
   // The server's own clock leaves out the way there.
-  const speed = figure(answer, 'timings', 'predicted_per_second') ?? (seconds > 0 ? tokens / seconds : 0)
+  const speed = numberIn(timings, 'predicted_per_second') ?? (seconds > 0 ? tokens / seconds : 0)
   return {
     modelId,
     variantId,
     name,
     genTps: rounded(speed),
-    promptTps: whole(figure(answer, 'timings', 'prompt_per_second')),
-    firstTokenMs: whole(figure(answer, 'timings', 'prompt_ms')),
+    promptTps: whole(numberIn(timings, 'prompt_per_second')),
+    firstTokenMs: whole(numberIn(timings, 'prompt_ms')),
     tokens,
     at: new Date().toISOString(),
     alongside,
   }
 }
 
-function figure(answer: unknown, part: string, name: string): number | undefined {
-  const record = isRecord(answer) ? answer[part] : undefined
-  return isRecord(record) ? numberIn(record, name) : undefined
+async function write(endpoint: LocalEndpoint): Promise<LocalAnswer> {
+  const body = {
+    messages: [{ role: 'user', content: BENCH_PROMPT }],
+    max_tokens: 256,
+    temperature: 0.7,
+    ...NO_THINKING,
+  }
+  try {
+    return await askLocal(endpoint, body, AbortSignal.timeout(TIMEOUT_MS))
+  } catch (error) {
+    if (!(error instanceof ModelFailure) || !error.refusal) throw error
+    throw new Error(`The model answered ${error.refusal.status}.`, { cause: error })
+  }
 }
 
 function whole(value: number | undefined): number | null {

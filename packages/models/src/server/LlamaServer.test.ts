@@ -4,7 +4,7 @@ import { Deferred } from '@velmora/ground'
 import { isAlive, temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { type ServerScript, standInServer } from '../testing/standInServer.ts'
-import type { ChatChunk } from './chatStream.ts'
+import type { ChatChunk } from './chat.ts'
 import { LlamaServer } from './LlamaServer.ts'
 import type { LaunchSpec } from './serverArgs.ts'
 

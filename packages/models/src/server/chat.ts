@@ -1,6 +1,7 @@
 import type { LocalEndpoint } from '@velmora/core/types'
-import { fetchWith, messageOf } from '@velmora/ground'
-import { type ChatChunk, parseChatStream } from './chatStream.ts'
+import { messageOf } from '@velmora/ground'
+import { ModelFailure, streamLocal } from '@velmora/inference'
+import type { TokenUsage } from '../types/index.ts'
 import { EngineError } from './EngineError.ts'
 
 /** A question to a local model, with the conversation so far. */
@@ -13,41 +14,48 @@ export interface InferenceRequest {
   readonly seed?: number
 }
 
-/** The platform's own client gives up after five minutes, while a slow model is still reading the question. */
-const patientFetch = fetchWith({ headersTimeout: 0, bodyTimeout: 0 })
+/** One piece of an answer; the last one is always "done". */
+export type ChatChunk =
+  | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
+  | { readonly type: 'done'; readonly finish: 'stop' | 'length'; readonly usage: TokenUsage | null }
 
+/** Answers as other devices know it, with failures by their code. */
 export async function* chat(
-  { baseUrl, apiKey, model }: LocalEndpoint,
+  endpoint: LocalEndpoint,
   request: InferenceRequest,
   signal?: AbortSignal,
 ): AsyncGenerator<ChatChunk> {
-  const asked = patientFetch(`${baseUrl}/chat/completions`, {
-    method: 'POST',
-    headers: {
-      authorization: `Bearer ${apiKey}`,
-      'content-type': 'application/json',
-      accept: 'text/event-stream',
-    },
-    body: JSON.stringify({
-      model,
-      messages: request.messages,
-      stream: true,
-      stream_options: { include_usage: true },
-      max_tokens: request.maxTokens,
-      temperature: request.temperature,
-      top_p: request.topP,
-      stop: request.stop,
-      seed: request.seed,
-    }),
-    signal: signal ?? null,
-  })
-  const response = await asked.catch((error: unknown) => {
-    signal?.throwIfAborted()
-    throw new EngineError('engine_failed', `llama-server did not answer (${messageOf(error)}).`)
-  })
-  if (!response.ok || !response.body) {
-    const text = await response.text()
-    throw new EngineError('engine_failed', `llama-server answered ${response.status}: ${text.slice(0, 300)}`)
+  const { messages, maxTokens, temperature, topP, stop, seed } = request
+  const body = { messages, max_tokens: maxTokens, temperature, top_p: topP, stop, seed }
+  try {
+    for await (const piece of streamLocal(endpoint, body, signal)) {
+      if (piece.type === 'delta') yield piece
+      else {
+        const { stopReason, usage } = piece
+        yield {
+          type: 'done',
+          finish: stopReason === 'max_tokens' ? 'length' : 'stop',
+          usage: usage && { promptTokens: usage.inputTokens, completionTokens: usage.outputTokens },
+        }
+      }
+    }
+  } catch (error) {
+    throw error instanceof ModelFailure ? engineError(error) : error
   }
-  yield* parseChatStream(response.body, signal)
+}
+
+function engineError({ kind, reason, refusal, cause }: ModelFailure): EngineError {
+  switch (kind) {
+    case 'unreachable':
+      return new EngineError('engine_failed', `llama-server did not answer (${messageOf(cause)}).`)
+    case 'refused':
+      return new EngineError(
+        'engine_failed',
+        `llama-server answered ${refusal?.status}: ${refusal?.text.slice(0, 300)}`,
+      )
+    case 'stopped':
+      return new EngineError('engine_failed', reason || 'llama-server reported an error.')
+    case 'unreadable':
+      return new EngineError('bad_response', 'llama-server sent an unreadable stream event.')
+  }
 }

@@ -1,19 +1,21 @@
 import { expect, test } from 'vitest'
-import { type ChatChunk, parseChatStream } from './chatStream.ts'
+import type { AnswerPiece } from './Answer.ts'
+import { parseChatStream } from './local.ts'
+import { sse } from './sse.ts'
 
 /** Reads a stream whose blocks end after every few bytes, also within a character. */
-async function read(text: string, blockSize = 3): Promise<ChatChunk[]> {
+async function read(text: string, blockSize = 3): Promise<AnswerPiece[]> {
   const bytes = new TextEncoder().encode(text)
   async function* blocks() {
     for (let at = 0; at < bytes.length; at += blockSize) yield bytes.subarray(at, at + blockSize)
   }
-  const chunks: ChatChunk[] = []
-  for await (const chunk of parseChatStream(blocks())) chunks.push(chunk)
-  return chunks
+  const pieces: AnswerPiece[] = []
+  for await (const piece of parseChatStream(sse(blocks(), 'The model'))) pieces.push(piece)
+  return pieces
 }
 
 test('An answer comes apart from its reasoning, however the network cuts it', async () => {
-  const chunks = await read(
+  const pieces = await read(
     [
       'data: {"choices":[{"delta":{"role":"assistant","content":null}}]}',
       ': keep-alive',
@@ -25,23 +27,25 @@ test('An answer comes apart from its reasoning, however the network cuts it', as
       '',
     ].join('\r\n\r\n'),
   )
-  expect(chunks).toEqual([
+  const usage = { inputTokens: 7, outputTokens: 0, cacheWriteTokens: 0, cacheReadTokens: 0 }
+  expect(pieces).toEqual([
     { type: 'delta', reasoning: 'Hm…' },
     { type: 'delta', content: 'Grüße 👋' },
-    { type: 'done', finish: 'length', usage: { promptTokens: 7, completionTokens: 0 } },
+    { type: 'done', stopReason: 'max_tokens', usage },
   ])
 })
 
 test('A stream that just closes still ends, without its incomplete last event', async () => {
   expect(await read('data: {"choices":[{"delta":{"content":"a"}}]}\n\ndata: {"choi')).toEqual([
     { type: 'delta', content: 'a' },
-    { type: 'done', finish: 'stop', usage: null },
+    { type: 'done', stopReason: 'other', usage: null },
   ])
 })
 
 test.for([
-  ['data: {"error":{"message":"Out of luck"}}\n\n', 'engine_failed', 'Out of luck'],
-  ['data: {oops\n\n', 'bad_response', 'llama-server sent an unreadable stream event.'],
-])('%s fails with a reason', async ([text = '', code, message]) => {
-  await expect(read(text)).rejects.toMatchObject({ code, message })
+  ['data: {"error":{"message":"Out of luck"}}\n\n', 'stopped', 'Out of luck'],
+  ['data: {"error":{}}\n\n', 'stopped', 'The model stopped the answer.'],
+  ['data: {oops\n\n', 'unreadable', "The model sent an answer that can't be read. Try again."],
+])('%s fails with a reason', async ([text = '', kind, message]) => {
+  await expect(read(text)).rejects.toMatchObject({ kind, message })
 })

@@ -1,0 +1,37 @@
+import type { JsonRecord, StopReason } from '@velmora/core/types'
+
+/** A piece of an answer that streams. The last one is always "done". */
+export type AnswerPiece =
+  | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
+  | ({ readonly type: 'done' } & AnswerEnd)
+
+export interface Answer extends AnswerEnd {
+  readonly text: string
+  readonly reasoning: string
+}
+
+export interface AnswerWithCalls extends Answer {
+  readonly calls: readonly ToolCall[]
+}
+
+export interface AnswerEnd {
+  /** "other" also when the service ended the answer without a word. */
+  readonly stopReason: StopReason
+  /** Null when the service didn't tell. */
+  readonly usage: AnswerUsage | null
+}
+
+/** Each token counts once, so the input holds none of those that went into the service's cache or came from it. */
+export interface AnswerUsage {
+  readonly inputTokens: number
+  readonly outputTokens: number
+  readonly cacheWriteTokens: number
+  readonly cacheReadTokens: number
+}
+
+export interface ToolCall {
+  readonly id: string
+  readonly name: string
+  /** Empty when the model wrote none that can be read. */
+  readonly args: JsonRecord
+}

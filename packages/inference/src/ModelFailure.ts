@@ -1,0 +1,56 @@
+import { causesOf, messageOf, textIn } from '@velmora/ground'
+import { isRecord, parseRecord } from '@velmora/ground/json'
+
+interface Details {
+  /** The service's own words; empty when it gave none in the form of its errors. */
+  readonly reason?: string
+  readonly refusal?: { readonly status: number; readonly text: string }
+  readonly cause?: unknown
+}
+
+/** Why a model gave no answer, or not all of it. `kind` is for those who tell the user in words of their own. */
+export class ModelFailure extends Error {
+  override readonly name = 'ModelFailure'
+  /** "unreachable" also when the connection broke in the middle, "stopped" when the service itself gave up. */
+  readonly kind: 'unreachable' | 'refused' | 'stopped' | 'unreadable'
+  readonly reason: string
+  readonly refusal: Details['refusal']
+
+  constructor(kind: ModelFailure['kind'], message: string, { reason = '', refusal, cause }: Details = {}) {
+    super(message, { cause })
+    this.kind = kind
+    this.reason = reason
+    this.refusal = refusal
+  }
+}
+
+/** What a service says when it refuses. */
+export async function failure2(
+  response: { readonly status: number; text(): Promise<string> },
+  who: string,
+): Promise<ModelFailure> {
+  const { status } = response
+  const text = (await response.text().catch(() => '')).slice(0, 400)
+  const answer = parseRecord(text)
+  const reason = answer ? failureIn(answer) : ''
+  const detail = answer ? reason : text
+  const message = `${who} answered ${status}${detail && `: ${detail}`}`
+  return new ModelFailure('refused', message, { reason, refusal: { status, text } })
+}
+
+/** A connection that failed. One that the caller ended fails with the caller's own reason. */
+export function lost(who: string, cause: unknown, signal: AbortSignal | undefined): never {
+  if (signal?.aborted) throw cause
+  const message = `${who} could not be reached: ${messageOf(causesOf(cause).at(-1))}`
+  throw new ModelFailure('unreachable', message, { cause })
+}
+
+export function unreadable(who: string): never {
+  throw new ModelFailure('unreadable', `${who} sent an answer that can't be read. Try again.`)
+}
+
+/** The words for a failure in an answer or in an event of a stream; empty without any. */
+export function failureIn(answer: Readonly<Record<string, unknown>>): string {
+  const { error } = answer
+  return isRecord(error) ? textIn(error, 'message') : textIn(answer, 'error')
+}

@@ -1,0 +1,56 @@
+import { type ServedScript, startAnthropicServer } from '@velmora/core/testing'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { askAnthropic, streamAnthropic } from './anthropic.ts'
+import { listen } from './listen.ts'
+
+async function serve(script: ServedScript) {
+  const server = await startAnthropicServer(script)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    fetch(url.replace('https://api.anthropic.com', server.origin), init),
+  )
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    return server.close()
+  })
+  return { key: server.key, model: 'claude-haiku-5-5' }
+}
+
+const body = { max_tokens: 100, messages: [{ role: 'user', content: 'Hi' }] }
+
+test('a streamed answer tells its thoughts, why it ended and all that it used', async () => {
+  const target = await serve([{ progress: ['Hm.'], text: 'Hello', stopReason: 'max_tokens' }])
+  const heard: string[] = []
+  const listener = {
+    onText: (text: string) => heard.push(text),
+    onReasoning: (text: string) => heard.push(`(${text})`),
+  }
+  expect(await listen(streamAnthropic(target, body), listener)).toEqual({
+    text: 'Hello',
+    reasoning: 'Hm.',
+    stopReason: 'max_tokens',
+    usage: { inputTokens: 1_000, outputTokens: 100, cacheWriteTokens: 30, cacheReadTokens: 200 },
+  })
+  expect(heard).toEqual(['(Hm.)', 'Hello'])
+})
+
+test('a whole answer brings its calls', async () => {
+  const target = await serve([{ text: 'I look.', toolCalls: [{ name: 'look', input: { at: 1 } }] }])
+  expect(await askAnthropic(target, body)).toMatchObject({
+    text: 'I look.',
+    calls: [{ name: 'look', args: { at: 1 } }],
+    stopReason: 'tool_use',
+    usage: { outputTokens: 100 },
+  })
+})
+
+test.for([
+  [{ error: { status: 429, message: 'Slow down' } }, 'refused', 'Anthropic answered 429: Slow down'],
+  [{ text: 'Hal', breaksOff: 'overloaded_error' }, 'stopped', 'Broken off'],
+] as const)('%o fails with a reason', async ([turn, kind, message]) => {
+  const target = await serve([turn])
+  await expect(listen(streamAnthropic(target, body), { onText() {} })).rejects.toMatchObject({
+    kind,
+    message,
+  })
+})
