@@ -1,5 +1,6 @@
 import type { Route, View } from '../../src/shared/route.ts'
 import { settingsSectionLabel, shownSection } from '../manage/settings/settingsSections.ts'
+import { PAGES } from './pages.ts'
 
 export type Go = (route: Route) => void
 
@@ -77,7 +78,7 @@ export function navKey(view: View): NavKey | null {
 
 /** What the title bar shows. */
 export function viewTitle(route: Route): string {
-  return VIEW_TITLES[route.view]
+  return PAGES[route.view].title
 }
 
 export function documentTitle(route: Route): string {
@@ -87,38 +88,7 @@ export function documentTitle(route: Route): string {
 
 /** The name of what shows, without the application's. */
 function pageName(route: Route): string {
-  switch (route.view) {
-    case 'now':
-      return 'Now · Activity'
-    case 'needs':
-      return 'Needs you · Activity'
-    case 'done':
-      return 'Done · Activity'
-    case 'agents':
-    case 'schedules':
-    case 'connections':
-    case 'settings':
-      return `${settingsSectionLabel(shownSection(route))} · Settings`
-    case 'task':
-      return 'Task'
-    default:
-      return viewTitle(route)
-  }
-}
-
-const VIEW_TITLES: Readonly<Record<View, string>> = {
-  home: '',
-  task: '',
-  models: 'Models',
-  code: 'Code',
-  council: 'AI Council',
-  api: 'API',
-  now: 'Activity',
-  needs: 'Activity',
-  done: 'Activity',
-  profile: 'Your profile',
-  agents: 'Agents',
-  schedules: 'Schedules',
-  connections: 'Connections',
-  settings: 'Settings',
+  if (viewGroupKey(route) === 'settings') return `${settingsSectionLabel(shownSection(route))} · Settings`
+  const { title, windowTitle = title } = PAGES[route.view]
+  return windowTitle
 }

@@ -1,4 +1,5 @@
 import type { ObservationStatus } from '@velmora/core/types'
+import { mapValues } from '../../../src/shared/mapValues.ts'
 import { isObserving } from '../../manage/observation/useObservationStatus.ts'
 import { SETTINGS_INDEX } from '../../manage/settings/settingsIndex.ts'
 import {
@@ -10,6 +11,7 @@ import type { AppSnapshot } from '../../store/snapshot.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { fuzzyScore } from '../../text/index.ts'
 import { activityOf } from '../frame/activity.ts'
+import { PAGES } from '../pages.ts'
 import { revealAnchor } from '../revealAnchor.ts'
 import type { Go } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
@@ -163,26 +165,18 @@ function observationEntry(observing: boolean, recording: boolean): PaletteEntry 
 
 function viewEntries(snapshot: AppSnapshot, go: Go): readonly PaletteEntry[] {
   const { waiting } = activityOf(snapshot)
-  const entry = (
-    view: 'home' | 'code' | 'models' | 'now' | 'needs' | 'done' | 'profile' | 'council' | 'api',
-    label: string,
-    more: Pick<PaletteEntry, 'keywords' | 'aside'> = {},
-  ): PaletteEntry => ({ id: `go-${view}`, label, group: 'Go to', ...more, run: () => go({ view }) })
-  return [
-    entry('home', 'Home', { aside: 'Ctrl+1' }),
-    entry('code', 'Code', { keywords: 'code editor ide program develop files terminal agent' }),
-    entry('models', 'Models', {
-      keywords: 'model download gpu share serve try marketplace performance speed',
-    }),
-    entry('now', 'Activity: Now', { keywords: 'running tasks active', aside: 'Ctrl+2' }),
-    entry('needs', `Activity: Needs you${waiting > 0 ? ` (${waiting})` : ''}`, {
-      keywords: 'approvals questions waiting',
-    }),
-    entry('done', 'Activity: Done', { keywords: 'finished history completed' }),
-    entry('profile', 'Your profile'),
-    entry('council', 'AI Council', { keywords: 'council models debate compare verdict' }),
-    entry('api', 'API', { keywords: 'api keys endpoint openai developer' }),
-  ]
+  const entries = mapValues(PAGES, ({ palette }, view): PaletteEntry | null => {
+    if (!palette) return null
+    const count = view === 'needs' && waiting > 0 ? ` (${waiting})` : ''
+    return {
+      ...palette,
+      id: `go-${view}`,
+      label: palette.label + count,
+      group: 'Go to',
+      run: () => go({ view }),
+    }
+  })
+  return Object.values(entries).filter(entry => entry !== null)
 }
 
 function sectionEntries(go: Go): readonly PaletteEntry[] {
