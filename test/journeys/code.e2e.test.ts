@@ -37,6 +37,9 @@ test('the agent changes a project under approval, and each change can be undone'
   await person.sees('Saved')
   expect(readFileSync(file, 'utf8')).toBe(BEFORE.replace('eight', 'EIGHT'))
   expect(service.refusals).toEqual([])
+  await person.keys('ctrl+comma')
+  await person.press('Autonomy & budgets')
+  await person.sees('Spent today: $0.025.')
 })
 
 test('the agent ends with the page in which it could be stopped', async ({ desktop, start }) => {

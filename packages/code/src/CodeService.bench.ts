@@ -82,6 +82,7 @@ function serviceIn(home: string, root: string): CodeService {
       loadCompanion: async () => {},
     },
     anthropicKey: () => undefined,
+    spent() {},
     pickFolder: async () => root,
     reveal: async () => {},
     aiEvent() {},

@@ -6,6 +6,7 @@ import { Completion } from './assistant/Completion.ts'
 import { OpenRequests } from './assistant/OpenRequests.ts'
 import { fileOperations } from './files/fileOperations.ts'
 import { CodeModels, type LocalModels } from './models/CodeModels.ts'
+import type { AnthropicTarget } from './models/conversation.ts'
 import type { Answers } from './operations.ts'
 import { Plugins } from './plugins/Plugins.ts'
 import { pluginOperations } from './plugins/pluginOperations.ts'
@@ -24,6 +25,8 @@ export interface CodeServiceDeps {
   readonly ai: LocalModels
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
+  /** Hears what each answer on that key used. */
+  readonly spent: AnthropicTarget['spent']
   /** Lets the user choose a folder; gives nothing when they choose none. */
   readonly pickFolder: (title: string) => Promise<string | null>
   /** Shows an item in the system's file manager. */

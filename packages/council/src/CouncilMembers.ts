@@ -1,4 +1,5 @@
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
+import type { AnthropicTarget } from '@velmora/inference'
 import { askClaude, askLocalModel, NOT_RUNNING, type Prompt } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
 
@@ -15,6 +16,8 @@ export interface ModelSources {
   localEndpoints(): readonly RunningModel[]
   /** Asked at every use, so that a key counts as soon as it is stored. */
   anthropicKey(): string | undefined
+  /** Hears what each answer on that key used. */
+  readonly spent: AnthropicTarget['spent']
 }
 
 const LOCAL_PREFIX = 'local:'
@@ -45,7 +48,7 @@ export class CouncilMembers {
     if (isLocal(key)) return askLocalModel(this.#endpoint(key), prompt, onText, signal)
     const apiKey = this.#sources.anthropicKey()
     if (apiKey === undefined) throw new Error('Your Anthropic key is not set.')
-    const target = { key: apiKey, model: key.slice(CLAUDE_PREFIX.length) }
+    const target = { key: apiKey, model: key.slice(CLAUDE_PREFIX.length), spent: this.#sources.spent }
     return askClaude(target, prompt, onText, signal)
   }
 

@@ -33,10 +33,12 @@ async function convene({ local = {}, claude, file = join(temporaryFolder(), 'cou
   })
   const events: Council[] = []
   const logged: string[] = []
+  const spent: string[] = []
   const councils = new CouncilService({
     file,
     localEndpoints: () => running,
     anthropicKey: () => (claude ? service.key : undefined),
+    spent: model => spent.push(model),
     changed: council => events.push(council),
     log: message => logged.push(message),
   })
@@ -46,7 +48,7 @@ async function convene({ local = {}, claude, file = join(temporaryFolder(), 'cou
     return councils.get(id)
   }
   const requests = Object.fromEntries(servers.map(({ name, server }) => [name, server.requests]))
-  return { councils, ask, events, logged, running, file, requests, claude: service.requests }
+  return { councils, ask, events, logged, spent, running, file, requests, claude: service.requests }
 }
 
 interface Played {
@@ -59,13 +61,14 @@ const textsOf = (council: Council | null) =>
   council?.rounds.map(({ entries }) => entries.map(({ text, error }) => text ?? error))
 
 test('models answer, read each other and get a verdict from Claude', async () => {
-  const { ask, claude, requests, events, file } = await convene({
+  const { ask, claude, requests, events, spent, file } = await convene({
     local: { Ada: [{ text: '<think>hm</think>Rent.' }, { text: 'Rent first.\n\n**Changed:** added when.' }] },
     claude: [{ text: 'Buy.' }, { text: 'Changed: nothing' }, { text: 'Rent for now.' }],
   })
   const council = await ask()
   expect(council).toMatchObject({ state: 'done', verdict: { state: 'done', text: 'Rent for now.' } })
   expect(council?.seats.map(({ label }) => label)).toEqual(['Ada', 'Claude Sonnet 5.5'])
+  expect(spent).toEqual(Array(3).fill('claude-sonnet-5-5'))
   expect(textsOf(council)).toEqual([
     ['Rent.', 'Buy.'],
     ['Rent first.\n\n**Changed:** added when.', 'Changed: nothing'],

@@ -13,7 +13,7 @@ async function serve(script: ServedScript) {
     vi.unstubAllGlobals()
     return server.close()
   })
-  return { key: server.key, model: 'claude-haiku-5-5' }
+  return { key: server.key, model: 'claude-haiku-5-5', spent: vi.fn() }
 }
 
 const body = { max_tokens: 100, messages: [{ role: 'user', content: 'Hi' }] }
@@ -32,6 +32,16 @@ test('a streamed answer tells its thoughts, why it ended and all that it used', 
     usage: { inputTokens: 1_000, outputTokens: 100, cacheWriteTokens: 30, cacheReadTokens: 200 },
   })
   expect(heard).toEqual(['(Hm.)', 'Hello'])
+})
+
+test('what an answer used is told once, also when the listener stops', async () => {
+  const target = await serve([{ text: 'Whole' }, { text: 'Stopped' }])
+  await askAnthropic(target, body)
+  for await (const _ of streamAnthropic(target, body)) break
+  const [whole, stopped] = target.spent.mock.calls
+  expect(whole).toEqual([target.model, expect.objectContaining({ inputTokens: 1_000, outputTokens: 100 })])
+  expect(stopped).toEqual([target.model, expect.objectContaining({ inputTokens: 1_000 })])
+  expect(target.spent).toHaveBeenCalledTimes(2)
 })
 
 test('a whole answer brings its calls', async () => {

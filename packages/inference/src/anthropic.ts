@@ -10,6 +10,8 @@ export interface AnthropicTarget {
   readonly model: string
   /** The user's own. */
   readonly key: string
+  /** Hears what each answer used. Of one that was broken off or stopped, that is what Anthropic had told till then. */
+  readonly spent: (model: string, usage: AnswerUsage) => void
 }
 
 /** Streams what Claude answers to a request of the Messages API, of which the model's name may be left out. */
@@ -18,7 +20,8 @@ export async function* streamAnthropic(
   body: object,
   signal?: AbortSignal,
 ): AsyncGenerator<AnswerPiece> {
-  yield* parseMessageStream(askStream(ANTHROPIC, messageRequest(target, { ...body, stream: true }, signal)))
+  const events = askStream(ANTHROPIC, messageRequest(target, { ...body, stream: true }, signal))
+  yield* parseMessageStream(events, usage => target.spent(target.model, usage))
 }
 
 /** The same, once the answer is whole. */
@@ -28,37 +31,45 @@ export async function askAnthropic(
   signal?: AbortSignal,
 ): Promise<AnswerWithCalls> {
   const answer = await askWhole(ANTHROPIC, messageRequest(target, body, signal))
+  const usage = usageIn(answer, null)
+  if (usage) target.spent(target.model, usage)
   const blocks = recordsIn(answer, 'content')
   return {
     text: blocks.map(block => (block.type === 'text' ? textIn(block, 'text') : '')).join(''),
     reasoning: blocks.map(block => (block.type === 'thinking' ? textIn(block, 'thinking') : '')).join(''),
     calls: blocks.flatMap(readCall),
     stopReason: mapStopReason(textIn(answer, 'stop_reason')),
-    usage: usageIn(answer, null),
+    usage,
   }
 }
 
-/** Reads the events of a streamed message. */
-export async function* parseMessageStream(events: AsyncIterable<JsonRecord>): AsyncGenerator<AnswerPiece> {
+async function* parseMessageStream(
+  events: AsyncIterable<JsonRecord>,
+  spent: (usage: AnswerUsage) => void,
+): AsyncGenerator<AnswerPiece> {
   let stopReason = ''
   let usage: AnswerUsage | null = null
-  for await (const event of events) {
-    const delta = recordIn(event, 'delta')
-    switch (event.type) {
-      case 'message_start':
-        usage = usageIn(recordIn(event, 'message'), usage)
-        break
-      case 'content_block_delta': {
-        const content = delta.type === 'text_delta' ? textIn(delta, 'text') : ''
-        const reasoning = delta.type === 'thinking_delta' ? textIn(delta, 'thinking') : ''
-        if (content) yield { type: 'delta', content }
-        if (reasoning) yield { type: 'delta', reasoning }
-        break
+  try {
+    for await (const event of events) {
+      const delta = recordIn(event, 'delta')
+      switch (event.type) {
+        case 'message_start':
+          usage = usageIn(recordIn(event, 'message'), usage)
+          break
+        case 'content_block_delta': {
+          const content = delta.type === 'text_delta' ? textIn(delta, 'text') : ''
+          const reasoning = delta.type === 'thinking_delta' ? textIn(delta, 'thinking') : ''
+          if (content) yield { type: 'delta', content }
+          if (reasoning) yield { type: 'delta', reasoning }
+          break
+        }
+        case 'message_delta':
+          stopReason = textIn(delta, 'stop_reason') || stopReason
+          usage = usageIn(event, usage)
       }
-      case 'message_delta':
-        stopReason = textIn(delta, 'stop_reason') || stopReason
-        usage = usageIn(event, usage)
     }
+  } finally {
+    if (usage) spent(usage)
   }
   yield { type: 'done', stopReason: mapStopReason(stopReason), usage }
 }

@@ -2,6 +2,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { CodeService, type LocalModels } from '@velmora/code'
 import { anthropicKey } from '../account/anthropicKey.ts'
+import { bookOwnAnswers } from '../account/bookOwnAnswers.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 
@@ -13,6 +14,7 @@ export function codePart({ platform, services, window }: AppContext, ai: LocalMo
     projectsDir: join(homedir(), 'Velmora Projects'),
     ai,
     anthropicKey: () => anthropicKey(secrets),
+    spent: bookOwnAnswers(services, 'code assistant'),
     pickFolder: title => platform.dialogs.pickFolder({ title, mayCreate: true }, window.get()),
     reveal: path => platform.desktop.showInFolder(path),
     aiEvent: event => window.send({ type: 'code.ai', event }),

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { CouncilService } from '@velmora/council'
 import type { AiService } from '@velmora/models'
 import { anthropicKey } from '../account/anthropicKey.ts'
+import { bookOwnAnswers } from '../account/bookOwnAnswers.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import { councilMethods } from '../bridge/council.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
@@ -13,6 +14,7 @@ export function councilPart({ services, window }: AppContext, ai: AiService): Se
     file: join(paths.userData, 'councils.json'),
     localEndpoints: () => ai.localEndpoints(),
     anthropicKey: () => anthropicKey(secrets),
+    spent: bookOwnAnswers(services, 'council'),
     changed: council => window.send({ type: 'council.updated', council }),
     log: log.info,
   })

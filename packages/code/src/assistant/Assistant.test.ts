@@ -301,7 +301,8 @@ test('Claude works on the user’s own key', async () => {
     fetch(url.replace('https://api.anthropic.com', server.origin), init),
   )
   onTestFinished(() => void vi.unstubAllGlobals())
-  const { code, eventsOf } = await openCode({ a: 'text' }, { anthropicKey: () => key })
+  const spent = vi.fn()
+  const { code, eventsOf } = await openCode({ a: 'text' }, { anthropicKey: () => key, spent })
   const model = 'anthropic:claude-haiku-5-5'
   const ask = async (mode: 'ask' | 'agent') => {
     const messages = [{ role: 'user', content: 'Go' }] as const
@@ -317,6 +318,8 @@ test('Claude works on the user’s own key', async () => {
   ])
   expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', message: 'Broken off' })
   expect(server.refusals).toEqual([])
+  // Each of the five answers cost something, also the one that was broken off.
+  expect(spent.mock.calls.map(([model]) => model)).toEqual(Array(5).fill('claude-haiku-5-5'))
 })
 
 describe('rewriting a piece of code', () => {

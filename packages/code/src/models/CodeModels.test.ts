@@ -19,7 +19,11 @@ function sleeping(change: Partial<ReturnType<LocalModels['status']>> = {}) {
     load,
     loadCompanion: load,
   }
-  return { models: new CodeModels({ ai, anthropicKey: () => undefined }), load, wake: () => void load() }
+  return {
+    models: new CodeModels({ ai, anthropicKey: () => undefined, spent() {} }),
+    load,
+    wake: () => void load(),
+  }
 }
 
 test('running models come first, then those for code, and Claude last', () => {
@@ -39,7 +43,7 @@ test('running models come first, then those for code, and Claude last', () => {
       }),
     }),
   }
-  const options = new CodeModels({ ai, anthropicKey: () => undefined }).list()
+  const options = new CodeModels({ ai, anthropicKey: () => undefined, spent() {} }).list()
   expect(options.map(({ label }) => label)).toEqual([
     ...['Plain', 'Coder', 'Asleep'],
     ...['Claude Opus 5.5', 'Claude Sonnet 5.5', 'Claude Haiku 5.5'],

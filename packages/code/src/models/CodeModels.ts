@@ -46,6 +46,7 @@ interface Collaborators {
   readonly ai: LocalModels
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
+  readonly spent: AnthropicTarget['spent']
 }
 
 const ANTHROPIC = OFFERED_MODELS.assistant
@@ -127,7 +128,7 @@ export class CodeModels {
     if (!ANTHROPIC.some(id => id === model)) throw new InvalidInput('That Claude model is not offered.')
     const key = this.#with.anthropicKey()
     if (!key) throw new InvalidInput('Add your Anthropic key in Settings to use Claude.')
-    return { kind: 'anthropic', model, key }
+    return { kind: 'anthropic', model, key, spent: this.#with.spent }
   }
 
   #running(choice: ModelChoice): RunningModel | undefined {

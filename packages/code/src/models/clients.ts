@@ -91,5 +91,5 @@ export async function toolStep(
 }
 
 function endOf({ stopReason, usage }: AnswerEnd) {
-  return { tokens: usage?.outputTokens || null, cut: stopReason === 'max_tokens', usage }
+  return { tokens: usage?.outputTokens || null, cut: stopReason === 'max_tokens' }
 }

@@ -1,6 +1,6 @@
 import type { LocalEndpoint } from '@velmora/core/types'
 import type { JsonRecord } from '@velmora/ground/json'
-import type { AnswerUsage, AnthropicTarget as AnthropicModel, ToolCall } from '@velmora/inference'
+import type { AnthropicTarget as AnthropicModel, ToolCall } from '@velmora/inference'
 
 /** Where a request for a model goes. */
 export type CodeModelTarget = LocalTarget | AnthropicTarget
@@ -34,7 +34,6 @@ export interface Reply {
   readonly tokens: number | null
   /** The answer reached the longest length that was allowed, and its end is missing. */
   readonly cut: boolean
-  readonly usage: AnswerUsage | null
 }
 
 /** One step of an agent. When it was cut, the last call may lack its end. */

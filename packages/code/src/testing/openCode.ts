@@ -29,6 +29,7 @@ export async function openCode(
       projectsDir: join(home, 'projects'),
       ai: localModels([]),
       anthropicKey: () => undefined,
+      spent() {},
       pickFolder: async () => picks.shift() ?? null,
       reveal: async () => {},
       aiEvent: event => ai.push(event),

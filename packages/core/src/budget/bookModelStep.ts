@@ -3,18 +3,25 @@ import type { ModelUsage } from '../agent/contract.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { DEFAULT_AGENT_ID } from '../types/agent.ts'
 
-/** Writes down what a model step cost that belongs to no task. The built-in operator's daily budget pays for it. */
+interface Occasion {
+  readonly purpose: string
+  readonly at: string
+  /** Whose daily budget pays for it. Every step counts toward the one over all. */
+  readonly agentId?: string
+}
+
+/** Writes down what a model step cost that belongs to no task. */
 export function bookModelStep(
   store: Pick<SqliteStore, 'addUsage'>,
-  { costUsd, model }: ModelUsage,
-  { purpose, at }: { readonly purpose: string; readonly at: string },
+  { costUsd, model }: Pick<ModelUsage, 'costUsd' | 'model'>,
+  { purpose, at, agentId = DEFAULT_AGENT_ID }: Occasion,
 ): void {
   if (costUsd <= 0) return
   store.addUsage({
     id: newId('use'),
     at,
     taskId: null,
-    agentId: DEFAULT_AGENT_ID,
+    agentId,
     category: 'model',
     amountUsd: costUsd,
     detail: { purpose, model },

@@ -14,7 +14,8 @@ type Ledger = Pick<SqliteStore, 'sumUsage' | 'getSetting'>
 
 /**
  * Whether the next model step may be taken. A limit is reached at equality. The task's usage must already count
- * what it delegated and the run in progress. Only tasks ask: no budget stops the code assistant or a council.
+ * what it delegated and the run in progress. Only tasks ask: no budget stops the code assistant or a council,
+ * though what they spend on the user's key counts toward the cap over all.
  */
 export function checkBudget(
   task: Pick<Task, 'budget' | 'usage'>,

@@ -131,20 +131,21 @@ function checkBlock(block: Body): void {
 
 function answer(turn: ServedTurn, { model, stream }: Body, step: number, response: ServerResponse): void {
   const stop_reason = turn.stopReason ?? (turn.toolCalls?.length ? 'tool_use' : 'end_turn')
+  const usage = { input_tokens: 1_000, cache_read_input_tokens: 200, cache_creation_input_tokens: 30 }
   if (!stream) {
     const text = turn.text === undefined ? [] : [{ type: 'text', text: turn.text }]
     const calls = (turn.toolCalls ?? []).map(({ name, input }, i) => {
       return { type: 'tool_use', id: `toolu_${step}_${i}`, name, input }
     })
     const message = { id: `msg_${step}`, type: 'message', role: 'assistant', model, stop_reason }
-    sendJson(response, 200, { ...message, content: [...text, ...calls], usage: { output_tokens: 100 } })
+    const content = [...text, ...calls]
+    sendJson(response, 200, { ...message, content, usage: { ...usage, output_tokens: 100 } })
     return
   }
   response.writeHead(200, { 'content-type': 'text/event-stream' })
   const send = (type: string, data: object = {}) => {
     response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
   }
-  const usage = { input_tokens: 1_000, cache_read_input_tokens: 200, cache_creation_input_tokens: 30 }
   const message = { id: `msg_${step}`, type: 'message', role: 'assistant', model, content: [] }
   send('message_start', {
     message: { ...message, stop_reason: null, stop_sequence: null, usage: { ...usage, output_tokens: 1 } },
