@@ -24,18 +24,21 @@ export class ModelFailure extends Error {
   }
 }
 
+/** As much of a service's words as anybody reads. */
+const LONGEST = 400
+
 /** What a service says when it refuses. */
 export async function failure2(
   response: { readonly status: number; text(): Promise<string> },
   who: string,
 ): Promise<ModelFailure> {
   const { status } = response
-  const text = (await response.text().catch(() => '')).slice(0, 400)
+  const text = await response.text().catch(() => '')
   const answer = parseRecord(text)
-  const reason = answer ? failureIn(answer) : ''
-  const detail = answer ? reason : text
+  const reason = answer ? failureIn(answer).slice(0, LONGEST) : ''
+  const detail = answer ? reason : text.slice(0, LONGEST)
   const message = `${who} answered ${status}${detail && `: ${detail}`}`
-  return new ModelFailure('refused', message, { reason, refusal: { status, text } })
+  return new ModelFailure('refused', message, { reason, refusal: { status, text: text.slice(0, LONGEST) } })
 }
 
 /** A connection that failed. One that the caller ended fails with the caller's own reason. */

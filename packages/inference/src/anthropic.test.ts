@@ -56,6 +56,11 @@ test('a whole answer brings its calls', async () => {
 
 test.for([
   [{ error: { status: 429, message: 'Slow down' } }, 'refused', 'Anthropic answered 429: Slow down'],
+  [
+    { error: { status: 400, message: 'Too long. '.repeat(50) } },
+    'refused',
+    `Anthropic answered 400: ${'Too long. '.repeat(40)}`,
+  ],
   [{ text: 'Hal', breaksOff: 'overloaded_error' }, 'stopped', 'Broken off'],
 ] as const)('%o fails with a reason', async ([turn, kind, message]) => {
   const target = await serve([turn])

@@ -3,7 +3,10 @@ import type { AnswerPiece } from './Answer.ts'
 const START = '<think>'
 const END = '</think>'
 
-/** An answer whose model thinks aloud between tags in its text, with these thoughts told as its reasoning. */
+/**
+ * An answer whose model thinks aloud between tags in its text, with these thoughts told as its reasoning. What
+ * `stripThinking` does to a whole text, this does while it comes.
+ */
 export async function* thoughtsApart(pieces: AsyncIterable<AnswerPiece>): AsyncGenerator<AnswerPiece> {
   let inside = false
   /** What may be the beginning of a tag. */
