@@ -2,7 +2,7 @@ import { newId } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action, Target } from '../types/action.ts'
-import type { Approval, Decider } from '../types/approval.ts'
+import type { Approval, ApprovalDetail, Decider } from '../types/approval.ts'
 
 export const DEFAULT_APPROVAL_TTL_MS = 24 * 60 * 60 * 1000
 
@@ -14,6 +14,7 @@ export interface ApprovalRequest {
   readonly action: Action
   /** What the user reads before deciding. */
   readonly preview: string
+  readonly details?: readonly ApprovalDetail[]
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly Target[]
   readonly ttlMs?: number
@@ -59,6 +60,7 @@ export class ApprovalService {
       toolCallId,
       action,
       preview,
+      details = [],
       grantTargets = [],
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
@@ -72,6 +74,7 @@ export class ApprovalService {
       toolCallId,
       action,
       preview,
+      ...(details.length > 0 && { details }),
       grantTargets,
       state: 'pending',
       requestedAt: now.toISOString(),

@@ -2,6 +2,7 @@ import { plainTarget, type Redactor } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
+import type { ApprovalDetail } from '../types/approval.ts'
 import { wholeTargets } from './wholeTargets.ts'
 
 const MAX_VALUE_CHARS = 2_000
@@ -20,6 +21,7 @@ export function previewFor(
   { action, call, decision }: Asked,
   redactor: Redactor,
   maybeDone: boolean,
+  details: readonly ApprovalDetail[] = [],
 ): string {
   const targets = wholeTargets(action, redactor.redactValue(call.input, 'decider'))
   return [
@@ -27,6 +29,7 @@ export function previewFor(
     ...redactor
       .redactValue(targets, 'decider')
       .map(target => `${target.kind}: ${beginningOf(plainTarget(target).value)}`),
+    ...redactor.redactValue(details, 'decider').map(({ label, value }) => `${label}: ${beginningOf(value)}`),
     REASON_START + decision.reason,
     ...(maybeDone ? [MAYBE_DONE] : []),
   ].join('\n')

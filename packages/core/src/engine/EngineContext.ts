@@ -6,7 +6,7 @@ import { EventBus } from '../events/EventBus.ts'
 import { LockManager } from '../locks/LockManager.ts'
 import type { OwnData } from '../policy/ownData.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import type { ContentPart } from '../tools/contract.ts'
+import type { ContentPart, ImagePart } from '../tools/contract.ts'
 import type { ToolRegistry } from '../tools/ToolRegistry.ts'
 import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
@@ -72,6 +72,8 @@ export class EngineContext {
     string,
     { readonly taskId: string; readonly images: readonly ContentPart[] }
   >()
+  /** What a call acts on, by call id, while the user decides about it. They are never stored. */
+  readonly foreseenPictures = new Map<string, { readonly taskId: string; readonly picture: ImagePart }>()
   desktop: { readonly available: boolean; readonly reason: string } = { available: true, reason: '' }
   started = false
   /** Set by the global stop, which holds even when it could not be stored. */

@@ -3,6 +3,7 @@ import type { ApprovalService } from '../approvals/ApprovalService.ts'
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import type { LockManager } from '../locks/LockManager.ts'
 import type { TaskFilter } from '../store/records.ts'
+import type { ImagePart } from '../tools/contract.ts'
 import { createDefaultOperatorAgent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import type { Approval, Decider } from '../types/approval.ts'
 import type { EngineEvent } from '../types/events.ts'
@@ -169,6 +170,11 @@ export class TaskEngine {
   /** Oldest first. */
   listPendingApprovals(): Approval[] {
     return this.#engine.store.listApprovals({ states: ['pending'] })
+  }
+
+  /** What the page or window looked like that a waiting call would act on. */
+  foreseenPicture(toolCallId: string): ImagePart | undefined {
+    return this.#engine.foreseenPictures.get(toolCallId)?.picture
   }
 
   subscribe(listener: (event: EngineEvent) => void): () => void {

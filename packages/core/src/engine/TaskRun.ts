@@ -11,8 +11,9 @@ import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
 import { endingText, failed } from './calls/callEndings.ts'
 import { executeCall } from './calls/executeCall.ts'
+import { foreseeCall } from './calls/foreseeCall.ts'
 import type { JudgedCall } from './calls/judgeCall.ts'
-import { concludeCall, resolveCall } from './calls/resolveCall.ts'
+import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { subtreeCostUsd } from './family.ts'
 import { finishWithoutCompletion } from './lastWords.ts'
@@ -24,7 +25,7 @@ import { transition } from './transition.ts'
 
 /** What a run waits for next. */
 type Next =
-  | { readonly kind: 'tool'; readonly call: JudgedCall }
+  | { readonly kind: 'foresee' | 'execute'; readonly call: JudgedCall }
   | { readonly kind: 'model'; readonly request: ModelRequest }
 
 /** The agent loop of one run: ask the model for a step, resolve the calls that it proposes, answer with results. */
@@ -56,7 +57,24 @@ export class TaskRun {
 
   async loop(): Promise<void> {
     let next = this.#engine.atomic(() => this.#proceed())
-    while (next) next = await (next.kind === 'tool' ? this.#runTool(next.call) : this.#askModel(next.request))
+    while (next) next = await this.#waitFor(next)
+  }
+
+  #waitFor(next: Next): Promise<Next | undefined> {
+    switch (next.kind) {
+      case 'foresee':
+        return this.#lookAhead(next.call)
+      case 'execute':
+        return this.#runTool(next.call)
+      case 'model':
+        return this.#askModel(next.request)
+    }
+  }
+
+  async #lookAhead(call: JudgedCall): Promise<Next | undefined> {
+    const foresight = await foreseeCall(this.#engine, call, this.#signal)
+    if (!foresight) return undefined
+    return this.#goOnAfter(() => this.#mayGoOn() && askForeseen(this.#engine, call, foresight) === 'done')
   }
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {
@@ -92,7 +110,7 @@ export class TaskRun {
     for (const callId of this.#turn) {
       const resolved = resolveCall(this.#engine, this.#taskId, callId)
       if (resolved === 'done') continue
-      return typeof resolved === 'string' ? undefined : { kind: 'tool', call: resolved }
+      return typeof resolved === 'string' ? undefined : resolved
     }
     const request = this.#nextRequest()
     return request && { kind: 'model', request }

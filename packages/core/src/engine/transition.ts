@@ -47,8 +47,8 @@ function onChildChanged(engine: EngineContext, child: Task): void {
 }
 
 function dropImages(engine: EngineContext, taskId: string): void {
-  for (const [callId, held] of engine.resultImages) {
-    if (held.taskId === taskId) engine.resultImages.delete(callId)
+  for (const images of [engine.resultImages, engine.foreseenPictures]) {
+    for (const [callId, held] of images) if (held.taskId === taskId) images.delete(callId)
   }
 }
 

@@ -15,6 +15,7 @@ const MAX_DETAIL = 400
 export class SupervisedProvider implements ToolProvider {
   readonly id: string
   readonly title: string
+  readonly foresee?: NonNullable<ToolProvider['foresee']>
   readonly #inner: ToolProvider
   readonly #log: Logger
   #startError: string | null = null
@@ -25,6 +26,7 @@ export class SupervisedProvider implements ToolProvider {
     this.title = inner.title
     this.#inner = inner
     this.#log = log
+    if (inner.foresee) this.foresee = inner.foresee.bind(inner)
   }
 
   /** Never fails: the status tells. */

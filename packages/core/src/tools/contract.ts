@@ -2,6 +2,7 @@ import type { Json } from '@velmora/ground/json'
 import type { Grants } from '../policy/rules.ts'
 import type { ActionDraft } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
+import type { ApprovalDetail } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
 import type { CallVerification } from '../types/toolCall.ts'
 
@@ -18,6 +19,11 @@ export interface ToolProvider {
   /** Asked for at every look-up, so it must be cheap and its order stable. */
   list(): readonly ToolDescriptor[]
   execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult>
+  /**
+   * Looks at what a call would do, just before the user is asked about it. It changes nothing, and tells nothing of
+   * what the user has yet to allow. When it fails or takes more than a few seconds, the user is asked without it.
+   */
+  foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
 }
@@ -77,6 +83,20 @@ export interface ToolContext {
   /** Records a line in the task's history. */
   log(message: string): void
 }
+
+export type ForeseeContext = Pick<ToolContext, 'task' | 'grants' | 'toolCallId' | 'signal'>
+
+export type Foresight =
+  | {
+      readonly possible: true
+      readonly details?: readonly ApprovalDetail[]
+      /** Of the page or window that the call acts on. It is never stored. */
+      readonly picture?: ImagePart
+    }
+  /** The call can't work whatever the user decides: the model gets this result, and nobody is asked. */
+  | { readonly possible: false; readonly result: ToolResult }
+
+export type ImagePart = Extract<ContentPart, { readonly type: 'image' }>
 
 export type ContentPart =
   | { readonly type: 'text'; readonly text: string }

@@ -7,6 +7,12 @@ export type Decider =
   | { readonly kind: 'local' }
   | { readonly kind: 'remote'; readonly deviceId: string; readonly stepUp?: boolean }
 
+/** What a step would do beyond its own input, such as a form's field and what was entered there. */
+export interface ApprovalDetail {
+  readonly label: string
+  readonly value: string
+}
+
 export interface Approval {
   readonly id: string
   readonly taskId: string
@@ -14,6 +20,8 @@ export interface Approval {
   /** Its `digest` binds the decision to exactly this action. */
   readonly action: Action
   readonly preview: string
+  /** What the tool saw when it looked ahead. */
+  readonly details?: readonly ApprovalDetail[]
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly Target[]
   readonly state: ApprovalState

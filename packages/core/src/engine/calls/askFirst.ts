@@ -1,6 +1,7 @@
 import { ApprovalService } from '../../approvals/ApprovalService.ts'
 import { previewFor } from '../../approvals/preview.ts'
 import { targetsOutsideGrants } from '../../policy/grants.ts'
+import type { Foresight } from '../../tools/contract.ts'
 import type { Target } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
@@ -14,10 +15,13 @@ import { withdrawApproval } from './withdrawApproval.ts'
 
 /**
  * Holds a call until the user has approved exactly this action, when the policy asks or when the same action was
- * interrupted before and may have happened already.
+ * interrupted before and may have happened already. With `foresee` the tool first has to look ahead, and `ask` follows.
  */
-export function askFirst(engine: EngineContext, judged: JudgedCall): 'approved' | 'done' | 'suspended' {
-  const { task, call, action, decision } = judged
+export function askFirst(
+  engine: EngineContext,
+  judged: JudgedCall,
+): 'approved' | 'done' | 'suspended' | 'foresee' {
+  const { call, action, decision, provider } = judged
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
   const isForThis = approval?.action.digest === action.digest
   // Also when a rule or a grant that came later would allow it.
@@ -31,19 +35,40 @@ export function askFirst(engine: EngineContext, judged: JudgedCall): 'approved' 
     return 'approved'
   }
   if (ApprovalService.authorises(approval, call.id, action)) return 'approved'
-  if (!isForThis || approval.state !== 'pending') requestApproval(engine, judged, twin)
+  if (isForThis && approval.state === 'pending') return wait(engine, judged)
+  return provider.foresee ? 'foresee' : ask(engine, judged, { possible: true })
+}
+
+/** Asks the user, who reads what the tool saw when it looked ahead. */
+export function ask(
+  engine: EngineContext,
+  judged: JudgedCall,
+  seen: Extract<Foresight, { readonly possible: true }>,
+): 'suspended' {
+  requestApproval(engine, judged, seen)
+  return wait(engine, judged)
+}
+
+function wait(engine: EngineContext, { task, action }: JudgedCall): 'suspended' {
   suspend(engine, task.id, 'awaiting_approval', `Waiting for your approval: ${action.summary}`)
   return 'suspended'
 }
 
-function requestApproval(engine: EngineContext, judged: JudgedCall, twin: ToolCall | undefined): void {
+function requestApproval(
+  engine: EngineContext,
+  judged: JudgedCall,
+  { details = [], picture }: Parameters<typeof ask>[2],
+): void {
   const { task, call, action, decision } = judged
+  const maybeDone = uncertainTwin(engine, judged) !== undefined
   withdrawApproval(engine, call)
+  if (picture) engine.foreseenPictures.set(call.id, { taskId: task.id, picture })
   const approval = engine.approvals.request({
     taskId: task.id,
     toolCallId: call.id,
     action,
-    preview: previewFor(judged, engine.redactor, twin !== undefined),
+    preview: previewFor(judged, engine.redactor, maybeDone, details),
+    details,
     grantTargets: grantTargets(engine, judged),
     ttlMs: engine.options.approvalTtlMs,
   })

@@ -12,6 +12,7 @@ export function finishCall(
   extra: Partial<ToolCall> = {},
 ): ToolCall {
   withdrawApproval(engine, call)
+  engine.foreseenPictures.delete(call.id)
   const finished = engine.updateCall(call.id, { state, resultText, endedAt: engine.nowIso(), ...extra })
   engine.event(call.taskId, 'tool.finished', {
     toolCallId: call.id,

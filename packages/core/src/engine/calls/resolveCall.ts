@@ -1,14 +1,14 @@
 import { isRecord } from '@velmora/ground/json'
 import { evaluateCompletion } from '../../completion/evaluateCompletion.ts'
 import { taskControlOf } from '../../tools/builtin/task/taskControl.ts'
-import type { ToolResult } from '../../tools/contract.ts'
+import type { Foresight, ToolResult } from '../../tools/contract.ts'
 import { callHeader } from '../../tools/resultText.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { collectDelegation, startDelegation } from '../delegation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
-import { askFirst } from './askFirst.ts'
+import { ask, askFirst } from './askFirst.ts'
 import { markStarted } from './executeCall.ts'
 import { settleLeftExecuting } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
@@ -22,12 +22,22 @@ import { withoutSecrets } from './withoutSecrets.ts'
  */
 type CallOutcome = 'done' | 'suspended' | 'aborted' | 'finished'
 
+/** A call that now has to wait for its tool: to look ahead before the user is asked, or to do it. */
+interface RunnableCall {
+  readonly kind: 'foresee' | 'execute'
+  readonly call: JudgedCall
+}
+
 /**
- * The first half of the road of a tool call: from the model's proposal to a call that runs now, which is given back
- * to be executed, or to an outcome without running it. A task that had to wait on this road is simply run again and
+ * The first half of the road of a tool call: from the model's proposal to a call whose tool is needed now, which is
+ * given back, or to an outcome without running it. A task that had to wait on this road is simply run again and
  * comes back here: what was resolved is passed over, and everything else is judged anew.
  */
-export function resolveCall(engine: EngineContext, taskId: string, callId: string): JudgedCall | CallOutcome {
+export function resolveCall(
+  engine: EngineContext,
+  taskId: string,
+  callId: string,
+): RunnableCall | CallOutcome {
   const call = engine.mustCall(callId)
   if (RESOLVED_CALL_STATES.includes(call.state)) {
     giveText(engine, call)
@@ -45,10 +55,22 @@ export function resolveCall(engine: EngineContext, taskId: string, callId: strin
   const judged = judgeCall(engine, engine.mustTask(taskId), call)
   if (!judged) return 'done'
   const asked = askFirst(engine, judged)
+  if (asked === 'foresee') return { kind: 'foresee', call: judged }
   if (asked !== 'approved') return asked
   if (!takeResources(engine, judged)) return 'suspended'
   markStarted(engine, judged)
-  return judged
+  return { kind: 'execute', call: judged }
+}
+
+/** Goes on after the tool has looked ahead. What can't work ends here, without a question. */
+export function askForeseen(
+  engine: EngineContext,
+  judged: JudgedCall,
+  foresight: Foresight,
+): 'done' | 'suspended' {
+  if (foresight.possible) return ask(engine, judged, foresight)
+  recordResult(engine, judged, withoutSecrets(engine.redactor, foresight.result))
+  return 'done'
 }
 
 /** The second half: records what the tool gave, and does what it asks of the engine. */

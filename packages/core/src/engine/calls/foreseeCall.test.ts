@@ -1,0 +1,53 @@
+import { expect, it, vi } from 'vitest'
+import { answer, TestTools, testTool } from '../../testing/testTools.ts'
+import type { ToolProvider } from '../../tools/contract.ts'
+import { call } from '../testing/openEngine.ts'
+import { testEngine } from '../testing/testEngine.ts'
+
+type Foresee = NonNullable<ToolProvider['foresee']>
+
+/** A task whose model wants to send something, with a tool that looks ahead. */
+async function sendWith(foresee: Foresee) {
+  const tools = new TestTools([testTool('send', { class: 'communicate' })])
+  const sender = Object.assign(tools, { id: 'sender', foresee })
+  const { engine } = await testEngine({ script: [call('send'), { text: 'Stop.' }], providers: [sender] })
+  const { id } = engine.createTask({ intent: 'Send it' })
+  await engine.idle()
+  const decide = async () => {
+    engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
+    await engine.idle()
+  }
+  return { engine, decide, detail: () => engine.getTaskDetail(id) }
+}
+
+it('asks once, with what the tool saw when it looked ahead', async () => {
+  const foresee = vi.fn<Foresee>(async () => ({
+    possible: true,
+    details: [{ label: 'To', value: 'bob@example.com' }],
+    picture: { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' },
+  }))
+  const { engine, decide, detail } = await sendWith(foresee)
+  const [approval] = engine.listPendingApprovals()
+  expect(approval?.details).toEqual([{ label: 'To', value: 'bob@example.com' }])
+  expect(approval?.preview).toContain('\nTo: bob@example.com\nWhy Velmora is asking: ')
+  expect(engine.foreseenPicture(approval?.toolCallId ?? '')?.dataBase64).toBe('AAAA')
+  await decide()
+  expect(detail()?.toolCalls[0]?.state).toBe('succeeded')
+  expect(engine.foreseenPicture(approval?.toolCallId ?? '')).toBeUndefined()
+  expect(foresee).toHaveBeenCalledOnce()
+})
+
+it('never asks for what cannot work', async () => {
+  const result = answer('', { ok: false, error: 'There is no recipient.' })
+  const { engine, detail } = await sendWith(async () => ({ possible: false, result }))
+  expect(engine.listPendingApprovals()).toEqual([])
+  expect(detail()?.approvals).toEqual([])
+  expect(detail()?.toolCalls[0]).toMatchObject({ state: 'failed', error: 'There is no recipient.' })
+})
+
+it('asks all the same when the tool cannot look ahead', async () => {
+  const { engine, decide, detail } = await sendWith(() => Promise.reject(new Error('The page is gone.')))
+  expect(engine.listPendingApprovals()).toHaveLength(1)
+  await decide()
+  expect(detail()?.toolCalls[0]?.state).toBe('succeeded')
+})
