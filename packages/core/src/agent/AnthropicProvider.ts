@@ -7,7 +7,7 @@ import type {
 import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
-import { plainly, refusedTool } from './anthropicErrors.ts'
+import { explainAnthropicError, plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
@@ -38,6 +38,7 @@ export interface AnthropicOptions {
 /** Claude over Anthropic's Messages API, on the user's own key. */
 export class AnthropicProvider implements ModelProvider {
   readonly id = 'anthropic'
+  readonly explainError = explainAnthropicError
   readonly model: string
   readonly userMessage = blockMessages.userMessage
   readonly operatorNote = blockMessages.operatorNote

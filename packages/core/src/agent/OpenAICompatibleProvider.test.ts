@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { readStep } from './chatAnswer.ts'
 import { IMAGE_OMITTED, toWire } from './chatMessages.ts'
 import type { LocalEndpoint, ModelRequest, TranscriptMessage } from './contract.ts'
-import { LocalModelError, NOT_RUNNING, TOO_LONG } from './localErrors.ts'
+import { NOT_RUNNING, TOO_LONG } from './localErrors.ts'
 import { OpenAICompatibleProvider } from './OpenAICompatibleProvider.ts'
 import { startChatServer } from './testing/chatServer.ts'
 import type { ServedScript } from './testing/turnServer.ts'
@@ -161,11 +161,13 @@ test('failures that the user can mend pause the task with what to do', async () 
     NOT_RUNNING,
   )
   const none = new OpenAICompatibleProvider({ endpoint: () => undefined, notReady: 'Start one.' })
-  expect([none.model, none.ready()]).toEqual(['local', { ok: false, reason: 'Start one.' }])
+  expect([none.model, none.ready()]).toEqual([
+    'local',
+    { ok: false, reason: 'Start one.', passes: 'model_off' },
+  ])
   expect(await explain(none)).toBe(NOT_RUNNING)
   await close()
   expect(await explain()).toBe(NOT_RUNNING)
-  expect(model.explainError(new LocalModelError(500, 'context'))).toBeUndefined()
 })
 
 test('a step ends when its task is stopped or its time is up', async () => {

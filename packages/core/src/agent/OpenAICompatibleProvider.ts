@@ -20,6 +20,7 @@ import {
   isSchemaRefusal,
   LocalModelError,
   LocalModelNotRunning,
+  LocalModelTooSlow,
 } from './localErrors.ts'
 import { requestBody } from './requestBody.ts'
 import { noteText } from './transcript.ts'
@@ -67,7 +68,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   ready(): Readiness {
-    return this.#options.endpoint() ? { ok: true } : { ok: false, reason: this.#options.notReady }
+    if (this.#options.endpoint()) return { ok: true }
+    return { ok: false, reason: this.#options.notReady, passes: 'model_off' }
   }
 
   userMessage(text: string): TranscriptMessage {
@@ -151,8 +153,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     signal: AbortSignal,
   ): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const tooLong = new Error('The local model took too long to answer.')
-    const limit = limitTime(signal, timeoutMs, tooLong)
+    const limit = limitTime(signal, timeoutMs, new LocalModelTooSlow())
     const { body, length } = requestBody(params)
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {

@@ -83,7 +83,10 @@ export class ScriptedProvider implements ModelProvider {
   #turnFor(view: TranscriptView): ScriptedTurn {
     if (typeof this.#script === 'function') return this.#script(view, this.#index)
     const entry = this.#script[this.#index]
-    if (!entry) throw new Error(`Scripted provider ran out of turns at step ${this.#index}.`)
+    if (!entry) {
+      const message = `Scripted provider ran out of turns at step ${this.#index}.`
+      throw Object.assign(new Error(message), { status: 400 })
+    }
     return typeof entry === 'function' ? entry(view) : entry
   }
 }

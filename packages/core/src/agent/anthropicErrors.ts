@@ -1,5 +1,27 @@
 import { messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
+import { asSentence } from './asSentence.ts'
+import type { ErrorExplanation } from './contract.ts'
+
+const TOO_LONG =
+  "This task no longer fits in the model's context. Choose a model with a larger one for its agent, then resume, or start a shorter task."
+
+/** Refusals that look like those of a wrong request, but which the user can mend. */
+export function explainAnthropicError(error: unknown): ErrorExplanation | undefined {
+  const { status } = isRecord(error) ? error : {}
+  if (typeof status !== 'number') return undefined
+  const words = asSentence(messageOf(error))
+  if (status === 400 && /prompt is too long|context limit/i.test(words))
+    return { pause: true, message: TOO_LONG }
+  // A used-up balance or a reached limit is told with the status of a wrong request.
+  if (status === 402 || (status === 400 && /credit balance|usage limit/i.test(words)))
+    return { pause: true, message: `${words} Then resume.` }
+  if (status === 404) {
+    const next = 'Choose another model for the agent, then resume.'
+    return { pause: true, message: `The model provider refused: ${words} ${next}` }
+  }
+  return undefined
+}
 
 /** Users read the message: what the service said, without the codes and paths that the client library adds. */
 export function plainly(error: unknown): unknown {

@@ -1,7 +1,7 @@
 import type { Json } from '@velmora/ground/json'
 import type { ContentPart } from '../tools/contract.ts'
 import type { Effort } from '../types/agent.ts'
-import type { ModelToolSpec } from '../types/task.ts'
+import type { ModelToolSpec, PassingReason } from '../types/task.ts'
 
 /** The engine's only road to a language model. Providers keep no state of a task. */
 export interface ModelProvider {
@@ -19,7 +19,8 @@ export interface ModelProvider {
   explainError?(error: unknown): ErrorExplanation | undefined
 }
 
-export type Readiness = { readonly ok: true } | { readonly ok: false; readonly reason: string }
+export type Readiness =
+  { readonly ok: true } | { readonly ok: false; readonly reason: string; readonly passes?: PassingReason }
 
 /** One stored message, in the wire shape of the provider that made it. */
 export interface TranscriptMessage {
@@ -77,6 +78,8 @@ export interface ToolResultInput {
 export interface ErrorExplanation {
   readonly pause: true
   readonly message: string
+  /** Only of a failure that passes by itself. */
+  readonly passes?: PassingReason
 }
 
 /** A running local model server, as its users see it. */

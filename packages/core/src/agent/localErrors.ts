@@ -1,5 +1,6 @@
 import { causesOf, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import { asSentence } from './asSentence.ts'
 import type { ErrorExplanation } from './contract.ts'
 
 /** There is no server to ask. */
@@ -18,15 +19,43 @@ export class LocalModelError extends Error {
   }
 }
 
+/** The server is still at it when the time is up. */
+export class LocalModelTooSlow extends Error {
+  override readonly name = 'LocalModelTooSlow'
+
+  constructor() {
+    super('The local model took too long to answer.')
+  }
+}
+
 export const NOT_RUNNING = 'The local model is not running. Start a model in Models, then resume.'
 
 export const TOO_LONG =
   "This task no longer fits in the local model's context. Pick a model with more memory in Models, or start a shorter task."
 
+const TOO_SLOW =
+  'The local model took too long to answer. Resume to try again, or pick a faster model in Models.'
+
+const OFF: ErrorExplanation = { pause: true, message: NOT_RUNNING, passes: 'model_off' }
+
 /** Turns the failures that the user can mend into a pause. */
 export function explainLocalError(error: unknown): ErrorExplanation | undefined {
-  const message = explanationOf(error)
-  return message ? { pause: true, message } : undefined
+  if (error instanceof LocalModelNotRunning || isConnectionFailure(error)) return OFF
+  if (error instanceof LocalModelTooSlow) return { pause: true, message: TOO_SLOW }
+  if (!(error instanceof LocalModelError)) return undefined
+  const { status, message } = error
+  if (status === 401) return OFF
+  if (status === 503)
+    return {
+      pause: true,
+      message: 'The local model is still loading. Resume in a moment.',
+      passes: 'model_loading',
+    }
+  if (status >= 500) {
+    const next = 'Resume to try again, or pick another model in Models.'
+    return { pause: true, message: `The local model could not answer: ${asSentence(message)} ${next}` }
+  }
+  return status === 400 && CONTEXT_EXCEEDED.test(message) ? { pause: true, message: TOO_LONG } : undefined
 }
 
 /** The server's own words for a failure, as far as it has any. */
@@ -56,13 +85,3 @@ const SCHEMA_REFUSED = /parse grammar|JSON schema/i
 
 const CONNECTION_CODES = ['ECONNREFUSED', 'ECONNRESET', 'UND_ERR_SOCKET']
 const CONTEXT_EXCEEDED = /context|n_ctx|exceeds|too long|too many tokens/i
-
-function explanationOf(error: unknown): string | undefined {
-  if (error instanceof LocalModelNotRunning) return NOT_RUNNING
-  if (error instanceof LocalModelError) {
-    if (error.status === 400 && CONTEXT_EXCEEDED.test(error.message)) return TOO_LONG
-    if (error.status === 503) return 'The local model is still loading. Resume in a moment.'
-    return error.status === 401 ? NOT_RUNNING : undefined
-  }
-  return isConnectionFailure(error) ? NOT_RUNNING : undefined
-}

@@ -55,15 +55,10 @@ it('fails a task that the model declines', async () => {
 })
 
 it.each([
-  [{ status: 503 }, 2, 'paused', 'The model provider is overloaded right now. Resume to try again.'],
-  [
-    { status: 401 },
-    1,
-    'paused',
-    'The model provider rejected the API key. Update it in Settings, then resume.',
-  ],
-  [{ status: 400, message: 'bad' }, 1, 'failed', 'Model request failed: bad'],
-])('after the error %o asks %i times and leaves the task %s', async (error, asked, state, stateReason) => {
+  [{ status: 503 }, 2, { state: 'paused', passingReason: 'overloaded' }],
+  [{ status: 401 }, 1, { state: 'paused', passingReason: null }],
+  [{ status: 400, message: 'bad' }, 1, { state: 'failed', error: 'Model request failed: bad' }],
+])('after the error %o asks %i times and leaves the task %o', async (error, asked, left) => {
   let steps = 0
   const model = new ScriptedProvider(() => {
     steps++
@@ -73,7 +68,10 @@ it.each([
   const { id } = engine.createTask({ intent: 'Ask' })
   await engine.idle()
   expect(steps).toBe(asked)
-  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state, stateReason })
+  expect(engine.getTaskDetail(id)?.task).toMatchObject(left)
+  if (left.state !== 'paused') return
+  expect(engine.resumeTask(id)).toMatchObject({ pauseReason: null, passingReason: null })
+  await engine.idle()
 })
 
 it('pauses at a limit of the task, and goes on by one further helping when the user resumes it', async () => {

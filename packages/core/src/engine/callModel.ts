@@ -1,16 +1,15 @@
-import { messageOf, sleep2 } from '@velmora/ground'
+import { sleep2 } from '@velmora/ground'
 import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow } from './lifecycle.ts'
-import { classifyModelError, type ModelErrorKind } from './modelErrors.ts'
+import { classifyModelError, judgeFailure } from './modelErrors.ts'
 
 const RETRY_WAIT_MS = 1_500
 
-const LABELS = { rate_limit: 'rate limited', overloaded: 'overloaded', network: 'unreachable' } as const
-
 /**
- * One step of the model, asked once more after a failure that may pass. Gives nothing when the run must stop:
- * it was aborted, or the failure paused the task. A failure that the user can't wait out is thrown.
+ * One step of the model, asked once more after a failure that may pass. Gives nothing when the run must stop: it was
+ * aborted, or the failure paused the task, with `passingReason` when it passes by itself. A request that can never
+ * work throws.
  */
 export async function callModel(
   engine: EngineContext,
@@ -27,26 +26,14 @@ export async function callModel(
       const kind = classifyModelError(error)
       const mayPass = kind === 'network' || kind === 'overloaded'
       if (!mayPass || retries >= engine.options.modelRetryLimit) {
-        pauseNow(engine, taskId, 'error', explain(engine, model, error, kind))
+        const failure = judgeFailure(error, model)
+        const message = engine.redactor.redact(failure.message)
+        if (failure.next === 'give_up') throw new Error(message)
+        pauseNow(engine, taskId, 'error', message, failure.next === 'wait' ? failure.passes : null)
         return undefined
       }
     }
     await sleep2(RETRY_WAIT_MS * (retries + 1), signal).catch(() => {})
     if (signal.aborted) return undefined
-  }
-}
-
-/** What the user reads on the paused task. Throws when no pause would help. */
-function explain(engine: EngineContext, model: ModelProvider, error: unknown, kind: ModelErrorKind): string {
-  const explained = model.explainError?.(error)
-  if (explained) return engine.redactor.redact(explained.message)
-  switch (kind) {
-    case 'auth':
-      return 'The model provider rejected the API key. Update it in Settings, then resume.'
-    case 'bad_request':
-    case 'other':
-      throw new Error(`Model request failed: ${engine.redactor.redact(messageOf(error))}`)
-    default:
-      return `The model provider is ${LABELS[kind]} right now. Resume to try again.`
   }
 }

@@ -1,4 +1,4 @@
-import type { CompletionResult, PauseReason, Task } from '../types/task.ts'
+import type { CompletionResult, PassingReason, PauseReason, Task } from '../types/task.ts'
 import type { AbortIntent, EngineContext } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
@@ -14,12 +14,18 @@ export function suspend(engine: EngineContext, taskId: string, state: WaitingSta
 }
 
 /** Pauses a task and stops its run. A paused, ended or draft task is returned as it is. */
-export function pauseNow(engine: EngineContext, taskId: string, reason: PauseReason, message: string): Task {
+export function pauseNow(
+  engine: EngineContext,
+  taskId: string,
+  reason: PauseReason,
+  message: string,
+  passingReason: PassingReason | null = null,
+): Task {
   const task = engine.mustTask(taskId)
   if (task.state === 'paused' || task.state === 'draft' || hasEnded(task.state)) return task
   let paused: Task
   try {
-    paused = transition(engine, task, 'paused', { pauseReason: reason, stateReason: message })
+    paused = transition(engine, task, 'paused', { pauseReason: reason, passingReason, stateReason: message })
   } finally {
     // The work stops even when the pause could not be stored.
     abortRunner(engine, taskId, { kind: 'pause', reason, message })

@@ -2,7 +2,7 @@ import Anthropic from '@anthropic-ai/sdk'
 import { expect, it, onTestFinished } from 'vitest'
 import { AnthropicProvider } from '../agent/AnthropicProvider.ts'
 import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
-import { classifyModelError } from './modelErrors.ts'
+import { classifyModelError, judgeFailure } from './modelErrors.ts'
 
 it.each([
   [{ status: 401 }, 'auth'],
@@ -17,6 +17,20 @@ it.each([
   ['odd', 'other'],
 ])('%o is told as %s', (error, kind) => {
   expect(classifyModelError(error)).toBe(kind)
+})
+
+it.each([
+  [{ status: 529 }, 'wait', 'overloaded right now. Resume to try again.'],
+  [{ status: 500, message: 'Internal server error' }, 'wait', 'failed: Internal server error. Resume to'],
+  [{ status: 404, message: 'model: claude-9' }, 'ask_user', 'refused: model: claude-9. Choose another model'],
+  [{ status: 400, message: 'Your credit balance is too low.' }, 'ask_user', 'is too low. Then resume.'],
+  [{ status: 400, message: 'prompt is too long: 3 tokens' }, 'ask_user', 'no longer fits'],
+  [new SyntaxError('Unexpected end'), 'ask_user', 'failed: Unexpected end. Resume'],
+  [{ status: 400, message: 'bad' }, 'give_up', 'Model request failed: bad'],
+])('after %o from Claude, a task will %s', (failure, next, message) => {
+  const error = failure instanceof Error ? failure : Object.assign(new Error(), failure)
+  const model = new AnthropicProvider({ apiKey: () => undefined, model: 'claude-haiku-5-5' })
+  expect(judgeFailure(error, model)).toMatchObject({ next, message: expect.stringContaining(message) })
 })
 
 it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {

@@ -1,5 +1,51 @@
 import { causesOf, messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
+import { asSentence } from '../agent/asSentence.ts'
+import type { ModelProvider } from '../agent/contract.ts'
+import type { PassingReason } from '../types/task.ts'
+
+/** What a task does after a model's failure, and what the user reads about it. */
+export type ModelSetback =
+  /** Paused until the reason has passed, which it does by itself. */
+  | { readonly next: 'wait'; readonly passes: PassingReason; readonly message: string }
+  /** Paused until the user has mended something or wants to try again. */
+  | { readonly next: 'ask_user'; readonly message: string }
+  /** Failed: this request can never work. */
+  | { readonly next: 'give_up'; readonly message: string }
+
+const LABELS = { rate_limit: 'rate limited', overloaded: 'overloaded', network: 'unreachable' } as const
+
+/** The provider's own explanation comes first. */
+export function judgeFailure(error: unknown, model: Pick<ModelProvider, 'explainError'>): ModelSetback {
+  const explained = model.explainError?.(error)
+  if (explained) {
+    const { message, passes } = explained
+    return passes ? { next: 'wait', passes, message } : { next: 'ask_user', message }
+  }
+  const kind = classifyModelError(error)
+  const failed = `Model request failed: ${messageOf(error)}`
+  switch (kind) {
+    case 'auth':
+      return {
+        next: 'ask_user',
+        message: 'The model provider rejected the API key. Update it in Settings, then resume.',
+      }
+    case 'bad_request':
+      return { next: 'give_up', message: failed }
+    case 'other': {
+      const message = `${asSentence(failed)} Resume to try again.`
+      return isServiceFault(error)
+        ? { next: 'wait', passes: 'overloaded', message }
+        : { next: 'ask_user', message }
+    }
+    default:
+      return {
+        next: 'wait',
+        passes: kind,
+        message: `The model provider is ${LABELS[kind]} right now. Resume to try again.`,
+      }
+  }
+}
 
 export type ModelErrorKind = 'auth' | 'rate_limit' | 'overloaded' | 'bad_request' | 'network' | 'other'
 
@@ -30,6 +76,10 @@ export function classifyModelError(error: unknown): ModelErrorKind {
   const { status, type } = isRecord(error) ? error : {}
   const told = KINDS.get(status ?? type)
   return told ?? (causesOf(error).some(isNetworkFailure) ? 'network' : 'other')
+}
+
+function isServiceFault(error: unknown): boolean {
+  return isRecord(error) && typeof error.status === 'number' && error.status >= 500
 }
 
 /** Client libraries wrap what happened to the connection, some of them twice. */

@@ -14,7 +14,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   const model = engine.modelFor(agent)
   const readiness = model.ready()
   if (!readiness.ok) {
-    pauseNow(engine, taskId, 'error', readiness.reason)
+    pauseNow(engine, taskId, 'error', readiness.reason, readiness.passes)
     return
   }
   // A clock that is set anew meanwhile changes nothing about how long the task has worked.

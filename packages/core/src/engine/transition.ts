@@ -23,7 +23,7 @@ export function transition(
       dropImages(engine, task.id)
       cancelOpenCalls(engine, task, state)
     }
-    const moved = engine.store.updateTask(task.id, { ...patch, state })
+    const moved = engine.store.updateTask(task.id, { passingReason: null, ...patch, state })
     if (state !== task.state || 'stateReason' in patch) {
       const { stateReason: reason, pauseReason } = moved
       engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })

@@ -31,6 +31,12 @@ export type PauseReason =
   | 'user_took_control'
   | (string & {})
 
+/**
+ * What kept a model from answering and ends without the user: no connection, a busy or broken service, or a model on
+ * this computer that is still loading or isn't running.
+ */
+export type PassingReason = 'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off'
+
 export type Execution = 'foreground' | 'background'
 
 export type TaskOrigin =
@@ -113,6 +119,8 @@ export interface Task {
   readonly state: TaskState
   readonly stateReason: string | null
   readonly pauseReason: PauseReason | null
+  /** Set only while the task is paused for something that passes by itself: then it may go on without the user. */
+  readonly passingReason?: PassingReason | null
   readonly autonomy: Autonomy
   readonly grantExtensions: GrantExtensions
   readonly execution: Execution
