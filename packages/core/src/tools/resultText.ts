@@ -41,6 +41,14 @@ export function truncate(text: string, max: number): string {
   return `${text.slice(0, head)}\n…[${omitted} characters omitted]…\n${text.slice(text.length - tail)}`
 }
 
+/** What stands in a text for a part that the model didn't get, if anything does: here, in long files, pages and outputs. */
+export function omissionMarkIn(text: string): string | undefined {
+  return OMISSION_MARK.exec(text)?.[0]
+}
+
+const OMISSION_MARK =
+  /…\[(?:\d+ characters omitted|truncated: showed [^\]\n]*|output truncated at \d+ bytes)\]|\[\d+ more characters — call web_read with offset \d+ to continue\]/
+
 /** Defuses every tag that could close the fence or open a second one. */
 export function neutralise(text: string): string {
   // Without a closing bracket further on there is no tag, and looking for one again and again would take long.

@@ -16,7 +16,8 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolInput } from '../../contract.ts'
-import { contentToText } from '../../resultText.ts'
+import { found } from '../../found.ts'
+import { contentToText, formatToolResult } from '../../resultText.ts'
 import { FilesProvider } from './FilesProvider.ts'
 
 const provider = new FilesProvider()
@@ -61,7 +62,7 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
   execFileSync('mkfifo', [join(root, 'pipe')])
   const part = await run('files_read', 'long', { maxBytes: 10 })
   expect(part.text).toBe(
-    '0123456789\n\n…[truncated: showed 10 of 100 bytes. Re-read with a narrower range if you need more.]',
+    '0123456789\n\n…[truncated: showed 10 of 100 bytes. Call files_read with offset 10 to go on.]',
   )
   expect(part.data).toMatchObject({ bytes: 100, returnedBytes: 10, truncated: true })
   expect(await run('files_read', 'empty')).toMatchObject({ ok: true, text: '', data: { truncated: false } })
@@ -84,6 +85,56 @@ it('shows no half of a secret at the cut', async () => {
     expect((await run('files_read', 'file', { maxBytes })).text).toMatch(/^a=1\nkey \n\n…\[truncated: showed/)
   }
   expect((await run('files_read', 'file', { maxBytes: 37 })).text).toMatch(/^a=1\nkey \[REDACTED\]\n/)
+})
+
+it.each(['utf8', 'utf16le', 'latin1'] as const)(
+  'reads a long text in %s part by part, without a hole',
+  async charset => {
+    const key = `sk-ant-${'k3y'.repeat(7)}`
+    const pem = `-----BEGIN PRIVATE KEY-----\n${'QUJDREVGR0hJSktMTU5PUFFSU1RVVldYWVo=\n'.repeat(60)}-----END PRIVATE KEY-----\n`
+    const line = charset === 'latin1' ? 'Zoë geht.' : 'Zoë geht 😀.'
+    const lines = Array.from({ length: 9_000 }, (_, index) => `${index} ${line}\n`)
+    lines.splice(1_500, 0, ...Array.from({ length: 40 }, () => pem))
+    const text = `${charset === 'utf16le' ? '\uFEFF' : ''}${lines.join('')}${`${key} `.repeat(2_000)}`
+    const { root, run } = workplace()
+    writeFileSync(join(root, 'book'), text, charset)
+
+    const parts: string[] = []
+    for (let offset: number | undefined = 0; offset !== undefined; ) {
+      const { text: part } = await run('files_read', 'book', { offset })
+      expect(part.length).toBeLessThanOrEqual(24_000)
+      const [shown = '', next] = part.split(
+        /\n\n…\[truncated: .* Call files_read with offset (\d+) to go on\.]$/,
+      )
+      parts.push(shown)
+      offset = next === undefined ? undefined : Number(next)
+    }
+    expect(parts.length).toBeGreaterThan(5)
+    expect(parts.join('')).toBe(defaultRedactor.redact(text.replace('\uFEFF', ''), 'model'))
+  },
+)
+
+it('changes one passage of a long text, and refuses what would lose the rest', async () => {
+  const text = Array.from({ length: 20_000 }, (_, index) => `Line ${index}: recieve\r\n`).join('')
+  const { root, run } = workplace({ book: `password=correct-horse-battery\r\n${text}` })
+  const before = readFileSync(join(root, 'book'), 'utf8')
+  const change = (replace: string, content: string) => run('files_write', 'book', { replace, content })
+
+  expect((await change('recieve', 'receive')).text).toContain(
+    'stands in it 20000 times. Nothing was changed.',
+  )
+  expect((await change('Line x', '')).text).toContain('is not in it. Nothing was changed.')
+  const seen = contentToText(formatToolResult('tc', 'files_read', found(before)))
+  expect((await run('files_write', 'book', { content: seen })).text).toContain('characters omitted]", which')
+  const part = (await run('files_read', 'book')).text
+  expect((await run('files_write', 'new', { content: part })).text).toContain(
+    'left out a part of what you read',
+  )
+  expect(readFileSync(join(root, 'book'), 'utf8')).toBe(before)
+
+  const changed = await change('Line 15000: recieve\nLine 15001', 'Line 15000: receive\nLine 15001')
+  expect(changed).toMatchObject({ ok: true, verification: { passed: true } })
+  expect(readFileSync(join(root, 'book'), 'utf8')).toBe(before.replace('15000: recieve', '15000: receive'))
 })
 
 it('writes, and tells by reading back whether it did', async () => {
@@ -205,8 +256,7 @@ it.each(['utf16le', 'utf8'] as const)('keeps the mark in front of a text in %s',
   const path = join(root, 'list.csv')
   writeFileSync(path, '\uFEFFname;city\r\nJ\xF6rg;K\xF6ln', charset)
   expect((await run('files_read', 'list.csv')).text).toBe('name;city\r\nJ\xF6rg;K\xF6ln')
-  await run('files_write', 'list.csv', { content: 'name;city' })
-  await run('files_write', 'list.csv', { content: '\r\nZoe;Bonn', mode: 'append' })
+  await run('files_write', 'list.csv', { content: 'name;city\nZoe;Bonn' })
   const written = await run('files_write', 'list.csv', { content: '\r\nJ\xF6rg;Bonn', mode: 'append' })
   expect(written.verification).toMatchObject({ passed: true })
   expect(readFileSync(path, charset)).toBe('\uFEFFname;city\r\nZoe;Bonn\r\nJ\xF6rg;Bonn')

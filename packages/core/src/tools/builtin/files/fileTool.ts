@@ -25,8 +25,8 @@ interface Given
 }
 
 type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible'> & {
-  /** What is written, for the user to see. */
-  readonly text?: string
+  /** What is written, and before it what it replaces, for the user to see. */
+  readonly texts?: readonly string[]
 }
 
 export function fileTool({
@@ -40,8 +40,8 @@ export function fileTool({
 }: Given): FileTool {
   const classify = (input: ToolInput): ActionDraft => {
     const path = safeResolve(pathOf(input))
-    const { text, ...draft } = action(path, input)
-    const written = text === undefined ? [] : [{ kind: 'text', value: text } as const]
+    const { texts = [], ...draft } = action(path, input)
+    const written = texts.map(value => ({ kind: 'text', value }) as const)
     return { ...draft, targets: [{ kind: 'path', value: path }, ...written], needsForeground: false }
   }
   const inputSchema = recordSchema(required, properties)

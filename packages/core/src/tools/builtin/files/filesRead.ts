@@ -1,13 +1,17 @@
 import { stat } from 'node:fs/promises'
-import { defaultRedactor, numberIn } from '@velmora/ground'
+import { charsetOfPart, numberIn, withoutMark } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
-import { charsetOf, decodeText, withoutMark } from './charset.ts'
+import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { fileTool, observation, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
+import { textPart } from './textPart.ts'
 
-export const MAX_READ_BYTES = 1_048_576
+const MAX_READ_BYTES = 1_048_576
+
+/** A longer result would lose its middle. This leaves room for the line that says how to go on. */
+const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
 
 /** A private key, the longest of all, is shorter. */
 const LONGEST_SECRET = 8_192
@@ -22,7 +26,16 @@ export const filesRead = fileTool({
   idempotent: true,
   timeoutMs: 15_000,
   required: ['path'],
-  properties: { path: PATH_SCHEMA, maxBytes: { type: 'integer', minimum: 1, maximum: MAX_READ_BYTES } },
+  properties: {
+    path: PATH_SCHEMA,
+    maxBytes: { type: 'integer', minimum: 1, maximum: MAX_READ_BYTES },
+    offset: {
+      type: 'integer',
+      minimum: 0,
+      description:
+        'The byte to begin at. A long file comes in parts, and the note below each says how to go on.',
+    },
+  },
   action: path => observation(`Read the file ${path}`),
   async run(path, input, _ctx, at) {
     // Asked before the file is opened, since opening a pipe would wait for its writer.
@@ -30,41 +43,38 @@ export const filesRead = fileTool({
     if (status.isDirectory()) return refusal(`"${path}" is a folder; use files_list instead.`)
     if (!status.isFile()) return refusal(`"${path}" is not a regular file.`)
 
-    const cap = Math.min(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, MAX_READ_BYTES)
     const file = await openItself(at)
     try {
       const { size: told } = await file.stat()
+      const offset = numberIn(input, 'offset') ?? 0
+      const maxBytes = Math.min(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, 3 * MAX_SHOWN_CHARS)
+      // Even, since each place of a text in UTF-16 has two bytes.
+      const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
+      const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
       // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
-      const read = await readPart(file, 0, Math.min(told || Number.POSITIVE_INFINITY, cap + LONGEST_SECRET))
-      const size = Math.max(told, read.length)
-      const bytes = read.subarray(0, cap)
-      const charset = charsetOf(read, read.length === size)
-      const beginning = decodeText(bytes, charset)
-      if (beginning.includes('\0')) {
+      const size = told || bytes.length
+      const charset = charsetOfPart(bytes, from ? await readPart(file, 0, 2) : bytes)
+      const { text, ...part } = textPart(bytes, charset, offset - from, {
+        maxBytes,
+        maxChars: MAX_SHOWN_CHARS,
+      })
+      if (text.includes('\0')) {
         return refusal(
           `"${path}" looks like a binary file (it contains null bytes); files_read only returns text.`,
         )
       }
-      const truncated = size > cap
-      const note = `\n\n…[truncated: showed ${bytes.length} of ${size} bytes. Re-read with a narrower range if you need more.]`
-      const text = truncated
-        ? beginningWithoutSecrets(beginning, decodeText(read, charset)) + note
-        : beginning
-      return found(withoutMark(text), { path, bytes: size, returnedBytes: bytes.length, truncated })
+      const [begin, end] = [from + part.begin, from + part.end]
+      const truncated = end < size
+      const showed = begin ? `bytes ${begin} to ${end} of ${size}` : `${end} of ${size} bytes`
+      const note = `\n\n…[truncated: showed ${showed}. Call files_read with offset ${end} to go on.]`
+      return found(withoutMark(text) + (truncated ? note : ''), {
+        path,
+        bytes: size,
+        returnedBytes: end - begin,
+        truncated,
+      })
     } finally {
       await file.close()
     }
   },
 })
-
-/**
- * The beginning of a longer text. A secret that the cut halves is recognised in the longer text only: there the two
- * differ from its first character on.
- */
-function beginningWithoutSecrets(beginning: string, longer: string): string {
-  const clean = defaultRedactor.redact(beginning, 'model')
-  const whole = defaultRedactor.redact(longer, 'model')
-  let same = 0
-  while (same < clean.length && clean[same] === whole[same]) same++
-  return clean.slice(0, same)
-}

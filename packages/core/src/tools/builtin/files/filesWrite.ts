@@ -1,11 +1,9 @@
-import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import {
   defaultRedactor,
   ifPresent,
   messageOf,
   plainLine,
-  REDACTED,
   systemPath,
   textIn,
   writeFileAtomic,
@@ -16,16 +14,16 @@ import { applied } from '../../applied.ts'
 import type { ToolInput } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
-import { charsetOf, decodeText, encodeText, MARK, withoutMark } from './charset.ts'
 import { readPart } from './disk.ts'
-import { MAX_READ_BYTES } from './filesRead.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
-import { putSecretsBack } from './secretLines.ts'
+import { EMPTY, presentFile, rewrite } from './rewrite.ts'
 
 /** Counted in characters, as schemas count a text. */
 const MAX_WRITE_BYTES = 1_048_576
 const MAX_SHOWN_CHARS = 500
+/** Longer files would take too long to change in one place. */
+const MAX_CHANGED_BYTES = 8 * 1_048_576
 
 const MODES = ['create', 'overwrite', 'append'] as const
 type Mode = (typeof MODES)[number]
@@ -50,16 +48,25 @@ export const filesWrite = fileTool({
     path: PATH_SCHEMA,
     content: { type: 'string', maxLength: MAX_WRITE_BYTES },
     mode: { type: 'string', enum: MODES },
+    replace: {
+      type: 'string',
+      minLength: 1,
+      maxLength: MAX_WRITE_BYTES,
+      description:
+        'A passage of the present file, exactly as it stands there and found only once: content takes its place, and the rest stays as it is. For changes to long files.',
+    },
   },
   action(path, input) {
     const mode = modeOf(input)
-    const content = textIn(input, 'content')
+    const passage = textIn(input, 'replace')
+    const texts = [...(passage ? [passage] : []), textIn(input, 'content')]
     return {
       class: 'write_local',
-      summary: `${VERBS[mode]} the file ${path}`,
+      summary: `${passage ? 'Change a passage in' : VERBS[mode]} the file ${path}`,
       consequential: mode === 'overwrite',
-      reversible: mode !== 'overwrite',
-      text: defaultRedactor.beginningOf(content, MAX_SHOWN_CHARS, '…', 'decider'),
+      // The passage stays known.
+      reversible: mode !== 'overwrite' || passage !== '',
+      texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
     }
   },
   async run(path, input, ctx, at) {
@@ -68,14 +75,22 @@ export const filesWrite = fileTool({
     if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
     if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
       throw new Error('its folder does not exist, and files are written only into folders that do.')
+    // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
+    if (mode !== 'create' && existing && !existing.isFile()) throw new Error('it is not a regular file.')
 
-    const content = await bytesFor(textIn(input, 'content'), mode, existing, at)
+    const passage = textIn(input, 'replace')
+    const present =
+      mode !== 'create' && existing
+        ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES)
+        : EMPTY
+    const content = rewrite(present, {
+      content: textIn(input, 'content'),
+      passage,
+      isAppended: mode === 'append',
+    })
     if (mode === 'create') {
       if (!(await writeNew(at, content)))
         return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
-    } else if (existing && !existing.isFile()) {
-      // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
-      throw new Error('it is not a regular file.')
     } else if (mode === 'overwrite') {
       // Who may read and run it stays as it was.
       await writeFileAtomic(at, content, existing && existing.mode & 0o777)
@@ -94,32 +109,8 @@ export const filesWrite = fileTool({
 })
 
 function modeOf(input: ToolInput): Mode {
+  if (textIn(input, 'replace')) return 'overwrite'
   return MODES.find(mode => mode === input.mode) ?? 'overwrite'
-}
-
-/**
- * The text as the file will hold it: with the secrets that the model couldn't see, and in the character set of the
- * present file. The model knows no more of that than its beginning.
- */
-async function bytesFor(text: string, mode: Mode, existing: Stats | undefined, at: string): Promise<Buffer> {
-  const isPlain = !text.includes(REDACTED) && /^[\0-\x7f]*$/.test(text)
-  // Of plain characters only a mark in front can tell how they are written there.
-  const length = isPlain ? 3 : MAX_READ_BYTES
-  const isKept = mode !== 'create' && existing?.isFile()
-  const bytes = isKept ? await beginningOf(at, length) : Buffer.alloc(0)
-  const found = charsetOf(bytes, bytes.length < length)
-  const present = decodeText(bytes, found)
-  // What holds null characters is no text, so there is nothing to keep.
-  const [charset, before] = present.includes('\0') ? (['utf-8', ''] as const) : [found, present]
-  const redact = (line: string) => defaultRedactor.redact(line, 'model')
-  const whole = putSecretsBack(text, withoutMark(before), redact)
-  const isMarked = mode === 'overwrite' && before.startsWith(MARK) && !text.startsWith(MARK)
-  return encodeText(isMarked ? MARK + whole : whole, charset)
-}
-
-async function beginningOf(path: string, length: number): Promise<Buffer> {
-  const file = await openItself(path)
-  return readPart(file, 0, length).finally(() => file.close())
 }
 
 /** Reads no more than what was written: a log that grows by a line may be long. */
