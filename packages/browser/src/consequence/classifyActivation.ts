@@ -1,11 +1,7 @@
 import { urlWords } from '../session/addresses.ts'
-import {
-  ACTION_ROLES,
-  actionsInMiddle,
-  enclosingAction,
-  type SnapshotElement,
-} from '../session/ariaSnapshot.ts'
+import { ACTION_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { actionsInMiddle, enclosingAction } from '../session/surroundings.ts'
 import { type Matcher, normalizeLabel } from './phrases.ts'
 import {
   type ConsequenceClass,

@@ -1,7 +1,8 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
-import { enclosingAction, UNSEEN } from './ariaSnapshot.ts'
+import { UNSEEN } from './ariaSnapshot.ts'
 import { BrowserSession } from './BrowserSession.ts'
+import { enclosingAction } from './surroundings.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
 const SNAPSHOT = '### Snapshot\n```yaml\n- button "Buy" [ref=e1]\n```'

@@ -14,7 +14,7 @@ import {
   splitSections,
   type TabEntry,
 } from './answerSections.ts'
-import { enclosingAction, parseAriaSnapshot, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
+import { parseAriaSnapshot, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
 
 /** What the current tab shows, as far as is known. */
 export type PageState =
@@ -144,7 +144,7 @@ export class BrowserSession {
   #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
-    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : undefined)
+    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : null)
     for (const element of this.#elements.values()) this.#seen.set(element.ref, element)
     return yaml !== null
   }
@@ -164,9 +164,9 @@ export class BrowserSession {
   }
 
   /** What is pressed with an element that stands alone in its snapshot. */
-  #around(ref: string): SnapshotElement | undefined {
+  #around(ref: string): SnapshotElement | null {
     const element = this.#seen.get(ref)
-    return element ? enclosingAction(element) : UNSEEN
+    return element ? element.parent : UNSEEN
   }
 
   #dropElements(): void {

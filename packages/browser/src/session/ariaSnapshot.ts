@@ -1,4 +1,4 @@
-import { type Box, isInMiddle, readBox } from './Box.ts'
+import { type Box, readBox } from './Box.ts'
 import { type SnapshotItem, splitItem } from './snapshotItem.ts'
 
 /** An element of the page, as the latest snapshot describes it. */
@@ -6,10 +6,15 @@ export interface SnapshotElement {
   readonly ref: string
   readonly role: string
   readonly name: string
+  /** What stands directly in it; in a button or link also what stands deeper. */
   readonly text: string
   /** Where a link leads. */
   readonly url: string | null
   readonly flags: readonly string[]
+  readonly box: Box | null
+  /** Texts and further elements, in reading order. */
+  readonly content: readonly (string | SnapshotElement)[]
+  readonly parent: SnapshotElement | null
 }
 
 /** "e12", or "f1e5" for an element in a frame. */
@@ -28,22 +33,18 @@ export const ACTION_ROLES: ReadonlySet<string> = new Set([
   'treeitem',
 ])
 
-/** By element, the nearest one around it that does something when either is pressed. */
-const pressedWith = new WeakMap<SnapshotElement, SnapshotElement>()
-
-export function enclosingAction(element: SnapshotElement): SnapshotElement | undefined {
-  return pressedWith.get(element)
-}
-
-/** By element, what does something when the middle of the element is clicked. */
-const inMiddle = new WeakMap<SnapshotElement, Set<SnapshotElement>>()
-
-export function actionsInMiddle(element: SnapshotElement): readonly SnapshotElement[] {
-  return [...(inMiddle.get(element) ?? [])]
-}
-
 /** Stands around a part of a page that was never seen as a whole: what pressing it does is unknown. */
-export const UNSEEN: SnapshotElement = { ref: '', role: '', name: '', text: '', url: null, flags: [] }
+export const UNSEEN: SnapshotElement = {
+  ref: '',
+  role: '',
+  name: '',
+  text: '',
+  url: null,
+  flags: [],
+  box: null,
+  content: [],
+  parent: null,
+}
 
 const REF = new RegExp(REF_PATTERN)
 const MAX_TEXT = 500
@@ -51,14 +52,12 @@ const MAX_TEXT = 500
 interface Draft extends SnapshotElement {
   text: string
   url: string | null
-  /** What stands directly in it; in a button or link without a name also what stands deeper. */
-  readonly content: string[]
-  readonly box: Box | null
+  readonly content: (string | Draft)[]
 }
 
 interface Level {
   readonly indent: number
-  readonly element: Draft | null
+  readonly element: Draft
   /** The corner of the frame that its content stands in. */
   readonly frame: Pick<Box, 'x' | 'y'>
 }
@@ -71,7 +70,7 @@ const WINDOW = { x: 0, y: 0 }
  */
 export function parseAriaSnapshot(
   text: string,
-  outer?: SnapshotElement,
+  outer: SnapshotElement | null = null,
 ): ReadonlyMap<string, SnapshotElement> {
   const elements = new Map<string, Draft>()
   const all: Draft[] = []
@@ -86,70 +85,75 @@ export function parseAriaSnapshot(
     if (item?.key.startsWith('/')) {
       if (item.key === '/url' && parent && item.value !== null) parent.url = item.value
     } else if (item?.key === 'text') {
-      addContent(levels, item.value ?? '', parent)
+      if (item.value) parent?.content.push(item.value)
     } else {
-      const element = item && parseElement(item, frame)
-      if (element) {
-        addContent(levels, element.name || element.text, null)
-        notePresses(levels, element, outer)
-        all.push(element)
-        if (elements.has(element.ref)) twice.add(element.ref)
-        elements.set(element.ref, element)
-      }
-      const isFrame = element?.role === 'iframe' && element.box
+      const element = parseElement(item, parent ?? outer, frame)
+      parent?.content.push(element)
+      all.push(element)
+      if (elements.has(element.ref)) twice.add(element.ref)
+      elements.set(element.ref, element)
+      const isFrame = element.role === 'iframe' && element.box
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
-  for (const element of all) element.text ||= element.content.join(' ').slice(0, MAX_TEXT)
+  for (const element of all) element.text ||= ownText(element)
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
   return elements
 }
 
-function notePresses(levels: readonly Level[], element: Draft, outer: SnapshotElement | undefined): void {
-  const nearest = levels.findLastIndex(level => isAction(level.element))
-  const around = levels[nearest]?.element
-  const enclosing = around ?? outer
-  if (enclosing) pressedWith.set(element, enclosing)
-  const [pressed, containers] = isAction(element) ? [element, levels] : [around, levels.slice(0, nearest)]
-  if (!pressed || !element.box) return
-  for (const { element: container } of containers) {
-    if (!container?.box || !isInMiddle(element.box, container.box)) continue
-    inMiddle.set(container, (inMiddle.get(container) ?? new Set()).add(pressed))
-  }
-}
-
 /** The server leaves out the name of a button or link whose content already shows it. */
-function addContent(levels: readonly Level[], text: string, parent: Draft | null): void {
-  if (!text) return
-  for (const { element } of levels) {
-    if (!element) continue
-    if (element === parent || (isAction(element) && !element.name)) element.content.push(text)
+function ownText(element: SnapshotElement): string {
+  if (ACTION_ROLES.has(element.role)) return shownText(element)
+  const texts = element.content.filter(part => typeof part === 'string')
+  return texts.join(' ').slice(0, MAX_TEXT)
+}
+
+/** What an element shows, in reading order. What the name of something in it says already isn't repeated. */
+export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
+  const shown: string[] = []
+  let length = 0
+  const add = (text: string, said: string) => {
+    if (!text || said.includes(text)) return
+    shown.push(text)
+    length += text.length + 1
   }
+  const visit = ({ content }: SnapshotElement, said: string) => {
+    for (const part of content) {
+      if (length > max) return
+      if (typeof part === 'string') add(part, said)
+      else {
+        add(part.name, said)
+        visit(part, part.name || said)
+      }
+    }
+  }
+  visit(element, '')
+  return shown.join(' ').slice(0, max)
 }
 
-function isAction(element: Draft | null): boolean {
-  return element !== null && ACTION_ROLES.has(element.role)
-}
-
-/** `button "Send" [disabled] [ref=e5]` */
-function parseElement({ key, value }: SnapshotItem, frame: Level['frame']): Draft | null {
+/** `button "Send" [disabled] [ref=e5]`. One that can't be read still stands around others. */
+function parseElement(
+  item: SnapshotItem | null,
+  parent: SnapshotElement | null,
+  frame: Level['frame'],
+): Draft {
+  const { key = '', value = null } = item ?? {}
   const [, role = '', quoted, groups = ''] =
     /^([a-z][\w-]*)(?: ("(?:[^"\\]|\\.)*"))?((?: \[[^\]]*\])*)$/is.exec(key) ?? []
   const name = quoted === undefined ? '' : readJsonString(quoted)
-  if (!role || name === null) return null
   const flags = [...groups.matchAll(/ \[([^\]]*)\]/g)].map(([, flag = '']) => flag)
   const isRef = (flag: string) => flag.startsWith('ref=') && REF.test(flag.slice(4))
-  const ref = flags.find(isRef)?.slice(4) ?? ''
   return {
-    ref,
+    ref: name === null ? '' : (flags.find(isRef)?.slice(4) ?? ''),
     role,
-    name,
+    name: name ?? '',
     text: value ?? '',
     url: null,
     flags: flags.filter(flag => !isRef(flag)),
-    content: [],
     box: readBox(flags, frame),
+    content: value ? [value] : [],
+    parent,
   }
 }
 

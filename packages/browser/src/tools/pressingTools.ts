@@ -3,7 +3,7 @@ import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyKey } from '../consequence/classifyKey.ts'
 import { HARMLESS, mostSevere, unknownOr } from '../consequence/verdict.ts'
-import { actionsInMiddle } from '../session/ariaSnapshot.ts'
+import { actionsInMiddle } from '../session/surroundings.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
