@@ -83,6 +83,8 @@ export function sampleSchedule(
     nextRunAt: '2026-06-16T08:00:00.000Z',
     test: { state: 'passed', taskId: 'task_0mqf4k200000000000000701', detail: 'Test passed.' },
     lastRun: null,
+    runAutonomy: fields.autonomy ?? 'guided',
+    openRun: null,
     ...fields,
   }
 }

@@ -6,6 +6,7 @@ import { appStore, useAppStore } from '../../store/useAppStore.ts'
 import { formatBudget, formatWhen } from '../../text/index.ts'
 import { Fact } from '../Fact.tsx'
 import { OpenTestRun } from '../OpenTestRun.tsx'
+import { RunNotice } from './RunNotice.tsx'
 import { ScheduleHistory } from './ScheduleHistory.tsx'
 import { SCHEDULE_OUTCOME_LABELS, scheduleStatusLabel } from './scheduleLabels.ts'
 
@@ -46,6 +47,7 @@ export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps)
         {testLine(schedule)} <OpenTestRun test={test} />
         <LastRun schedule={schedule} />
       </p>
+      <RunNotice schedule={schedule} />
       <ErrorNote error={error} />
       <div className="actions">
         <button
@@ -88,13 +90,13 @@ export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps)
 }
 
 function ScheduleFacts({ schedule }: { readonly schedule: ScheduleView }) {
-  const { description, enabled, nextRunAt, missed, autonomy, budgetUsd } = schedule
+  const { description, enabled, nextRunAt, missed, runAutonomy, budgetUsd } = schedule
   return (
     <p className="item-facts">
       <Fact first value={description} />
       {enabled && <Fact label="next " value={nextRunAt ? formatWhen(nextRunAt) : 'never'} />}
       <Fact label="missed runs: " value={missed === 'skip' ? 'skipped' : 'run once'} />
-      <Fact value={autonomy === 'guided' ? 'Guided' : 'Suggest'} />
+      <Fact value={runAutonomy === 'guided' ? 'Guided' : 'Suggest'} />
       {budgetUsd !== null && <Fact label="up to " value={`${formatBudget(budgetUsd)} per run`} />}
     </p>
   )

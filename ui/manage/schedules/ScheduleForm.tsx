@@ -1,4 +1,4 @@
-import { DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
+import { type AgentView, DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
 import { useState } from 'react'
 import { MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
@@ -33,7 +33,12 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
   const [missed, setMissed] = useState(initial?.missed ?? 'skip')
   const [job, setJob] = useState<Job>(() => initial ?? newJob(defaultBudget))
   const { busy, error, act } = useAction()
-  const agents = useAgentChoices(initial?.agentId ?? DEFAULT_AGENT_ID)
+  const agents = useAgents() ?? []
+  const choices = agentChoices(agents, initial?.agentId ?? DEFAULT_AGENT_ID)
+  /** A specialist who does no more than that on a timetable. */
+  const drafter = agents.find(
+    ({ id, autonomy, builtIn }) => id === job.agentId && autonomy === 'suggest' && !builtIn,
+  )
   const cron = timetableToCron(timetable)
   const description = useTimetableDescription(cron)
 
@@ -89,14 +94,14 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         />
       </label>
       <div className="choices">
-        {agents.length > 1 && (
+        {choices.length > 1 && (
           <Choice
             label="Run by"
             control={
               <Select
                 label="Run by"
                 value={job.agentId}
-                options={agents}
+                options={choices}
                 onChange={agentId => change({ agentId })}
               />
             }
@@ -112,15 +117,18 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         <Choice
           label="Autonomy"
           control={
-            <SegmentedControl
-              label="Autonomy"
-              value={job.autonomy}
-              options={AUTONOMY}
-              onChange={autonomy => change({ autonomy })}
-            />
+            !drafter && (
+              <SegmentedControl
+                label="Autonomy"
+                value={job.autonomy}
+                options={AUTONOMY}
+                onChange={autonomy => change({ autonomy })}
+              />
+            )
           }
         >
           <p className="hint">
+            {drafter && `${drafter.name} is set to Suggest: it only looks and drafts, on a schedule too. `}
             Scheduled runs are never fully trusted. Approvals wait in Needs you (and on paired devices); a run
             that wants the mouse and keyboard asks first.
           </p>
@@ -159,8 +167,8 @@ function isOtherJob(stored: Job, job: Job): boolean {
 }
 
 /** The agents that are on, and the schedule's own in any case. */
-function useAgentChoices(own: string) {
-  return (useAgents() ?? [])
+function agentChoices(agents: readonly AgentView[], own: string) {
+  return agents
     .filter(({ id, enabled }) => enabled || id === own)
     .map(({ id, name, enabled }) => ({ value: id, label: enabled ? name : `${name} (off)` }))
 }

@@ -4,6 +4,7 @@ import type { StatusInfo } from '../../text/index.ts'
 export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
   started: { label: 'Ran', tone: 'ok' },
   test: { label: 'Test run', tone: 'live' },
+  interrupted: { label: 'Interrupted', tone: 'attention', hollow: true },
   missed_run: { label: 'Missed — ran once', tone: 'attention' },
   missed_skipped: { label: 'Missed — skipped', tone: 'idle', hollow: true },
   skipped_overlap: { label: 'Skipped — previous run active', tone: 'idle', hollow: true },

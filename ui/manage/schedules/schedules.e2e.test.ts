@@ -5,7 +5,14 @@ import { lookAt } from '../../testing/lookAt.ts'
 import { sampleTask } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
-const SUMMARY = sampleSchedule(1, 'Morning downloads summary', { lastRun: sampleRun(0, {}) })
+const SUMMARY = sampleSchedule(1, 'Morning downloads summary', {
+  lastRun: sampleRun(0, {}),
+  openRun: {
+    id: 'task_0mqf4k200000000000000702',
+    state: 'paused',
+    stateReason: 'Today’s budget of $2.00 is used up. Raise the budget or resume to continue.',
+  },
+})
 const INVOICES = sampleSchedule(2, 'Friday invoice report', {
   cron: '0 17 * * 5',
   description: 'Every Friday at 17:00',
@@ -21,6 +28,7 @@ const BACKUP = sampleSchedule(3, 'Back up the studio folder', {
 })
 const RUNS = [
   sampleRun(0, {}),
+  sampleRun(2, { outcome: 'interrupted', detail: 'Paused, and ended when the next run was due.' }),
   sampleRun(3, {
     outcome: 'skipped_automation_off',
     detail: 'Not started: automation is turned off.',
@@ -45,7 +53,10 @@ const route = { view: 'schedules' } as const
 const answers = {
   listSchedules: () => [SUMMARY, INVOICES, BACKUP],
   listScheduleRuns: () => RUNS,
-  listAgents: () => [VELMORA, sampleAgent('request-drafter', 'Request drafter', UNTESTED)],
+  listAgents: () => [
+    VELMORA,
+    sampleAgent('request-drafter', 'Request drafter', { ...UNTESTED, autonomy: 'suggest' }),
+  ],
   describeTimetable: () => FRIDAYS,
 }
 
@@ -160,6 +171,7 @@ test('Changing the name of a schedule without a budget keeps it as it is', async
     [INVOICES.id, { cron: '0 17 * * 5', budgetUsd: null, agentId: 'request-drafter' }],
   ])
   await page.getByRole('button', { name: 'Edit' }).nth(1).click()
+  await page.getByText('Request drafter is set to Suggest').waitFor()
   await runBy.selectOption('operator')
   await note.waitFor()
   // The choice can be taken back.

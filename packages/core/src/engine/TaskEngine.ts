@@ -19,7 +19,7 @@ import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'
 import type { TaskEngineOptions } from './options.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
-import { cancelTask, pauseTask, resumeTask, startTask } from './userCommands.ts'
+import { cancelIfPaused, cancelTask, pauseTask, resumeTask, startTask } from './userCommands.ts'
 
 const SHUTDOWN_WAIT_MS = 5_000
 
@@ -120,6 +120,11 @@ export class TaskEngine {
 
   cancelTask(taskId: string): Task {
     return cancelTask(this.#engine, taskId)
+  }
+
+  /** Ends a task that only a resume would get going again, for the given reason. Gives whether it was one. */
+  cancelIfPaused(taskId: string, reason: string): boolean {
+    return cancelIfPaused(this.#engine, taskId, reason)
   }
 
   answerClarification(taskId: string, answer: string): Task {

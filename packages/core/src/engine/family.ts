@@ -45,6 +45,13 @@ export function waitingOnChild(engine: EngineContext, task: Task): boolean {
   return child !== null && !hasEnded(child.state)
 }
 
+/** Whether the task is paused, or waits for one that it delegated and that is. */
+export function standsStill(engine: EngineContext, task: Task): boolean {
+  if (task.state !== 'waiting_for_resource') return task.state === 'paused'
+  const child = pendingChild(engine, task)
+  return child !== null && standsStill(engine, child)
+}
+
 /** The task that a delegation call created; null when it no longer exists. */
 export function delegatedTask(engine: EngineContext, call: ToolCall): Task | null {
   const id = isRecord(call.resultData) ? call.resultData.childTaskId : undefined

@@ -1,7 +1,7 @@
 import type { Task } from '../types/task.ts'
 import { isAutomationEnabled } from './automation.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { childrenOf, subtreeCostUsd } from './family.ts'
+import { childrenOf, standsStill, subtreeCostUsd } from './family.ts'
 import { furtherBudget } from './furtherBudget.ts'
 import { abortRunner, pauseNow, releaseLocks } from './lifecycle.ts'
 import { hasEnded } from './states.ts'
@@ -58,10 +58,9 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
 }
 
 /** Cancels a task and everything that it delegated. An ended task is returned as it is. */
-export function cancelTask(engine: EngineContext, taskId: string): Task {
+export function cancelTask(engine: EngineContext, taskId: string, message = 'Cancelled by you.'): Task {
   const task = engine.mustTask(taskId)
   if (hasEnded(task.state)) return task
-  const message = 'Cancelled by you.'
   const family = withDelegated(engine, task)
   // Before anything is written, so that the work stops even when the cancel can't be stored.
   for (const { id } of family) abortRunner(engine, id, { kind: 'cancel', message })
@@ -74,6 +73,13 @@ export function cancelTask(engine: EngineContext, taskId: string): Task {
   for (const { id } of family) releaseLocks(engine, id)
   engine.schedule()
   return engine.mustTask(taskId)
+}
+
+/** Cancels a task that only a resume would get going again. Gives whether it was one. */
+export function cancelIfPaused(engine: EngineContext, taskId: string, message: string): boolean {
+  const isPaused = standsStill(engine, engine.mustTask(taskId))
+  if (isPaused) cancelTask(engine, taskId, message)
+  return isPaused
 }
 
 /** Without those that have ended, and what these delegated has ended, too. */

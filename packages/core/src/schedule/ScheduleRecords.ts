@@ -73,6 +73,13 @@ export class ScheduleRecords {
     this.#unheard.push({ type: 'schedule.deleted', scheduleId: id })
   }
 
+  /** Tells of a run that has started already how it ended. */
+  interrupt({ id, name }: Schedule, taskId: string): void {
+    const detail = 'Paused, and ended when the next run was due.'
+    this.#deps.store.updateScheduleRun(id, taskId, { outcome: 'interrupted', detail })
+    this.#deps.log(`schedule ${id} (${name}): interrupted → ${taskId}`)
+  }
+
   record({ id, name }: Schedule, decided: Decided): void {
     const decidedAt = this.#deps.clock.now().toISOString()
     const run: ScheduleRun = { id: newId('srun'), scheduleId: id, decidedAt, missedCount: 0, ...decided }

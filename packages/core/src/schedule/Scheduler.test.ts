@@ -136,6 +136,27 @@ test.each<[policy: MissedPolicy, now: Date, runs: object[]]>([
   expect(runs(id)).toMatchObject([...expected, { outcome: 'test' }])
 })
 
+it('ends a paused run when the next one is due, and never skips that one for it', async () => {
+  const { scheduler, engine, store, clock, turnedOn, runs } = await open()
+  const { id } = turnedOn()
+  clock.time = at(2, 8)
+  scheduler.tick()
+  const paused = scheduler.get(id)?.openRun?.id ?? ''
+  engine.pauseTask(paused)
+  expect(scheduler.get(id)?.openRun).toEqual({ id: paused, state: 'paused', stateReason: 'Paused by you.' })
+  clock.time = at(3, 8)
+  scheduler.tick()
+  expect(runs(id)).toMatchObject([{ outcome: 'started' }, { outcome: 'interrupted' }, { outcome: 'test' }])
+  expect(store.getTask(paused)?.state).toBe('cancelled')
+})
+
+it('lets a specialist who only looks and drafts do no more than that', async () => {
+  const { scheduler, store } = await open()
+  store.upsertAgent(specialist('drafter', { autonomy: 'suggest' }))
+  const { id, runAutonomy } = scheduler.create({ ...DAILY, agentId: 'drafter', autonomy: 'guided' })
+  expect([runAutonomy, scheduler.testRun(id).task.autonomy]).toEqual(['suggest', 'suggest'])
+})
+
 it('records why a run did not start', async () => {
   const { scheduler, engine, store, clock, turnedOn, runs } = await open()
   const { id } = turnedOn()

@@ -5,7 +5,9 @@ import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Task } from '../types/task.ts'
 import { describeTimetable } from './cron/describeTimetable.ts'
+import { openRuns } from './openRuns.ts'
 import type {
+  OpenRun,
   Schedule,
   ScheduleInput,
   SchedulePatch,
@@ -13,7 +15,7 @@ import type {
   SchedulerEvent,
   ScheduleView,
 } from './records.ts'
-import { runDue, taskOf } from './runDue.ts'
+import { runAutonomy, runDue, taskOf } from './runDue.ts'
 import { ScheduleError } from './ScheduleError.ts'
 import { ScheduleRecords } from './ScheduleRecords.ts'
 import { passTime, testState } from './testRun.ts'
@@ -27,7 +29,7 @@ const DEFAULT_OPTIONS = {
 
 interface SchedulerDeps {
   readonly store: SqliteStore
-  readonly engine: Pick<TaskEngine, 'atomic' | 'createTask' | 'isAutomationEnabled'>
+  readonly engine: Pick<TaskEngine, 'atomic' | 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled'>
   readonly clock?: Clock
   readonly options?: Partial<typeof DEFAULT_OPTIONS>
   readonly log?: (message: string) => void
@@ -131,7 +133,7 @@ export class Scheduler {
     if (test && !hasEnded(test.state))
       throw new ScheduleError('A test run of this schedule is already in progress.')
     const task = this.#records.commit(() => {
-      const task = this.#engine.createTask(taskOf(schedule, `${schedule.name} (test run)`))
+      const task = this.#engine.createTask(taskOf(this.#store, schedule, `${schedule.name} (test run)`))
       this.#records.save({ ...schedule, testTaskId: task.id, testPassedAt: null, updatedAt: this.#now() })
       const detail = 'Supervised test run started by you.'
       this.#records.record(schedule, { scheduledFor: null, outcome: 'test', taskId: task.id, detail })
@@ -194,7 +196,14 @@ export class Scheduler {
       nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
       test: testState(schedule, this.#testTask(schedule)),
       lastRun: this.runs(schedule.id, 1)[0] ?? null,
+      runAutonomy: runAutonomy(this.#store, schedule),
+      openRun: this.#openRun(schedule),
     }
+  }
+
+  #openRun(schedule: Schedule): OpenRun | null {
+    const run = openRuns(this.#store, schedule).find(({ id }) => id !== schedule.testTaskId)
+    return run ? { id: run.id, state: run.state, stateReason: run.stateReason } : null
   }
 
   /** A pass is noted the first time anyone looks after the test run has ended. */

@@ -1,4 +1,5 @@
 import type { Autonomy } from '../types/agent.ts'
+import type { Task } from '../types/task.ts'
 import type { TestRun, TestState } from '../types/testRun.ts'
 
 export const MISSED_POLICIES = ['skip', 'run_once'] as const
@@ -29,6 +30,8 @@ export interface Schedule extends TestRun {
 export type RunOutcome =
   | 'test'
   | 'started'
+  /** Started, and ended by the next run because it was still paused. */
+  | 'interrupted'
   | 'missed_run'
   | 'missed_skipped'
   | 'skipped_automation_off'
@@ -58,13 +61,19 @@ export type ScheduleInput = Pick<Schedule, 'name' | 'prompt' | 'cron'> & Partial
 /** What is absent stays as it is; a budget of null is taken away. */
 export type SchedulePatch = Partial<ScheduleInput>
 
+export type OpenRun = Pick<Task, 'id' | 'state' | 'stateReason'>
+
 export interface ScheduleView extends Schedule {
   /** The timetable in words. */
   readonly description: string
   /** Null while the schedule is off. */
   readonly nextRunAt: string | null
   readonly test: TestState
+  /** Its own, or that of a specialist who may do less. */
+  readonly runAutonomy: Schedule['autonomy']
   readonly lastRun: ScheduleRun | null
+  /** The newest run that has not ended, without the test run. */
+  readonly openRun: OpenRun | null
 }
 
 export type SchedulerEvent =

@@ -1,24 +1,20 @@
 import { messageOf } from '@velmora/ground'
 import type { TaskInput } from '../engine/inputs.ts'
-import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import { TASK_STATES } from '../types/task.ts'
 import type { CronSpec } from './cron/CronSpec.ts'
 import { fireTimesBetween } from './cron/fireTimes.ts'
 import { type Decision, decideDue } from './decideDue.ts'
+import { openRuns } from './openRuns.ts'
 import type { Schedule, ScheduleRun } from './records.ts'
 import type { ScheduleRecords } from './ScheduleRecords.ts'
 import { stateInWords } from './testRun.ts'
 import { readTimetable } from './validateSchedule.ts'
 
-/** A schedule's task in one of these keeps its next run from starting. */
-const BUSY_STATES = TASK_STATES.filter(state => state !== 'draft' && !hasEnded(state))
-
 interface Runner {
   readonly records: ScheduleRecords
   readonly store: SqliteStore
-  readonly engine: Pick<TaskEngine, 'createTask' | 'isAutomationEnabled'>
+  readonly engine: Pick<TaskEngine, 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled'>
   /** How late a run may be and still count as on time. */
   readonly graceMs: number
 }
@@ -45,6 +41,7 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
   const due = fireTimesBetween(timetable, from, now)
   if (due.count === 0) return
   records.save(checked)
+  endPaused(runner, schedule)
   for (const decision of decideDue(due, schedule.missed, now, graceMs)) {
     if (decision.outcome === 'missed_skipped') records.record(schedule, { ...decision, taskId: null })
     else fire(runner, schedule, decision)
@@ -52,13 +49,13 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
 }
 
 /** What the engine is asked for in each run of a schedule. */
-export function taskOf(schedule: Schedule, title: string): TaskInput {
-  const { id, prompt, agentId, autonomy, successCriteria, budgetUsd } = schedule
+export function taskOf(store: SqliteStore, schedule: Schedule, title: string): TaskInput {
+  const { id, prompt, agentId, successCriteria, budgetUsd } = schedule
   return {
     intent: prompt,
     title,
     agentId,
-    autonomy,
+    autonomy: runAutonomy(store, schedule),
     ...(successCriteria.length > 0 && { successCriteria }),
     ...(budgetUsd !== null && { budget: { maxCostUsd: budgetUsd } }),
     origin: { kind: 'schedule', scheduleId: id },
@@ -66,8 +63,14 @@ export function taskOf(schedule: Schedule, title: string): TaskInput {
   }
 }
 
+/** A specialist that only looks and drafts does no more than that on a timetable. */
+export function runAutonomy(store: SqliteStore, { agentId, autonomy }: Schedule): Schedule['autonomy'] {
+  const agent = store.getAgent(agentId)
+  return agent?.autonomy === 'suggest' && !agent.builtIn ? 'suggest' : autonomy
+}
+
 function fire(runner: Runner, schedule: Schedule, decision: Decision): void {
-  const { records, engine } = runner
+  const { records, store, engine } = runner
   const obstacle = obstacleTo(runner, schedule)
   if (obstacle) {
     records.record(schedule, { ...decision, ...obstacle, taskId: null })
@@ -75,13 +78,21 @@ function fire(runner: Runner, schedule: Schedule, decision: Decision): void {
   }
   let taskId: string
   try {
-    taskId = engine.createTask(taskOf(schedule, schedule.name)).id
+    taskId = engine.createTask(taskOf(store, schedule, schedule.name)).id
   } catch (error) {
     const detail = `Could not start: ${messageOf(error)}`
     records.record(schedule, { ...decision, outcome: 'failed', taskId: null, detail })
     return
   }
   records.record(schedule, { ...decision, taskId })
+}
+
+/** A run that is paused may go on until the next one is due, and never keeps it from starting. */
+function endPaused({ records, store, engine }: Runner, schedule: Schedule): void {
+  for (const { id } of openRuns(store, schedule)) {
+    const reason = 'Interrupted: this run was still paused when the next one was due.'
+    if (engine.cancelIfPaused(id, reason)) records.interrupt(schedule, id)
+  }
 }
 
 /** What keeps a run from starting now. */
@@ -96,9 +107,7 @@ function obstacleTo(
       outcome: 'skipped_unavailable',
       detail: 'Not started: the agent for this schedule is missing or turned off.',
     }
-  const previous = store
-    .listTasks({ states: BUSY_STATES, parentId: null })
-    .find(({ origin }) => origin.kind === 'schedule' && origin.scheduleId === schedule.id)
+  const [previous] = openRuns(store, schedule)
   if (!previous) return undefined
   const detail = `Not started: the previous run ("${previous.title}") is still ${stateInWords(previous.state)}.`
   return { outcome: 'skipped_overlap', detail }

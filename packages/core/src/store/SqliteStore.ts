@@ -72,6 +72,17 @@ export class SqliteStore extends EngineStore {
     this.#scheduleRuns.insert(run)
   }
 
+  /** Changes what is told of the run that started the task. */
+  updateScheduleRun(
+    scheduleId: string,
+    taskId: string,
+    patch: Pick<ScheduleRun, 'outcome' | 'detail'>,
+  ): void {
+    const started = "WHERE schedule_id = ? AND json_extract(data, '$.taskId') = ?"
+    for (const { id } of this.#scheduleRuns.list(started, scheduleId, taskId))
+      this.#scheduleRuns.update(id, patch)
+  }
+
   /** Newest first. */
   listScheduleRuns(scheduleId: string, limit = 50): ScheduleRun[] {
     return this.#scheduleRuns.list(

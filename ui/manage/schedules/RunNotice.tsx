@@ -1,0 +1,53 @@
+import type { ScheduleView } from '@velmora/core/types'
+import { Notice } from '../../kit/index.ts'
+import { appStore } from '../../store/useAppStore.ts'
+import { WithSettingsLinks } from '../settings/SettingsLink.tsx'
+
+/** What keeps a schedule's last run from ending, or kept it from starting, with the way on. */
+export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
+  const { openRun } = schedule
+  const text = textOf(schedule)
+  if (!text) return null
+  return (
+    <Notice
+      tone="attention"
+      actions={
+        openRun && (
+          <button
+            type="button"
+            className="button small"
+            onClick={() => appStore.go({ view: 'task', taskId: openRun.id })}
+          >
+            Open the run
+          </button>
+        )
+      }
+    >
+      <WithSettingsLinks text={text} />
+    </Notice>
+  )
+}
+
+function textOf({ openRun, lastRun }: ScheduleView): string | undefined {
+  switch (lastRun?.outcome) {
+    case 'skipped_overlap':
+    case 'failed':
+      return lastRun.detail
+    case 'skipped_unavailable':
+      return `${lastRun.detail} Turn it on in Agents, or choose another one under Edit.`
+    case 'skipped_automation_off':
+      return `${lastRun.detail} The next run starts once automation is on again.`
+    case 'missed_skipped':
+      return 'The last run was missed and skipped. To have it made up for, choose “Run once when back” under Edit.'
+  }
+  const why = openRun?.stateReason ?? ''
+  switch (openRun?.state) {
+    case 'paused':
+      return `The last run is paused. ${why}`
+    case 'awaiting_approval':
+    case 'awaiting_clarification':
+      return `The last run waits for you. ${why}`
+    default:
+      return undefined
+  }
+}
