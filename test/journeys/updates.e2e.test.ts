@@ -99,6 +99,23 @@ test('the interface renews itself, but never over what is being written', async 
   expect(readFileSync(join(desktop.home, 'data/ui/state.json'), 'utf8')).toBe('{"bad":[219901020000]}\n')
 })
 
+test('an interface that hangs gives way to the one that came with the application', async ({
+  desktop,
+  start,
+}) => {
+  const host = await openHost()
+  await host.interface(changedPages(desktop, 219901010000, () => 'for (;;);'))
+  const env = installation(desktop, host, { version: '0.1.0' })
+  const { person } = await start({ user: 'without a model', model: [], env })
+  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'), {
+    timeout: 20_000,
+  })
+  await person.quits()
+
+  const next = await start({ user: 'without a model', model: [], env })
+  await vi.waitFor(() => next.person.sees(HOME), { timeout: 90_000 })
+})
+
 async function openHost(): Promise<ReleaseHost> {
   const host = await startReleaseHost()
   onTestFinished(() => host.close())

@@ -61,10 +61,11 @@ export class PersonAtApp {
 
   /** Brings the application's window to the front as soon as it is there. */
   async goesToWindow(): Promise<void> {
-    // An earlier run's window may just be closing.
-    await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), WAIT)
+    // An earlier run's window may just be closing, and a faulty interface takes its time to give way.
+    const patience = { ...WAIT, timeout: 90_000 }
+    await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), patience)
     // What is typed earlier is lost.
-    await this.#hasFocus(true)
+    await this.#hasFocus(true, patience)
   }
 
   async minimisesWindow(): Promise<void> {
@@ -107,8 +108,8 @@ export class PersonAtApp {
     return exitCode !== null || signalCode !== null
   }
 
-  async #hasFocus(focused: boolean): Promise<void> {
-    await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(focused), WAIT)
+  async #hasFocus(focused: boolean, patience = WAIT): Promise<void> {
+    await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(focused), patience)
   }
 
   #window(): Promise<string> {

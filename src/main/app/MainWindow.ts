@@ -35,6 +35,7 @@ export class MainWindow {
   /** There is nothing to see in the window until its page is loaded again. */
   #pageGone = false
   #lastReload = 0
+  #load: Promise<void> | undefined
   /** From the page's first question about the application's state until it loads again. */
   #rendererListening = false
   #waitingTarget: Route | null = null
@@ -182,10 +183,13 @@ export class MainWindow {
 
   async #loadInterface(window: AppWindow): Promise<void> {
     this.#pageGone = false
+    const load = window.load(this.#with.address())
+    this.#load = load
     try {
-      await window.load(this.#with.address())
+      await load
     } catch (error) {
-      this.#fail(window, error)
+      // Another page may be taking its place already.
+      if (this.#load === load) this.#fail(window, error)
     }
   }
 

@@ -55,6 +55,7 @@ export interface Commands {
   'Page.crash': [Empty, Empty]
   'Page.enable': [Empty, Empty]
   'Page.handleJavaScriptDialog': [{ readonly accept: boolean }, Empty]
+  'Page.stopLoading': [Empty, Empty]
   'Page.navigate': [{ readonly url: string }, { readonly errorText?: string }]
   'Page.resetNavigationHistory': [Empty, Empty]
   'Runtime.addBinding': [{ readonly name: string }, Empty]

@@ -4,13 +4,17 @@ import { endWhenStuck } from './endWhenStuck.ts'
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-test('a page is ended once when it doesn’t answer for long, and again after it came back', async () => {
-  const crash = vi.fn()
+test('a page that doesn’t answer for long is ended, as often as it takes, and again after it came back', async () => {
+  let refusals = 1
+  const ended = vi.fn()
   let answer = (): void => {}
   let messagesTaken = 0
   const send = vi.fn(async (method: string) => {
-    if (method === 'Page.crash') crash()
-    else await new Promise<void>(resolve => (answer = resolve))
+    if (method === 'Runtime.evaluate') await new Promise<void>(resolve => (answer = resolve))
+    if (method === 'Page.crash' && refusals-- <= 0) {
+      ended()
+      answer()
+    }
     return {} as never
   })
   const off = endWhenStuck({ send }, () => messagesTaken)
@@ -24,13 +28,12 @@ test('a page is ended once when it doesn’t answer for long, and again after it
     await pass(15)
     answer()
   }
-  expect(crash).not.toHaveBeenCalled()
-  for (const times of [1, 2]) {
-    await pass(60)
-    expect(crash).toHaveBeenCalledTimes(times)
-    answer()
-  }
+  expect(ended).not.toHaveBeenCalled()
+  await pass(25)
+  expect(ended).toHaveBeenCalledTimes(1)
+  await pass(20)
+  expect(ended).toHaveBeenCalledTimes(2)
   off()
   await pass(60)
-  expect(crash).toHaveBeenCalledTimes(2)
+  expect(ended).toHaveBeenCalledTimes(2)
 })

@@ -22,7 +22,10 @@ export function endWhenStuck(page: Pick<Target, 'send'>, messagesTaken: () => nu
     if (taken > before) return answered()
     missed++
     if (missed === 0) page.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
-    if (missed === LOOKS_WITHOUT_ANSWER) page.send('Page.crash', {}).catch(() => undefined)
+    if (missed < LOOKS_WITHOUT_ANSWER) return
+    // The browser ends no page that is to load another one, which a stuck page never lets begin.
+    page.send('Page.stopLoading', {}).catch(() => undefined)
+    page.send('Page.crash', {}).catch(() => undefined)
   }, LOOK_EVERY_MS)
   timer.unref()
   return () => clearInterval(timer)
