@@ -2,7 +2,7 @@ import type { Json } from '@velmora/ground/json'
 import type { Grants } from '../policy/rules.ts'
 import type { ActionDraft } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
-import type { ApprovalDetail } from '../types/approval.ts'
+import type { Approval, ApprovalDetail } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
 import type { CallVerification } from '../types/toolCall.ts'
 
@@ -77,6 +77,8 @@ export interface ToolContext {
   /** Providers that touch paths, programs or sites check these again themselves. */
   readonly grants: Grants
   readonly toolCallId: string
+  /** What the user read and agreed to, where this call was asked about. */
+  readonly approved?: Pick<Approval, 'action' | 'details'>
   readonly idempotencyKey: string
   /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
   readonly signal: AbortSignal
@@ -89,12 +91,16 @@ export type ForeseeContext = Pick<ToolContext, 'task' | 'grants' | 'toolCallId' 
 export type Foresight =
   | {
       readonly possible: true
+      /** What the call amounts to, now that the tool has looked. */
+      readonly action?: ForeseenAction
       readonly details?: readonly ApprovalDetail[]
       /** Of the page or window that the call acts on. It is never stored. */
       readonly picture?: ImagePart
     }
   /** The call can't work whatever the user decides: the model gets this result, and nobody is asked. */
   | { readonly possible: false; readonly result: ToolResult }
+
+export type ForeseenAction = Partial<Pick<ActionDraft, 'summary' | 'consequential' | 'reversible'>>
 
 export type ImagePart = Extract<ContentPart, { readonly type: 'image' }>
 

@@ -1,6 +1,6 @@
 import { digestOf, plainLine } from '@velmora/ground'
 import { type Action, ALWAYS_ASK_CLASSES } from '../types/action.ts'
-import type { ClassifyContext, ToolDescriptor, ToolInput } from './contract.ts'
+import type { ClassifyContext, ForeseenAction, ToolDescriptor, ToolInput } from './contract.ts'
 
 /**
  * Classifies one tool call. The digest covers the tool, the class, the targets and the input, and nothing that
@@ -20,6 +20,17 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     tool: tool.name,
     payloadDigest,
     digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),
+  }
+}
+
+/** The same action as a tool tells it that has looked ahead. */
+export function asForeseen(action: Action, foreseen: ForeseenAction = {}): Action {
+  const { summary, consequential, reversible } = { ...action, ...foreseen }
+  return {
+    ...action,
+    summary: plainLine(summary),
+    consequential: consequential || ALWAYS_ASK_CLASSES.includes(action.class),
+    reversible,
   }
 }
 

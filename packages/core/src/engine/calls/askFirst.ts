@@ -2,6 +2,7 @@ import { ApprovalService } from '../../approvals/ApprovalService.ts'
 import { previewFor } from '../../approvals/preview.ts'
 import { targetsOutsideGrants } from '../../policy/grants.ts'
 import type { Foresight } from '../../tools/contract.ts'
+import { asForeseen } from '../../tools/describeAction.ts'
 import type { Target } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
@@ -45,8 +46,11 @@ export function ask(
   judged: JudgedCall,
   seen: Extract<Foresight, { readonly possible: true }>,
 ): 'suspended' {
-  requestApproval(engine, judged, seen)
-  return wait(engine, judged)
+  const action = asForeseen(judged.action, seen.action)
+  engine.updateCall(judged.call.id, { action })
+  const foreseen = { ...judged, action }
+  requestApproval(engine, foreseen, seen)
+  return wait(engine, foreseen)
 }
 
 function wait(engine: EngineContext, { task, action }: JudgedCall): 'suspended' {

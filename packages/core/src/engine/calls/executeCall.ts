@@ -1,4 +1,5 @@
 import { limitTime, messageOf, withAbort } from '@velmora/ground'
+import { ApprovalService } from '../../approvals/ApprovalService.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
@@ -13,16 +14,18 @@ export async function executeCall(
   judged: JudgedCall,
   runSignal: AbortSignal,
 ): Promise<ToolResult | undefined> {
-  const { task, agent, call, tool, provider, input, grants, resources } = judged
+  const { task, agent, call, tool, provider, input, grants, resources, action } = judged
   if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
   let hasBegun = false
   let isOver = false
+  const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
   const context = {
     task,
     agent,
     grants,
     toolCallId: call.id,
+    ...(approval && ApprovalService.authorises(approval, call.id, action) && { approved: approval }),
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     log: (message: string) => {

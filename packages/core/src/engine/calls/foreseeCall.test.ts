@@ -8,7 +8,8 @@ type Foresee = NonNullable<ToolProvider['foresee']>
 
 /** A task whose model wants to send something, with a tool that looks ahead. */
 async function sendWith(foresee: Foresee) {
-  const tools = new TestTools([testTool('send', { class: 'communicate' })])
+  const run = vi.fn(() => answer('ok'))
+  const tools = new TestTools([testTool('send', { class: 'communicate', run })])
   const sender = Object.assign(tools, { id: 'sender', foresee })
   const { engine } = await testEngine({ script: [call('send'), { text: 'Stop.' }], providers: [sender] })
   const { id } = engine.createTask({ intent: 'Send it' })
@@ -17,22 +18,29 @@ async function sendWith(foresee: Foresee) {
     engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
     await engine.idle()
   }
-  return { engine, decide, detail: () => engine.getTaskDetail(id) }
+  return { engine, run, decide, detail: () => engine.getTaskDetail(id) }
 }
 
 it('asks once, with what the tool saw when it looked ahead', async () => {
   const foresee = vi.fn<Foresee>(async () => ({
     possible: true,
+    action: { summary: 'Send it to Bob', consequential: false },
     details: [{ label: 'To', value: 'bob@example.com' }],
     picture: { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' },
   }))
-  const { engine, decide, detail } = await sendWith(foresee)
+  const { engine, run, decide, detail } = await sendWith(foresee)
   const [approval] = engine.listPendingApprovals()
+  const action = { summary: 'Send it to Bob', consequential: true }
+  expect(approval?.action).toMatchObject(action)
   expect(approval?.details).toEqual([{ label: 'To', value: 'bob@example.com' }])
   expect(approval?.preview).toContain('\nTo: bob@example.com\nWhy Velmora is asking: ')
   expect(engine.foreseenPicture(approval?.toolCallId ?? '')?.dataBase64).toBe('AAAA')
   await decide()
-  expect(detail()?.toolCalls[0]?.state).toBe('succeeded')
+  expect(detail()?.toolCalls[0]).toMatchObject({ state: 'succeeded', action })
+  expect(run).toHaveBeenCalledWith(
+    {},
+    expect.objectContaining({ approved: expect.objectContaining({ id: approval?.id }) }),
+  )
   expect(engine.foreseenPicture(approval?.toolCallId ?? '')).toBeUndefined()
   expect(foresee).toHaveBeenCalledOnce()
 })

@@ -4,7 +4,7 @@ import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import { evaluatePolicy, stricter } from '../../policy/evaluatePolicy.ts'
 import type { Grants, PolicyDecision } from '../../policy/rules.ts'
 import type { ToolDescriptor, ToolInput, ToolProvider } from '../../tools/contract.ts'
-import { describeAction } from '../../tools/describeAction.ts'
+import { asForeseen, describeAction } from '../../tools/describeAction.ts'
 import type { Action } from '../../types/action.ts'
 import type { Agent } from '../../types/agent.ts'
 import type { Task } from '../../types/task.ts'
@@ -50,6 +50,8 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   let resources: readonly string[]
   try {
     action = describeAction(tool, input, { task, grants })
+    // What the tool foresaw before the user agreed still holds.
+    if (call.action?.digest === action.digest) action = asForeseen(action, call.action)
     resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
   } catch (error) {
     return refuse(unclassified(messageOf(error)))
