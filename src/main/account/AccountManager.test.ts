@@ -7,6 +7,7 @@ import { startAccountService, type TestAccountService } from '../testing/account
 import { openSecrets } from '../testing/openSecrets.ts'
 import { AccountManager } from './AccountManager.ts'
 import { protectedPreviewHeaders, resolveApiOrigin } from './accountOrigin.ts'
+import type { SecretStore } from './secrets.ts'
 
 let service: TestAccountService
 let store: SqliteStore
@@ -30,10 +31,11 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-async function openAccount() {
+async function openAccount(secrets?: SecretStore, reach: typeof fetch = fetch) {
   const account = new AccountManager({
     store,
-    secrets: await openSecrets(),
+    secrets: secrets ?? (await openSecrets()),
+    fetch: reach,
     log: { info() {}, warn() {}, error() {} },
     apiOrigin: service.origin,
     apiHeaders: {},
@@ -85,6 +87,20 @@ test('signing in runs in the browser, and the computer joins the account', async
   expect(service).toMatchObject({ devices: { size: 0 }, sessions: { size: 0 } })
   expect([account.trust(), account.relayUrl(), trust?.accountId()]).toEqual([undefined, undefined, undefined])
   await expect(account.apiKeys.list()).rejects.toThrow('Sign in to use the API.')
+})
+
+test('a computer that starts before its network knows its account soon after', async () => {
+  const secrets = await openSecrets()
+  await (await openAccount(secrets)).signIn()
+  let isAway = true
+  const account = await openAccount(secrets, (...request) =>
+    isAway ? Promise.reject(new Error('offline')) : fetch(...request),
+  )
+  await account.start()
+  expect(account.unreachable()).toMatch(/could not be reached/)
+  isAway = false
+  await expect.poll(() => account.trust()?.accountId()).toBe('acc_1')
+  expect(account.unreachable()).toBeNull()
 })
 
 test('a sign-in that somebody else answers, or nobody, leaves nobody signed in', async () => {

@@ -18,6 +18,8 @@ const SESSION = 'account.session'
 
 const ME_REFRESH_MS = 300_000
 const REVOCATION_POLL_MS = 30_000
+/** Without the account its devices don't get through, so it is asked again as soon as the relay would be. */
+const UNREACHABLE_RETRY_MS = { first: 1_000, longest: 30_000 }
 const UNREACHABLE = 'Velmora’s account service could not be reached.'
 export const ACCOUNT_PAGES = ['devices', 'account', 'signup'] as const
 
@@ -56,6 +58,8 @@ export class AccountManager {
   readonly #device: AccountDevice
   readonly #signIn: SignIn
   readonly #timers: NodeJS.Timeout[] = []
+  #retry: NodeJS.Timeout | undefined
+  #retryMs = UNREACHABLE_RETRY_MS.first
   #account: Account | undefined
   #problem: string | null = null
   /** The service refused the stored session. */
@@ -83,17 +87,17 @@ export class AccountManager {
   }
 
   async start(): Promise<void> {
-    if (this.#token()) {
-      await this.refresh()
-      await this.#pollRevocations()
-    }
     this.#timers.push(
       setInterval(() => void this.refresh(), ME_REFRESH_MS).unref(),
       setInterval(() => void this.#pollRevocations(), REVOCATION_POLL_MS).unref(),
     )
+    if (!this.#token()) return
+    await this.refresh()
+    await this.#pollRevocations()
   }
 
   stop(): void {
+    clearTimeout(this.#retry)
     for (const timer of this.#timers.splice(0)) clearInterval(timer)
     this.cancelSignIn()
   }
@@ -123,6 +127,12 @@ export class AccountManager {
     }
   }
 
+  /** Why nobody knows yet who is signed in here; null when that is known, or nobody is. */
+  unreachable(): string | null {
+    const status = this.status()
+    return status.state === 'unreachable' ? (status.problem ?? UNREACHABLE) : null
+  }
+
   async signIn(): Promise<AccountStatus> {
     await this.#signIn.run()
     return this.status()
@@ -141,7 +151,10 @@ export class AccountManager {
       this.#refreshing = { session, done: this.#readAccount(session) }
     const { done } = this.#refreshing
     await done
-    if (this.#refreshing?.done === done) this.#refreshing = undefined
+    if (this.#refreshing?.done === done) {
+      this.#refreshing = undefined
+      this.#retrySoon()
+    }
     return this.status()
   }
 
@@ -243,6 +256,17 @@ export class AccountManager {
       } else this.#problem = messageOf(error)
     }
     if (wasSignedIn !== this.#isSignedIn()) this.#with.changed()
+  }
+
+  #retrySoon(): void {
+    clearTimeout(this.#retry)
+    const { first, longest } = UNREACHABLE_RETRY_MS
+    if (this.unreachable() === null || this.#timers.length === 0) {
+      this.#retryMs = first
+      return
+    }
+    this.#retry = setTimeout(() => void this.refresh(), this.#retryMs).unref()
+    this.#retryMs = Math.min(longest, this.#retryMs * 2)
   }
 
   #token(): string | undefined {

@@ -24,7 +24,7 @@ async function openManager({ accountRelay = '' } = {}) {
   const secrets = await openSecrets()
   const asked: (Question & { answer: (button: number) => void })[] = []
   const copied: string[] = []
-  const account: { relay: string; trust?: AccountTrust } = { relay: accountRelay }
+  const account: { relay: string; trust?: AccountTrust; missing?: string } = { relay: accountRelay }
   const choices = new RemoteChoices({ store, installed: false, log, accountRelay: () => account.relay })
   const changed = vi.fn()
   const remote = new RemoteHostManager({
@@ -39,6 +39,8 @@ async function openManager({ accountRelay = '' } = {}) {
     clipboard: { writeText: async text => void copied.push(text) },
     log,
     changed,
+    accountMissing: () => account.missing ?? null,
+    reached: () => {},
   })
   onTestFinished(() => remote.stop())
   const relay = await startRelay()
@@ -118,6 +120,9 @@ test('turned off stays off although the account has a relay, until the user sign
   account.relay = relay.url
   await remote.accountChanged()
   expect(remote.status()).toMatchObject({ relayUrl: relay.url, online: true })
+  account.missing = 'The account could not be reached.'
+  expect(remote.status()).toMatchObject({ online: false, unreachable: account.missing })
+  delete account.missing
   // Something else of the account changed: the devices stay connected.
   await remote.accountChanged()
   expect(relay.heard.filter(({ t }) => t === 'connect')).toHaveLength(1)

@@ -7,6 +7,7 @@ import {
   type HostIdentity,
   hashPin,
   isRemovedBy,
+  OpenRequests,
   type PairingPrompt,
   type PinHash,
   type RemoteHostHandle,
@@ -31,6 +32,10 @@ interface Collaborators extends HostSurroundings {
   readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete'>
   readonly ask: (question: Question) => Promise<number>
   readonly clipboard: Platform['clipboard']
+  /** Why the account's devices can't be recognised yet, although somebody is signed in. */
+  readonly accountMissing: () => string | null
+  /** Runs whenever the relay is reached. */
+  readonly reached: () => void
 }
 
 /** One life of the remote host, from the first attempt to reach the relay until it is stopped. */
@@ -59,6 +64,7 @@ export class RemoteHostManager {
   readonly #offlineAdmin: DeviceAdmin
   /** Kept for the life of the application, so that a restart gives nobody new guesses. */
   readonly #stepUp = createPinVerifier(() => this.#pinHash())
+  readonly #requests = new OpenRequests()
   #run: Run | undefined
   #problem: string | null = null
   #retry: NodeJS.Timeout | undefined
@@ -140,6 +146,7 @@ export class RemoteHostManager {
 
   status(): RemoteStatus {
     const { choices } = this.#with
+    const accountMissing = this.#with.accountMissing()
     const host = this.#host
     const mode = choices.pushMode()
     const contact = choices.pushContact() ?? null
@@ -148,9 +155,9 @@ export class RemoteHostManager {
       relayUrl: choices.relayUrl() ?? null,
       relayFromEnv: choices.relayFromEnv,
       running: host !== undefined,
-      online: host?.relayConnected() ?? false,
+      online: host?.relayConnected() === true && accountMissing === null,
       problem: this.#problem,
-      unreachable: this.#run?.unreachable ?? null,
+      unreachable: this.#run?.unreachable ?? accountMissing,
       pinSet: this.#pinHash() !== undefined,
       push: {
         mode,
@@ -226,8 +233,9 @@ export class RemoteHostManager {
       const onPairing = (prompt: PairingPrompt) => void this.pairing.confirm(prompt)
       const onUnreachable = (reason: string | null) => {
         run.unreachable = reason
+        if (reason === null) this.#with.reached()
       }
-      const here = { stepUp: this.#stepUp, onPairing, onUnreachable }
+      const here = { stepUp: this.#stepUp, requests: this.#requests, onPairing, onUnreachable }
       run.host = await startRemoteHost({ ...options, ...here }, signal)
       log.info(`remote control online via ${relayUrl} (notifications: ${choices.pushMode()})`)
     } catch (error) {

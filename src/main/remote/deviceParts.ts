@@ -44,6 +44,10 @@ export function deviceParts(context: AppContext, ai: AiService) {
     clipboard,
     log,
     changed: () => window.send({ type: 'devices.changed' }),
+    accountMissing: () => account.unreachable(),
+    reached: () => {
+      if (account.unreachable() !== null) void account.refresh()
+    },
   })
 
   const apiOrigin = resolveApiOrigin(installed)
@@ -103,7 +107,7 @@ export function deviceParts(context: AppContext, ai: AiService) {
         secrets.subscribe(() => {
           window.send({ type: 'account.changed' })
           statusChanged()
-          if (account.status().state === 'unreachable') void account.refresh()
+          if (account.unreachable() !== null) void account.refresh()
         }),
       async start(isClosed) {
         await services.start()

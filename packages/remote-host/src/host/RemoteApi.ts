@@ -8,6 +8,7 @@ import type {
   RevocationBody,
 } from '@velmora/protocol'
 import type { NoticeKind } from '../push/notices.ts'
+import type { OpenRequests } from '../push/OpenRequests.ts'
 import type { PushSender } from '../push/PushSender.ts'
 
 /** The engine's operations that devices reach. */
@@ -76,6 +77,8 @@ export interface RemoteServiceOptions {
   readonly pushSender: () => PushSender | undefined
   readonly pushAllow?: (kind: NoticeKind, taskId: string) => boolean
   readonly pushExtraOrigins?: readonly string[]
+  /** What devices could not be told of is only told later when these are kept from one host to the next. */
+  readonly requests?: OpenRequests
   readonly onDevicesChanged?: () => void
   readonly log?: (message: string) => void
   /** Only while this computer belongs to an account. */

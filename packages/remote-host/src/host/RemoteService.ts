@@ -81,6 +81,7 @@ export class RemoteService {
       accountId: () => options.account?.accountId(),
       now: () => this.#host.now(),
       ...(options.pushAllow && { allow: options.pushAllow }),
+      ...(options.requests && { requests: options.requests }),
       ...(options.log && { log: options.log }),
     })
     this.#commands = new RemoteCommands({ host: this.#host, api, notifier: this.#notifier, stepUp })
@@ -98,6 +99,7 @@ export class RemoteService {
       this.sendPolicy()
       // What happened here while the relay was away reached nobody: who follows it has to ask anew.
       for (const channel of this.#following()) void this.#host.sayReady(channel).catch(() => {})
+      this.#remind()
     })
     this.#notifier.seed(this.#api.listTasks({ limit: SEEDED_TASKS }))
     this.#unsubscribe = this.#api.subscribe(event => this.#onEvent(event))
@@ -162,6 +164,14 @@ export class RemoteService {
     const result = await this.#notifier.sendTest(id)
     this.#host.devicesChanged()
     return result
+  }
+
+  #remind(): void {
+    const approvals = new Set(this.#api.listPendingApprovals().map(({ id }) => id))
+    const asking = new Set(this.#api.listTasks({ states: ['awaiting_clarification'] }).map(({ id }) => id))
+    this.#notifier.remind(({ approvalId, taskId = '' }) =>
+      approvalId === undefined ? asking.has(taskId) : approvals.has(approvalId),
+    )
   }
 
   async #receive(value: unknown): Promise<void> {

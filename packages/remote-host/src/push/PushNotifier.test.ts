@@ -7,6 +7,7 @@ import { generateVapidKeys } from '@velmora/protocol'
 import { expect, onTestFinished, test } from 'vitest'
 import { type DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import { News } from './notices.ts'
+import { OpenRequests } from './OpenRequests.ts'
 import { PushNotifier } from './PushNotifier.ts'
 import { DirectPushSender } from './PushSender.ts'
 
@@ -111,8 +112,16 @@ async function notifierOn(statuses: number[]) {
   })
   const keys = await generateVapidKeys()
   const sender = new DirectPushSender({ keys, subject: 'mailto:a@b.c', extraOrigins: [origin] })
-  const notifier = new PushNotifier({ registry, sender: () => sender, hostId: 'h', hostName: () => 'Desk' })
-  return { notifier, registry, heard }
+  const account = { id: '' }
+  const notifier = new PushNotifier({
+    registry,
+    sender: () => sender,
+    hostId: 'h',
+    hostName: () => 'Desk',
+    accountId: () => account.id,
+    requests: new OpenRequests(),
+  })
+  return { notifier, registry, heard, account }
 }
 
 test('a device is told what it asked for, and forgotten once its subscription is dead', async () => {
@@ -132,4 +141,20 @@ test('a device is told what it asked for, and forgotten once its subscription is
   expect(await notifier.sendTest('phone')).toMatchObject({
     error: 'notifications are turned off for this device',
   })
+})
+
+test('a device that could not be told of a request is told later, if it still waits', async () => {
+  const { notifier, registry, heard, account } = await notifierOn([])
+  const told = (id: string) => registry.get(id)?.push?.lastSentAt
+  for (const id of ['answered', 'open']) notifier.handle(approval(id))
+  await expect.poll(() => heard).toHaveLength(2)
+  await expect.poll(() => told('phone')).toBeTruthy()
+  expect(told('tablet')).toBeNull()
+
+  account.id = 'acc'
+  notifier.remind(({ approvalId }) => approvalId === 'open')
+  await expect.poll(() => told('tablet')).toBeTruthy()
+  notifier.remind(() => true)
+  expect((await notifier.sendTest('phone')).ok).toBe(true)
+  expect(heard).toHaveLength(4)
 })

@@ -3,6 +3,7 @@ import { defaultRedactor, messageOf } from '@velmora/ground'
 import { encryptPushPayload, sha256, toBase64Url, utf8 } from '@velmora/protocol'
 import type { DevicePush, DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import { News, type Notice, type NoticeKind, noticeTexts, PUSH_KIND_TOPIC } from './notices.ts'
+import type { OpenRequests } from './OpenRequests.ts'
 import { failed, type PushResult, type PushSender } from './PushSender.ts'
 
 interface Collaborators {
@@ -14,6 +15,7 @@ interface Collaborators {
   readonly accountId?: () => string | undefined
   /** The choices of the task's agent; without it everything is allowed. */
   readonly allow?: (kind: NoticeKind, taskId: string) => boolean
+  readonly requests?: OpenRequests
   readonly now?: () => number
   readonly log?: (message: string) => void
 }
@@ -36,7 +38,12 @@ export class PushNotifier {
 
   handle(event: EngineEvent): void {
     const notice = this.#news.noticeOf(event)
-    if (notice) this.#deliver(notice).catch(error => this.#with.log?.(`push failed: ${messageOf(error)}`))
+    if (notice) this.#send(notice)
+  }
+
+  /** Tells of what still waits for an answer, now that devices can be reached which could not be before. */
+  remind(isOpen: (notice: Notice) => boolean): void {
+    for (const notice of this.#with.requests?.stillOpen(isOpen) ?? []) this.#send(notice)
   }
 
   async sendTest(deviceId: string): Promise<PushResult> {
@@ -53,13 +60,26 @@ export class PushNotifier {
     return this.#sendTo(device, device.push, notice, sender)
   }
 
+  #send(notice: Notice): void {
+    this.#deliver(notice).catch(error => this.#with.log?.(`push failed: ${messageOf(error)}`))
+  }
+
   async #deliver(notice: Notice): Promise<void> {
-    const { allow, registry } = this.#with
+    const { allow, registry, requests } = this.#with
+    const told = requests?.toldOf(notice)
     if (notice.taskId !== undefined && allow?.(notice.kind, notice.taskId) === false) return
     const sender = this.#sender()
     if (!sender) return
-    const devices = registry.list().filter(device => this.#wants(device, notice.kind))
-    await Promise.all(devices.map(device => this.#sendTo(device, device.push, notice, sender)))
+    const devices = registry
+      .list()
+      .filter(device => this.#wants(device, notice.kind))
+      .filter(({ id }) => !told?.has(id))
+    await Promise.all(
+      devices.map(async device => {
+        const { ok } = await this.#sendTo(device, device.push, notice, sender)
+        if (ok) told?.add(device.id)
+      }),
+    )
   }
 
   /** One that can send. */
