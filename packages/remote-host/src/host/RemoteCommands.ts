@@ -1,7 +1,7 @@
 import { ApprovalError } from '@velmora/core'
 import type { Approval, Decider, Task } from '@velmora/core/types'
 import { defaultRedactor, isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
-import { oneOf } from '@velmora/ground/validate'
+import { oneOf, str, strArray } from '@velmora/ground/validate'
 import {
   type CommandResult,
   type CommandType,
@@ -84,7 +84,9 @@ export class RemoteCommands {
       case 'cancel_task':
         return this.#task(api.cancelTask(taskId))
       case 'answer':
-        return this.#task(api.answerClarification(taskId, textIn(fields, 'answer')))
+        return this.#task(
+          api.answerClarification(taskId, str(fields.answer, 'The answer', { min: 0, max: 4000 })),
+        )
       case 'approve':
         return this.#approve(from, fields)
       case 'reject': {
@@ -139,14 +141,16 @@ export class RemoteCommands {
     }
   }
 
+  /** A device may ask for no more than the window itself. */
   #createTask(deviceId: string, fields: Fields): Task {
     const { autonomy, successCriteria, start } = fields
     return this.#with.api.createTask({
-      intent: textIn(fields, 'intent'),
+      intent: str(fields.intent, 'The request', { min: 0, max: 8000 }),
       origin: { kind: 'remote', deviceId },
       start: start !== false,
-      ...(successCriteria !== undefined && { successCriteria: textsIn(fields, 'successCriteria') }),
-      // A device may ask for no more than the window itself.
+      ...(successCriteria !== undefined && {
+        successCriteria: strArray(successCriteria, 'Success criteria', 20, 500),
+      }),
       ...(autonomy !== undefined && { autonomy: oneOf(autonomy, 'The autonomy', ['suggest', 'guided']) }),
     })
   }

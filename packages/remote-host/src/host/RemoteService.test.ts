@@ -15,6 +15,9 @@ test('a paired phone starts a task, follows it and approves with the PIN what ha
   })
   const created = await ask({ type: 'create_task', intent: 'Delete it', autonomy: 'guided' })
   expect(created).toMatchObject({ ok: true, data: { task: { state: expect.any(String) } } })
+  expect(await ask({ type: 'create_task', intent: 'x'.repeat(8_001) })).toMatchObject({
+    error: 'The request is too long (at most 8000 characters).',
+  })
   expect(await ask({ type: 'create_task', intent: 'x', autonomy: 'trusted' })).toMatchObject({
     code: 'rejected',
   })

@@ -74,6 +74,22 @@ test('a connection that fell silent is given up', async () => {
   expect(transport.connected).toBe(false)
 })
 
+test('a slow line that still carries a long list is not taken for dead', async () => {
+  const { relay, transport } = await connectedByPulse()
+  relay.freeze()
+  const address = { role: 'host', id: 'x' } as const
+  transport.send({
+    v: 1,
+    to: address,
+    from: address,
+    frame: { kind: 'error', code: 'x', message: 'x'.repeat(416_000) },
+  })
+  for (let minute = 0; minute < 2; minute++) vi.advanceTimersByTime(60_000)
+  expect(transport.connected).toBe(true)
+  for (let minute = 0; minute < 2; minute++) vi.advanceTimersByTime(60_000)
+  expect(transport.connected).toBe(false)
+})
+
 test('a relay that once takes nobody in, and leaves it at that, is asked again', async () => {
   const { relay, transport } = await connectedByPulse()
   relay.refuse('starting up')

@@ -15,6 +15,8 @@ import type { RelayNotice, RelayOrder, RelayTransport } from './RelayTransport.t
 const PUSH_TIMEOUT_MS = 20_000
 const HANDSHAKE_TIMEOUT_MS = 20_000
 const PULSE_MS = 30_000
+/** What a slow line still carries in that time, such as a phone's in a tunnel. */
+const SLOWEST_BYTES = 4_000 * 30
 /** More than any frame needs; a relay must not fill the memory. */
 const MAX_MESSAGE_BYTES = 4 * 1024 * 1024
 
@@ -34,6 +36,8 @@ export class WebSocketRelayTransport implements RelayTransport {
   readonly #options: RelayOptions
   #socket: WebSocket | undefined
   #registered = false
+  /** Through this connection. */
+  #sentBytes = 0
   #closed = true
   /** Connections begun since the last one that the relay accepted. */
   #attempts = 0
@@ -77,7 +81,10 @@ export class WebSocketRelayTransport implements RelayTransport {
   }
 
   send(envelope: Envelope): void {
-    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(envelope))
+    if (this.#socket?.readyState !== WebSocket.OPEN) return
+    const text = JSON.stringify(envelope)
+    this.#sentBytes += text.length
+    this.#socket.send(text)
   }
 
   sendControl(order: RelayOrder): void {
@@ -123,7 +130,12 @@ export class WebSocketRelayTransport implements RelayTransport {
     this.#socket = socket
     socket.on('open', () => {
       this.#greet(socket)
-      watchPulse(socket, () => this.#registered)
+      this.#sentBytes = 0
+      watchPulse(
+        socket,
+        () => this.#registered,
+        () => this.#sentBytes,
+      )
     })
     socket.on('message', data => {
       if (this.#socket === socket) this.#hear(socket, String(data))
@@ -213,17 +225,19 @@ export class WebSocketRelayTransport implements RelayTransport {
 
 /**
  * A connection can end without a word, as while a laptop sleeps, and a relay can leave this computer waiting at its
- * door. Nobody would reach it any more.
+ * door. Nobody would reach it any more. A slow line still carries what was sent before the question, which takes time.
  */
-function watchPulse(socket: WebSocket, isRegistered: () => boolean): void {
-  let answered = true
+function watchPulse(socket: WebSocket, isRegistered: () => boolean, sentBytes: () => number): void {
+  let unanswered = 0
+  let arrived = 0
   const timer = setInterval(() => {
-    if (!answered || !isRegistered()) socket.terminate()
-    answered = false
-    socket.ping()
+    if (unanswered > (sentBytes() - arrived) / SLOWEST_BYTES || !isRegistered()) socket.terminate()
+    unanswered++
+    socket.ping(String(sentBytes()))
   }, PULSE_MS).unref()
-  socket.on('pong', () => {
-    answered = true
+  socket.on('pong', data => {
+    unanswered = 0
+    arrived = Number(data)
   })
   socket.on('close', () => clearInterval(timer))
 }
