@@ -1,6 +1,7 @@
 import { createBrowserProvider } from '@velmora/browser'
 import {
   FilesProvider,
+  GrantedPlaces,
   MemoryToolsProvider,
   type OwnData,
   TaskToolsProvider,
@@ -30,6 +31,7 @@ export function builtInTools(
   { log, paths, store }: Pick<Core, 'log' | 'paths' | 'store'>,
   ownData: OwnData,
 ): readonly BuiltIn[] {
+  const pathRules = { ownData, places: new GrantedPlaces(store) }
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
@@ -38,9 +40,9 @@ export function builtInTools(
       title: 'Agent memory',
       build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
     },
-    { id: 'files', title: 'Files', build: () => new FilesProvider(ownData) },
+    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
-    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider({ ownData }) },
+    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider({ paths: pathRules }) },
     { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
     {
       id: 'desktop',

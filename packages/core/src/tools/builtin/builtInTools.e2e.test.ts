@@ -78,7 +78,8 @@ it('lets a task work on the files of its folders and nowhere else, and run an al
   expect(texts[5]).toContain('\n$HOME; 42\n\n[exit code 0]\n')
   expect(texts[7]).toContain('resolves through a link to a location outside the folders this task may use.')
   expect(texts.join()).not.toContain('Nobody')
-  expect(approvals).toBe(4)
+  // Nobody is asked about what leads out.
+  expect(approvals).toBe(3)
   expect([existsSync(draft.path), existsSync(join(root, 'private/new.txt'))]).toEqual([false, false])
   expect(readFileSync(copy, 'utf8')).toBe('Copied.')
 })

@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import { defaultRedactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
+import { sampleAction } from '../../../testing/records.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolInput } from '../../contract.ts'
 import { found } from '../../found.ts'
@@ -399,6 +400,43 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
   const downloads = join(homedir(), 'Downloads')
   for (const home of ['~', '$HOME', '%UserProfile%'])
     expect(action('files_list', { path: `${home}/Downloads` })?.summary).toBe(`List the folder ${downloads}`)
+})
+
+it('tells before the user is asked what cannot work, and only of allowed folders', async () => {
+  const { root } = workplace({ 'in/old': 'old', 'out/old': 'old' })
+  const ctx = toolContext({ directories: [join(root, 'in')] })
+  const foresee = async (name: string, path: string, more: ToolInput = {}) => {
+    const seen = await provider.foresee(name, { path: join(root, path), content: '', ...more }, ctx)
+    const told = seen.possible ? seen : contentToText(seen.result.content)
+    return JSON.parse(JSON.stringify(told).replaceAll(root, '~'))
+  }
+  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, action: {} })
+  expect(await foresee('files_write', 'in/old', { mode: 'create' })).toContain('"~/in/old" already exists')
+  expect(await foresee('files_write', 'in/old', { replace: 'new' })).toContain('is not in it')
+  expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
+  expect(await foresee('files_delete', 'in/none')).toContain('was already absent')
+  expect(await foresee('files_read', 'in/none')).toContain('ENOENT')
+
+  const create = { summary: 'Create the file ~/out/new', consequential: false, reversible: true }
+  expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create })
+  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, action: {} })
+  const nothing = { possible: true, details: [{ label: 'Note', value: 'Nothing is there.' }] }
+  expect(await foresee('files_read', 'out/none')).toEqual(nothing)
+})
+
+it('overwrites nothing that appeared after the user agreed to a new file', async () => {
+  const { root } = workplace({ new: "the user's own" })
+  const ctx = toolContext({ directories: [root] })
+  const input = { path: join(root, 'new'), content: 'x' }
+  const write = (reversible: boolean) => {
+    return provider.execute('files_write', input, {
+      ...ctx,
+      approved: { action: sampleAction({ reversible }) },
+    })
+  }
+  expect((await write(true)).error).toContain('has appeared since the user agreed')
+  expect(readFileSync(join(root, 'new'), 'utf8')).toBe("the user's own")
+  expect(await write(false)).toMatchObject({ ok: true })
 })
 
 it('changes nothing after the stop, however long the disk took to answer before', async () => {

@@ -1,16 +1,16 @@
-import { messageOf } from '@velmora/ground'
-import type { OwnData } from '../../../policy/ownData.ts'
+import { isMissing, messageOf } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
-import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
 import { filesRead } from './filesRead.ts'
 import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
-import { pathOf } from './fileTool.ts'
-import { guardEntry, guardPath } from './guardPath.ts'
+import { type FileTool, pathOf } from './fileTool.ts'
+import { guardEntry, guardPath, type PathRules, safeResolve } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
+import { isUnc } from './windowsPaths.ts'
 
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
@@ -20,33 +20,70 @@ export class FilesProvider extends BuiltInProvider {
   readonly title = 'Files'
   protected readonly detail = 'Built-in sandboxed file access'
   protected readonly tools = TOOLS.map(tool => tool.descriptor)
-  readonly #ownData: OwnData | undefined
+  readonly #rules: PathRules | undefined
 
-  constructor(ownData?: OwnData) {
+  constructor(rules?: PathRules) {
     super()
-    this.#ownData = ownData
+    this.#rules = rules
+  }
+
+  async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
+    const tool = toolNamed(name)
+    if (!tool) return { possible: true }
+    const path = await this.#guard(tool, input, ctx)
+    if (!path.ok && !path.askable) return { possible: false, result: refusal(path.error) }
+    const abs = path.ok ? path.abs : safeResolve(pathOf(input))
+    // Windows signs the user in wherever it only looks at a network path.
+    if (!path.ok && isUnc(abs)) return { possible: true }
+    const check = tool.check(abs, input, abs)
+    if (path.ok) {
+      const result = await check.catch(error => failed(tool, abs, error))
+      if (result) return { possible: false, result }
+    } else {
+      // What lies in a folder that was never allowed is only the user's to know.
+      const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
+      if (problem) return { possible: true, details: [{ label: 'Note', value: problem }] }
+    }
+    return { possible: true, action: (await tool.foresee?.(abs, input, abs)) ?? {} }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    const tool = TOOLS.find(({ descriptor }) => descriptor.name === name)
+    const tool = toolNamed(name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
-    const guard = () => (tool.ofLinks ? guardEntry : guardPath)(pathOf(input), ctx.grants, this.#ownData)
-    const path = await guard()
+    const path = await this.#guard(tool, input, ctx)
     if (!path.ok) return refusal(path.error)
     const held = await holdPlace(path.real)
     if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
-      const result = await tool.run(path.abs, input, ctx, held.at)
+      const result =
+        (await tool.check(path.abs, input, held.at)) ?? (await tool.run(path.abs, input, ctx, held.at))
       // Where a place can't be held, nothing is shown of what has taken its name.
-      const isStill = !tool.descriptor.readOnly || (await guard()).ok
+      const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     } catch (error) {
-      const reason = messageOf(error).replaceAll(held.at, path.abs)
-      return refusal(`Could not ${tool.verb} "${path.abs}": ${reason}`)
+      return failed(tool, path.abs, messageOf(error).replaceAll(held.at, path.abs))
     } finally {
       await held.release()
     }
   }
+
+  #guard({ ofLinks }: FileTool, input: ToolInput, { grants }: Pick<ToolContext, 'grants'>) {
+    return (ofLinks ? guardEntry : guardPath)(pathOf(input), grants, this.#rules)
+  }
+}
+
+function toolNamed(name: string): FileTool | undefined {
+  return TOOLS.find(({ descriptor }) => descriptor.name === name)
+}
+
+const NOTHING = 'Nothing is there.'
+
+function problemOf(error: unknown): string {
+  return isMissing(error) ? NOTHING : `This can't work: ${messageOf(error)}`
+}
+
+function failed({ verb }: FileTool, path: string, reason: unknown): ToolResult {
+  return refusal(`Could not ${verb} "${path}": ${messageOf(reason)}`)
 }

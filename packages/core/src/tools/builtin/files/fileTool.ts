@@ -1,23 +1,27 @@
 import { textIn } from '@velmora/ground'
 import type { ActionDraft } from '../../../types/action.ts'
-import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import type { ForeseenAction, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { recordSchema } from '../../schema.ts'
 import { safeResolve } from './guardPath.ts'
 
-interface FileTool {
+export interface FileTool {
   readonly descriptor: ToolDescriptor
   /** What the tool does, as in "Could not read". */
   readonly verb: string
   /** Changes a link itself and not what it leads to. */
   readonly ofLinks?: boolean
   /**
-   * Gets a path that the guard has let through: its name, and where to work on it. What it throws becomes its refusal.
+   * Gives the result of a call that can't work or has nothing to do, so that nobody is asked about it. Like `run` it
+   * gets a path that the guard has let through: its name, and where to work on it. What they throw becomes a refusal.
    */
+  readonly check: (path: string, input: ToolInput, at: string) => Promise<ToolResult | undefined>
   readonly run: (path: string, input: ToolInput, ctx: ToolContext, at: string) => Promise<ToolResult>
+  /** What the call amounts to on the disk as it is. */
+  readonly foresee?: (path: string, input: ToolInput, at: string) => Promise<ForeseenAction>
 }
 
 interface Given
-  extends Pick<FileTool, 'verb' | 'ofLinks' | 'run'>,
+  extends Omit<FileTool, 'descriptor'>,
     Pick<ToolDescriptor, 'name' | 'title' | 'description' | 'readOnly' | 'idempotent' | 'timeoutMs'> {
   readonly required: readonly string[]
   readonly properties: Readonly<Record<string, object>>
@@ -32,7 +36,9 @@ type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'rev
 export function fileTool({
   verb,
   ofLinks = false,
+  check,
   run,
+  foresee,
   required,
   properties,
   action,
@@ -48,7 +54,9 @@ export function fileTool({
   return {
     verb,
     ofLinks,
+    check,
     run,
+    ...(foresee && { foresee }),
     descriptor: { ...given, inputSchema, provider: 'files', category: 'files', background: true, classify },
   }
 }

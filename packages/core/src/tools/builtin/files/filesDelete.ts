@@ -23,17 +23,18 @@ export const filesDelete = fileTool({
     reversible: false,
   }),
   ofLinks: true,
-  async run(path, _input, ctx, at) {
+  async check(path, _input, at) {
     const entry = await ifPresent(lstat(at))
     if (!entry) {
       const text = `"${path}" was already absent; nothing to delete.`
       return outcome(text, { path, deleted: false, absent: true }, 'the file is absent.')
     }
-    if (entry.isDirectory()) {
-      return refusal(
-        `"${path}" is a folder. files_delete removes single files only; it does not delete folders.`,
-      )
-    }
+    if (!entry.isDirectory()) return undefined
+    return refusal(
+      `"${path}" is a folder. files_delete removes single files only; it does not delete folders.`,
+    )
+  },
+  async run(path, _input, ctx, at) {
     await unlink(at)
     ctx.log(plainLine(`Deleted ${path}`))
     const absent = await ifPresent(lstat(at)).then(

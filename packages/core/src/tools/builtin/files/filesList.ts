@@ -20,8 +20,10 @@ export const filesList = fileTool({
   required: ['path'],
   properties: { path: PATH_SCHEMA },
   action: path => observation(`List the folder ${path}`),
+  async check(path, _input, at) {
+    return (await stat(at)).isDirectory() ? undefined : refusal(`"${path}" is not a folder.`)
+  },
   async run(path, _input, _ctx, at) {
-    if (!(await stat(at)).isDirectory()) return refusal(`"${path}" is not a folder.`)
     const all = await readdir(at, { withFileTypes: true })
     const shown = all.sort(foldersFirst).slice(0, MAX_LIST_ENTRIES)
     const entries = await Promise.all(shown.map(entry => describe(at, entry)))

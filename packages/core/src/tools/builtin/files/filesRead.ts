@@ -37,12 +37,13 @@ export const filesRead = fileTool({
     },
   },
   action: path => observation(`Read the file ${path}`),
-  async run(path, input, _ctx, at) {
-    // Asked before the file is opened, since opening a pipe would wait for its writer.
+  // Before the file is opened, since opening a pipe would wait for its writer.
+  async check(path, _input, at) {
     const status = await stat(at)
     if (status.isDirectory()) return refusal(`"${path}" is a folder; use files_list instead.`)
-    if (!status.isFile()) return refusal(`"${path}" is not a regular file.`)
-
+    return status.isFile() ? undefined : refusal(`"${path}" is not a regular file.`)
+  },
+  async run(path, input, _ctx, at) {
     const file = await openItself(at)
     try {
       const { size: told } = await file.stat()

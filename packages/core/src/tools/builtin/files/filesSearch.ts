@@ -26,8 +26,10 @@ export const filesSearch = fileTool({
     maxResults: { type: 'integer', minimum: 1, maximum: MAX_SEARCH_RESULTS },
   },
   action: (path, input) => observation(`Search ${path} for "${textIn(input, 'pattern')}"`),
+  async check(directory) {
+    return (await isFolder(directory)) ? undefined : refusal(`"${directory}" is not a folder.`)
+  },
   async run(directory, input, { signal }) {
-    if (!(await isFolder(directory))) return refusal(`"${directory}" is not a folder.`)
     const pattern = textIn(input, 'pattern')
     const { matches, truncated } = await searchByName(directory, globToFilenameRegExp(pattern.normalize()), {
       matches: Math.min(numberIn(input, 'maxResults') ?? DEFAULT_SEARCH_RESULTS, MAX_SEARCH_RESULTS),

@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import {
   defaultRedactor,
@@ -69,28 +70,26 @@ export const filesWrite = fileTool({
       texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
     }
   },
+  async check(path, input, at) {
+    const existing = await ifPresent(stat(at))
+    if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
+    if (existing && modeOf(input) === 'create') return refusal(existsAlready(path))
+    await contentFor(input, at, existing)
+    return undefined
+  },
+  async foresee(path, _input, at) {
+    const isNew = !(await ifPresent(stat(at)))
+    return isNew ? { summary: `Create the file ${path}`, consequential: false, reversible: true } : {}
+  },
   async run(path, input, ctx, at) {
     const mode = modeOf(input)
     const existing = await ifPresent(stat(at))
-    if (existing?.isDirectory()) return refusal(`"${path}" is a folder, not a file.`)
-    if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
-      throw new Error('its folder does not exist, and files are written only into folders that do.')
-    // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
-    if (mode !== 'create' && existing && !existing.isFile()) throw new Error('it is not a regular file.')
-
-    const passage = textIn(input, 'replace')
-    const present =
-      mode !== 'create' && existing
-        ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES)
-        : EMPTY
-    const content = rewrite(present, {
-      content: textIn(input, 'content'),
-      passage,
-      isAppended: mode === 'append',
-    })
+    const isLost = mode === 'overwrite' && !textIn(input, 'replace') && existing
+    if (isLost && ctx.approved?.action.reversible)
+      throw new Error('it has appeared since the user agreed to a new file. Nothing was changed.')
+    const content = await contentFor(input, at, existing)
     if (mode === 'create') {
-      if (!(await writeNew(at, content)))
-        return refusal(`"${path}" already exists. Use mode "overwrite" or "append" to change it.`)
+      if (!(await writeNew(at, content))) return refusal(existsAlready(path))
     } else if (mode === 'overwrite') {
       // Who may read and run it stays as it was.
       await writeFileAtomic(at, content, existing && existing.mode & 0o777)
@@ -111,6 +110,23 @@ export const filesWrite = fileTool({
 function modeOf(input: ToolInput): Mode {
   if (textIn(input, 'replace')) return 'overwrite'
   return MODES.find(mode => mode === input.mode) ?? 'overwrite'
+}
+
+function existsAlready(path: string): string {
+  return `"${path}" already exists. Use mode "overwrite" or "append" to change it.`
+}
+
+/** What to write there. Throws when that can't work. */
+async function contentFor(input: ToolInput, at: string, existing: Stats | undefined): Promise<Buffer> {
+  if (!existing && !(await ifPresent(stat(systemPath().dirname(at)))))
+    throw new Error('its folder does not exist, and files are written only into folders that do.')
+  const [mode, passage] = [modeOf(input), textIn(input, 'replace')]
+  const isKept = existing && mode !== 'create'
+  // Opening a pipe would wait for its reader, and replacing a device would break what uses it.
+  if (isKept && !existing.isFile()) throw new Error('it is not a regular file.')
+  if (passage && !existing) throw new Error('it does not exist, so there is nothing to replace.')
+  const present = isKept ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES) : EMPTY
+  return rewrite(present, { content: textIn(input, 'content'), passage, isAppended: mode === 'append' })
 }
 
 /** Reads no more than what was written: a log that grows by a line may be long. */

@@ -1,7 +1,9 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, expect, it, vi } from 'vitest'
+import { SqliteStore } from '../../../store/SqliteStore.ts'
+import { GrantedPlaces } from './GrantedPlaces.ts'
 import { guardPath } from './guardPath.ts'
 
 afterEach(() => vi.restoreAllMocks())
@@ -63,12 +65,35 @@ it("refuses a link that leads from an allowed folder into Velmora's own data", a
   const ownData = { folder: join(root, 'data'), browserOutput: join(root, 'data/browser-output') }
   mkdirSync(ownData.browserOutput, { recursive: true })
   symlinkSync('data', join(root, 'photos'))
-  const judged = (path: string) => guardPath(join(root, path), { directories: [root] }, ownData)
+  const judged = (path: string) => guardPath(join(root, path), { directories: [root] }, { ownData })
   expect(await judged('photos/secrets.json')).toEqual({
     ok: false,
     error: "Refused: Velmora's own data folder (its keys and history) can't be shared with the operator.",
   })
   expect(await judged('photos/browser-output/page.pdf')).toMatchObject({ ok: true })
+})
+
+it('takes a link for what it was allowed for, and not for what it leads to later', async () => {
+  const root = temporaryFolder()
+  for (const folder of ['old', 'new', 'plain']) mkdirSync(join(root, folder))
+  symlinkSync('old', join(root, 'link'))
+  const store = await SqliteStore.open(':memory:')
+  const judged = async (path: string, directories = ['plain', 'link']) => {
+    const grants = { directories: directories.map(each => join(root, each)) }
+    const result = await guardPath(join(root, path), grants, { places: new GrantedPlaces(store) })
+    return result.ok ? ALLOWED : result.error.replaceAll(root, '~')
+  }
+  expect([await judged('link/a'), await judged('plain/a')]).toEqual([ALLOWED, ALLOWED])
+
+  for (const name of ['link', 'plain']) {
+    rmSync(join(root, name), { recursive: true })
+    symlinkSync('new', join(root, name))
+    expect(await judged(`${name}/a`)).toBe(
+      `Refused: "~/${name}/a" leads elsewhere than when the user allowed it: to "~/new/a". Name that path if you need it.`,
+    )
+  }
+  expect(await judged('new/a', ['plain', 'new'])).toBe(ALLOWED)
+  expect(await judged('plain/a', ['plain', 'new'])).toBe(ALLOWED)
 })
 
 it('takes single files, links and missing folders for granted entries', async () => {

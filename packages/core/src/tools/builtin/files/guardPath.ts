@@ -4,13 +4,20 @@ import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
 import { asOnDisk } from './asOnDisk.ts'
+import type { GrantedPlaces } from './GrantedPlaces.ts'
 import { realpathEffective } from './realPath.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 
 export type GuardResult =
   | { readonly ok: true; readonly abs: string; readonly real: string }
-  /** One sentence for the model. */
-  | { readonly ok: false; readonly error: string }
+  /** One sentence for the model. What the user may still allow is `askable`. */
+  | { readonly ok: false; readonly error: string; readonly askable?: boolean }
+
+/** What counts beside a task's grants. */
+export interface PathRules {
+  readonly ownData?: OwnData
+  readonly places?: Pick<GrantedPlaces, 'firstOf'>
+}
 
 /**
  * The last check before a tool touches a path. It goes by the granted folders, without Velmora's own data in them,
@@ -19,7 +26,7 @@ export type GuardResult =
 export async function guardPath(
   raw: unknown,
   grants: Pick<Grants, 'directories'>,
-  ownData?: OwnData,
+  { ownData, places }: PathRules = {},
 ): Promise<GuardResult> {
   if (typeof raw !== 'string' || !raw.trim()) return { ok: false, error: 'A path is required.' }
   const { directories } = grants
@@ -27,21 +34,37 @@ export async function guardPath(
   const unusual = windowsPathRefusal(raw, abs)
   if (unusual) return refused(unusual)
   if (isUnc(abs) && !directories.some(isUnc)) {
-    return refused('network (UNC) paths are only allowed when a network directory is explicitly granted.')
+    const reason = 'network (UNC) paths are only allowed when a network directory is explicitly granted.'
+    return askable(reason)
   }
   if (directories.length === 0) {
-    return refused('no directory is granted to this task, so no file may be touched.')
+    return askable('no directory is granted to this task, so no file may be touched.')
   }
   const names = directories.map(entry => entry.normalize())
   if (!liesWithin(abs.normalize(), names)) {
-    return refused(`"${abs}" is outside the folders this task may use.`)
+    return askable(`"${abs}" is outside the folders this task may use.`)
   }
 
   const found = await asOnDisk(abs)
   const real = await realpathEffective(found)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
-  const places = directories.map(async entry => (await realpathEffective(await asOnDisk(entry))) ?? entry)
-  if (!liesWithin(real, await Promise.all(places))) return refused(leadsOut(abs))
+  const allowed = directories.map(async entry => {
+    const now = await realpathEffective(await asOnDisk(entry))
+    return { now: now ?? entry, first: now === undefined ? entry : (places?.firstOf(entry, now) ?? now) }
+  })
+  const known = await Promise.all(allowed)
+  if (
+    !liesWithin(
+      real,
+      known.map(({ first }) => first),
+    )
+  ) {
+    const wasReplaced = liesWithin(
+      real,
+      known.map(({ now }) => now),
+    )
+    return refused(wasReplaced ? leadsElsewhere(abs, real) : leadsOut(abs))
+  }
   return ownData && isKept(real, ownData, directories)
     ? refused(OWN_DATA_KEPT)
     : { ok: true, abs: found, real }
@@ -51,9 +74,9 @@ export async function guardPath(
 export async function guardEntry(
   raw: unknown,
   grants: Pick<Grants, 'directories'>,
-  ownData?: OwnData,
+  rules?: PathRules,
 ): Promise<GuardResult> {
-  const target = await guardPath(raw, grants, ownData)
+  const target = await guardPath(raw, grants, rules)
   if (!target.ok) return target
   const { abs } = target
   const real = await entryPlace(abs)
@@ -74,20 +97,32 @@ function leadsOut(path: string): string {
   return `"${path}" resolves through a link to a location outside the folders this task may use.`
 }
 
+/** Under its own name the user can be asked about it. */
+function leadsElsewhere(path: string, place: string): string {
+  return `"${path}" leads elsewhere than when the user allowed it: to "${place}". Name that path if you need it.`
+}
+
 /** Models aren't told where the user's own folder is, and call it so. */
 const HOME = /^(?:~|\$HOME|%USERPROFILE%)(?=$|[\\/])/i
 
-/** A relative path counts from the process's folder. Tools classify with this too, so policy and guard see one path. */
+/** A relative path counts from the user's own folder. Tools classify with this too, so policy and guard see one path. */
 export function safeResolve(input: string): string {
   try {
-    return systemPath().resolve(input.replace(HOME, () => homedir()))
+    return systemPath().resolve(
+      homedir(),
+      input.replace(HOME, () => homedir()),
+    )
   } catch {
     return input
   }
 }
 
-function refused(reason: string): GuardResult {
+function refused(reason: string): Extract<GuardResult, { readonly ok: false }> {
   return { ok: false, error: `Refused: ${reason}` }
+}
+
+function askable(reason: string): GuardResult {
+  return { ...refused(reason), askable: true }
 }
 
 /**

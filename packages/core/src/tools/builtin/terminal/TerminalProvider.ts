@@ -1,11 +1,10 @@
 import { defaultRedactor, numberIn, type Redactor } from '@velmora/ground'
-import type { OwnData } from '../../../policy/ownData.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
 import { isFolder } from '../files/disk.ts'
-import { guardPath } from '../files/guardPath.ts'
+import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
 import { resolveProgram } from './resolveProgram.ts'
@@ -43,7 +42,7 @@ export interface TerminalOptions {
   /** Of both output streams together. */
   readonly maxOutputBytes?: number
   readonly redactor?: Redactor
-  readonly ownData?: OwnData
+  readonly paths?: PathRules
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -55,11 +54,11 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #allowed: readonly string[]
   readonly #maxOutputBytes: number
   readonly #redactor: Redactor
-  readonly #ownData: OwnData | undefined
+  readonly #paths: PathRules | undefined
 
-  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, ownData }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, paths }: TerminalOptions = {}) {
     super()
-    this.#ownData = ownData
+    this.#paths = paths
     this.#allowed = [...new Set((allowedPrograms ?? DEFAULT_ALLOWED_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#maxOutputBytes = maxOutputBytes > 0 ? maxOutputBytes : DEFAULT_MAX_OUTPUT_BYTES
@@ -73,7 +72,7 @@ export class TerminalProvider extends BuiltInProvider {
       const allowed = this.#allowed.join(', ')
       return refusal(`"${program}" is not on the list of programs this task may run (${allowed}).`)
     }
-    const folder = await guardPath(cwd, ctx.grants, this.#ownData)
+    const folder = await guardPath(cwd, ctx.grants, this.#paths)
     if (!folder.ok) return refusal(folder.error)
     if (!(await isFolder(folder.abs))) {
       return refusal(`The working directory "${folder.abs}" is not a folder.`)
