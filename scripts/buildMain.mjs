@@ -7,8 +7,8 @@ const threads = {
   messageThread: sourceOf('packages/platform/src/win32/messageThread.ts'),
   checkpointThread: sourceOf('packages/core/src/store/checkpointThread.ts'),
 }
-/** It is native. */
-const outside = ['koffi']
+/** They are native. */
+const outside = ['koffi', '@napi-rs/keyring']
 
 /**
  * Bundles a program for Node.js into `main.js` of a folder. A few files start faster than hundreds; only native

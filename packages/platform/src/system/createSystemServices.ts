@@ -1,12 +1,14 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { isWindows } from '@velmora/ground'
+import { createMacServices } from '../mac/createMacServices.ts'
 import type { Platform } from '../platform.ts'
 import { createWindowsServices } from '../win32/createWindowsServices.ts'
 import { createBus } from './bus.ts'
 import { createDesktop } from './desktop.ts'
 import type { Display } from './display.ts'
 import { createHotkey } from './hotkey.ts'
+import { keyringOf } from './keyring.ts'
 import { createLoginItem, noLoginItem } from './loginItem.ts'
 import { createNotices } from './notices.ts'
 import { createPower } from './power.ts'
@@ -30,8 +32,8 @@ interface Options {
 }
 
 /**
- * What the desktop offers besides windows. macOS has neither Linux's message buses nor an X11 display, so there every
- * service says that it is not supported, and only addresses, folders and requests work.
+ * What the desktop offers besides windows. macOS has neither Linux's message buses nor an X11 display, so what
+ * `createMacServices` doesn't have says there that it is not supported.
  */
 export function createSystemServices(options: Options): SystemServices {
   const { command, settings, display, warn, env } = options
@@ -47,7 +49,7 @@ export function createSystemServices(options: Options): SystemServices {
     tray: createTrayFacility(sessionBus, once(warn)),
     notices: createNotices(sessionBus, runtime, once(warn)),
     hotkey: createHotkey(env.WAYLAND_DISPLAY ? null : display),
-    vault: createVault(sessionBus, once(warn)),
+    vault: createVault(keyringOf(sessionBus), once(warn)),
     power: createPower({
       sessionBus,
       systemBus,
@@ -61,6 +63,7 @@ export function createSystemServices(options: Options): SystemServices {
     // Node keeps neither cookies nor a cache, so no two sessions see anything of each other.
     fetchIn: (_session, url, init) => fetch(url, init),
     ...(isWindows() && createWindowsServices({ command, settings, warn: once(warn) })),
+    ...(process.platform === 'darwin' && createMacServices({ command, settings, warn: once(warn) })),
   }
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { inTime } from '@velmora/ground'
 import { type Bus, type BusConnection, type BusObject, insideVariant } from './bus.ts'
+import type { KeyPlace } from './vault.ts'
 
 const KEY_BYTES = 32
 const LABEL = 'Velmora master key'
@@ -21,11 +22,20 @@ const PROMPT = 'org.freedesktop.Secret.Prompt'
 /** The path that stands for no object. */
 const NOTHING = '/'
 
+/** The keyring of a Linux desktop. */
+export function keyringOf(bus: Bus): KeyPlace {
+  return {
+    reachable: async () => (await bus.connect()) !== null,
+    hasKey: () => hasMasterKey(bus),
+    readKeys: () => readMasterKeys(bus),
+  }
+}
+
 /**
  * Velmora's master keys from the desktop's keyring, the current one first; the first call makes one. Two
  * programs that start together can each make a key, so there may be several, and all of them stay valid.
  */
-export async function readMasterKeys(bus: Bus): Promise<readonly Buffer[]> {
+async function readMasterKeys(bus: Bus): Promise<readonly Buffer[]> {
   const connection = await bus.connect()
   if (!connection) throw new Error('there is no message bus')
   const noOptions = connection.variant('s', '')
@@ -37,8 +47,8 @@ export async function readMasterKeys(bus: Bus): Promise<readonly Buffer[]> {
   return keysIn(connection, session, collection)
 }
 
-/** Tells without asking the user for anything, also while the keyring is locked. */
-export async function hasMasterKey(bus: Bus): Promise<boolean> {
+/** Also while the keyring is locked. */
+async function hasMasterKey(bus: Bus): Promise<boolean> {
   const connection = await bus.connect()
   if (!connection) return false
   const [unlocked, locked] = await connection.call(SERVICE, 'SearchItems', 'a{ss}', [ATTRIBUTES])

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { startKeyring } from '../../../../test/support/keyring.ts'
 import { createBus } from './bus.ts'
+import { keyringOf } from './keyring.ts'
 import { createVault } from './vault.ts'
 
 let desktop: Desktop
@@ -14,7 +15,7 @@ afterAll(() => desktop.stop())
 function openVault(address = desktop.env.DBUS_SESSION_BUS_ADDRESS) {
   const warnings: string[] = []
   const bus = createBus('session', address, text => warnings.push(text))
-  return { bus, warnings, vault: createVault(bus, text => warnings.push(text)) }
+  return { bus, warnings, vault: createVault(keyringOf(bus), text => warnings.push(text)) }
 }
 
 test('a text sealed by one run is opened by the next, and never after a change', async () => {

@@ -1,22 +1,30 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { messageOf } from '@velmora/ground'
 import type { Vault } from '../platform.ts'
-import type { Bus } from './bus.ts'
-import { hasMasterKey, readMasterKeys } from './keyring.ts'
 
 const FORMAT = 1
 const NONCE_BYTES = 12
 const TAG_BYTES = 16
 
+/** Where the system keeps Velmora's master keys. */
+export interface KeyPlace {
+  /** Whether there is such a place; who finds none says so once. */
+  reachable(): Promise<boolean>
+  /** Tells without asking the user for anything. */
+  hasKey(): Promise<boolean>
+  /** The current one first; the first call makes one. */
+  readKeys(): Promise<readonly Buffer[]>
+}
+
 /**
- * Seals texts with one random master key, which the desktop's keyring keeps. The sealed bytes are the format's
+ * Seals texts with one random master key, which the system's own store of secrets keeps. The sealed bytes are the format's
  * number, the nonce, the tag and the AES-256-GCM ciphertext.
  */
-export function createVault(bus: Bus, warn: (text: string) => void): Vault {
+export function createVault(place: KeyPlace, warn: (text: string) => void): Vault {
   let keys: Promise<readonly Buffer[]> | null = null
 
   const masterKeys = (): Promise<readonly Buffer[]> => {
-    keys ??= readMasterKeys(bus).catch(error => {
+    keys ??= place.readKeys().catch(error => {
       // Asked again next time: the keyring may have been locked.
       keys = null
       throw error
@@ -26,10 +34,10 @@ export function createVault(bus: Bus, warn: (text: string) => void): Vault {
 
   return {
     async available() {
-      if (!(await bus.connect())) return false
+      if (!(await place.reachable())) return false
       try {
         // Without a key nothing is sealed yet, and the user isn't asked for the keyring's password until something is.
-        if (await hasMasterKey(bus)) await masterKeys()
+        if (await place.hasKey()) await masterKeys()
         return true
       } catch (error) {
         warn(`protected storage is not available: ${messageOf(error)}`)
@@ -44,9 +52,9 @@ export function createVault(bus: Bus, warn: (text: string) => void): Vault {
       return seal(key, text)
     },
     async open(data) {
-      for (const [place, key] of (await masterKeys()).entries()) {
+      for (const [position, key] of (await masterKeys()).entries()) {
         const text = unseal(key, data)
-        if (text !== null) return { text, sealAgain: place > 0 }
+        if (text !== null) return { text, sealAgain: position > 0 }
       }
       throw new Error('The data was sealed with a key that your secret storage no longer has.')
     },
