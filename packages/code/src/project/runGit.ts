@@ -1,4 +1,4 @@
-import { ChildProgram, messageOf, within } from '@velmora/ground'
+import { ChildProgram, type GitSetting, gitEnvironment, messageOf, within } from '@velmora/ground'
 
 const TIME_MS = 15_000
 /** Git needs a moment to take its locks away; one that stays would block the repository. */
@@ -14,13 +14,17 @@ export interface GitResult {
 
 /** What holds for one run of git, whatever the repository says. */
 export interface GitRules {
-  readonly settings?: readonly (readonly [name: string, value: string])[]
+  readonly settings?: readonly GitSetting[]
   /** Whether it may ask servers, which a repository can have answered by any program. */
   readonly mayAskServers?: boolean
 }
 
 /** Runs the user's git without a shell. */
-export async function git(folder: string, args: readonly string[], rules: GitRules = {}): Promise<GitResult> {
+export async function git(
+  folder: string,
+  args: readonly string[],
+  { settings, mayAskServers = true }: GitRules = {},
+): Promise<GitResult> {
   const streams = { out: new Output(), err: new Output() }
   const result = (ok: boolean) => ({ ok, out: streams.out.text, err: streams.err.text })
   let program: ChildProgram | undefined
@@ -33,7 +37,12 @@ export async function git(folder: string, args: readonly string[], rules: GitRul
       file: 'git',
       args: ['-c', 'core.quotepath=off', ...args],
       cwd: folder,
-      env: gitEnvironment(process.env, rules),
+      env: {
+        ...gitEnvironment(process.env, settings),
+        // A status that only looks takes no lock, so that it never stands in the way of the user's own git.
+        GIT_OPTIONAL_LOCKS: '0',
+        ...(!mayAskServers && { GIT_ALLOW_PROTOCOL: 'none' }),
+      },
       onOutput: hear(streams.out),
       onErrorOutput: hear(streams.err),
     })
@@ -48,29 +57,6 @@ export async function git(folder: string, args: readonly string[], rules: GitRul
   if (isLate) await program.end(GRACE_MS)
   const { code } = await program.exited
   return result(code === 0 && !isLate && !streams.out.full && !streams.err.full)
-}
-
-/**
- * An unpacked download can name any program as its file watcher, and git would run it. A status that only looks takes
- * no lock, so that it never stands in the way of the user's own git.
- */
-function gitEnvironment(
-  env: NodeJS.ProcessEnv,
-  { settings = [], mayAskServers = true }: GitRules,
-): NodeJS.ProcessEnv {
-  const first = Number(env.GIT_CONFIG_COUNT) || 0
-  const all = [['core.fsmonitor', 'false'] as const, ...settings]
-  const numbered = all.flatMap(([name, value], index) => [
-    [`GIT_CONFIG_KEY_${first + index}`, name],
-    [`GIT_CONFIG_VALUE_${first + index}`, value],
-  ])
-  return {
-    ...env,
-    GIT_OPTIONAL_LOCKS: '0',
-    ...(!mayAskServers && { GIT_ALLOW_PROTOCOL: 'none' }),
-    GIT_CONFIG_COUNT: String(first + all.length),
-    ...Object.fromEntries(numbered),
-  }
 }
 
 class Output {

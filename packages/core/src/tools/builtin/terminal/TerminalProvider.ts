@@ -1,14 +1,30 @@
-import { defaultRedactor, numberIn, type Redactor } from '@velmora/ground'
+import {
+  defaultRedactor,
+  gitEnvironment,
+  isWindows,
+  numberIn,
+  type Redactor,
+  scrubEnv,
+} from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
-import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import type {
+  ForeseeContext,
+  Foresight,
+  ToolContext,
+  ToolDescriptor,
+  ToolInput,
+  ToolResult,
+} from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
 import { isFolder } from '../files/disk.ts'
-import { guardPath, type PathRules } from '../files/guardPath.ts'
+import { guardPath, type PathRules, safeResolve } from '../files/guardPath.ts'
+import { isUnc } from '../files/windowsPaths.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
-import { resolveProgram } from './resolveProgram.ts'
-import { runProgram } from './runProgram.ts'
+import { guardGit } from './guardGit.ts'
+import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
+import { type ProgramCall, runProgram } from './runProgram.ts'
 
 const DEFAULT_ALLOWED_PROGRAMS = ['git', 'node', 'python', 'py']
 const DEFAULT_MAX_OUTPUT_BYTES = 65_536
@@ -65,30 +81,73 @@ export class TerminalProvider extends BuiltInProvider {
     this.#redactor = redactor ?? defaultRedactor
   }
 
-  async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    if (name !== TERMINAL_RUN.name) return refusal(`Unknown terminal tool "${name}".`)
-    const { program, args, cwd } = commandOf(input)
-    if (!this.#allowed.includes(programKey(program))) {
-      const allowed = this.#allowed.join(', ')
-      return refusal(`"${program}" is not on the list of programs this task may run (${allowed}).`)
+  async foresee(_name: string, input: ToolInput, { grants, signal }: ForeseeContext): Promise<Foresight> {
+    const command = commandOf(input)
+    const file = await this.#fileOf(command.program)
+    if (!file.ok) return { possible: false, result: refusal(file.error) }
+    const folder = await guardPath(command.cwd, grants, this.#paths)
+    if (!folder.ok && !folder.askable) return { possible: false, result: refusal(folder.error) }
+    const cwd = folder.ok ? folder.abs : safeResolve(command.cwd)
+    // Windows signs the user in wherever it only looks at a network path.
+    if (!folder.ok && isUnc(cwd)) return { possible: true }
+    if (!(await isFolder(cwd))) {
+      // What lies in a folder that was never allowed is only the user's to know.
+      if (folder.ok) return { possible: false, result: refusal(noFolder(cwd)) }
+      return { possible: true, details: [{ label: 'Note', value: 'There is no such folder.' }] }
     }
-    const folder = await guardPath(cwd, ctx.grants, this.#paths)
-    if (!folder.ok) return refusal(folder.error)
-    if (!(await isFolder(folder.abs))) {
-      return refusal(`The working directory "${folder.abs}" is not a folder.`)
-    }
-    const found = await resolveProgram(program)
-    if (!found.ok) return refusal(found.error)
-
-    return this.#run({ program, args, cwd: folder.abs }, found.file, secondsIn(input), ctx)
+    const prepared = await this.#prepare({ ...command, cwd }, file.file, signal)
+    if (!prepared?.alsoRuns) return { possible: true }
+    return { possible: true, action: { consequential: true }, details: [prepared.alsoRuns] }
   }
 
-  async #run(command: Command, file: string, seconds: number, ctx: ToolContext): Promise<ToolResult> {
-    const { program, args, cwd } = command
+  async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    if (name !== TERMINAL_RUN.name) return refusal(`Unknown terminal tool "${name}".`)
+    const given = commandOf(input)
+    const found = await this.#fileOf(given.program)
+    if (!found.ok) return refusal(found.error)
+    const folder = await guardPath(given.cwd, ctx.grants, this.#paths)
+    if (!folder.ok) return refusal(folder.error)
+    if (!(await isFolder(folder.abs))) return refusal(noFolder(folder.abs))
+
+    const command = { ...given, cwd: folder.abs }
+    const prepared = await this.#prepare(command, found.file, ctx.signal)
+    if (!prepared)
+      return refusal('Git could not tell which programs this repository names, so nothing was run.')
+    const { alsoRuns, ...run } = prepared
+    const isKnown = ctx.approved?.details?.some(({ value }) => value === alsoRuns?.value)
+    if (alsoRuns && !isKnown) return refusal(UNKNOWN_PROGRAMS)
+    return this.#run(command, { ...run, file: found.file }, secondsIn(input), ctx)
+  }
+
+  async #fileOf(program: string): Promise<ResolvedProgram> {
+    const key = programKey(program)
+    // Off Windows both are the same program.
+    if (this.#allowed.includes(key === 'python3' && !isWindows() ? 'python' : key))
+      return resolveProgram(program)
+    const allowed = this.#allowed.join(', ')
+    const error = `"${program}" is not on the list of programs this task may run (${allowed}).`
+    return { ok: false, error }
+  }
+
+  async #prepare({ program, args, cwd }: Command, file: string, signal: AbortSignal) {
+    const env = scrubEnv(process.env)
+    if (programKey(program) !== 'git') return { args, env, alsoRuns: undefined }
+    return guardGit(args, env, async question => {
+      const call = { file, args: question, cwd, env: gitEnvironment(env), signal }
+      const { end, stdout, truncated } = await runProgram({ ...call, ...LIMITS_OF_QUESTION })
+      return end.kind === 'exited' && end.code === 0 && !truncated ? stdout : undefined
+    })
+  }
+
+  async #run(
+    { program, args, cwd }: Command,
+    run: Pick<ProgramCall, 'file' | 'args' | 'env'>,
+    seconds: number,
+    ctx: ToolContext,
+  ): Promise<ToolResult> {
     const maxOutputBytes = this.#maxOutputBytes
     const { end, stdout, stderr, truncated, endedLeftovers } = await runProgram({
-      file,
-      args,
+      ...run,
       cwd,
       timeoutSeconds: seconds,
       maxOutputBytes,
@@ -110,7 +169,7 @@ export class TerminalProvider extends BuiltInProvider {
       ok: !error,
       content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n'), 'model') }],
       data: {
-        program: file,
+        program: run.file,
         class: classifyCommand(program, args).class,
         exitCode: end.kind === 'exited' ? end.code : null,
         truncated,
@@ -121,6 +180,15 @@ export class TerminalProvider extends BuiltInProvider {
       untrusted: true,
     }
   }
+}
+
+const LIMITS_OF_QUESTION = { timeoutSeconds: 10, maxOutputBytes: 4 * 1_048_576 }
+
+const UNKNOWN_PROGRAMS =
+  'With this command the repository has git run programs of its own, and the user has not agreed to them. Nothing was run. The user can run the command in a terminal.'
+
+function noFolder(path: string): string {
+  return `The working directory "${path}" is not a folder.`
 }
 
 function secondsIn(input: ToolInput): number {

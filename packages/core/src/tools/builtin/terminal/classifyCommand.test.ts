@@ -55,3 +55,17 @@ it('names the program, the folder and the whole command', () => {
     needsForeground: false,
   })
 })
+
+it.each([
+  ['git status', true],
+  ['git -C x diff --stat', true],
+  ['git branch -a', true],
+  ['python3 --version', true],
+  ['git branch -m old new', false],
+  ['git diff --output=a.txt', false],
+  ['git -c alias.x=!ls status', false],
+  ['node script.js', false],
+])('%s can be undone: %s', (line, reversible) => {
+  const [program, ...args] = line.split(' ')
+  expect(classifyTerminal({ program, args, cwd: '/' }).reversible).toBe(reversible)
+})

@@ -2,6 +2,7 @@ import { defaultRedactor, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
+import { gitLine, isLook, isWord } from './gitLine.ts'
 
 const MAX_SHOWN_CHARS = 160
 
@@ -12,12 +13,6 @@ const SYSTEM_TOOLS = new Set(
 )
 
 const PYTHONS = ['python', 'python3', 'py']
-
-/** Options in front of a command whose value stands behind them, as in "git -C folder push". */
-const WITH_VALUE = new Set(
-  `-C -c --git-dir --work-tree --namespace --config-env --shallow-file --attr-source
-  --prefix -X -W`.split(/\s+/),
-)
 
 export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
@@ -32,7 +27,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
       { kind: 'path', value: folder },
       { kind: 'text', value: line },
     ],
-    reversible: false,
+    reversible: onlyLooks(programKey(program), args),
     needsForeground: false,
   }
 }
@@ -64,14 +59,19 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
   return { class: 'execute', consequential: runsInlineCode(key, args) }
 }
 
+/** Whether a command surely changes nothing. */
+function onlyLooks(key: string, args: readonly string[]): boolean {
+  if (key === 'git') return isLook(gitLine(args)) && !runsInlineCode(key, args)
+  return args.length === 1 && /^(?:-[vVh]|--version|--help)$/.test(args[0] ?? '')
+}
+
 /** Whether the command itself holds what is run. These options have many spellings, such as "-pe" and "-Ic". */
 function runsInlineCode(key: string, args: readonly string[]): boolean {
   if (key === 'node') return args.some(arg => /^-(?:e|pe?|-eval|-print)(?:=|$)|(?:^|=)data:/.test(arg))
   if (PYTHONS.includes(key)) return args.some(arg => /^-[bBdEiIOPqRsSuvx]*c/.test(arg))
   if (key !== 'git') return false
   // A setting, such as an alias or a pager, can be any command.
-  const settings = args.slice(0, args.findIndex(isWord))
-  return settings.some(arg => /^(?:-c|--config-env|--exec-path=)/.test(arg))
+  return gitLine(args).options.some(arg => /^(?:-c|--config-env|--exec-path=)/.test(arg))
 }
 
 /** Whether a command installs packages. */
@@ -89,10 +89,6 @@ export function isInstall(key: string, sub: string, args: readonly string[]): bo
 /** The arguments that are no options, in small letters. */
 function wordsOf(args: readonly string[]): readonly string[] {
   return args.filter(isWord).map(arg => arg.toLowerCase())
-}
-
-function isWord(arg: string, index: number, args: readonly string[]): boolean {
-  return !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? '')
 }
 
 /** A program's name as lists hold it: "Git.EXE" is git. */

@@ -34,6 +34,8 @@ it.skipIf(process.platform === 'win32')('finds a program without an extension th
   vi.stubEnv('PATH', [join(root, '1'), join(root, '2')].join(delimiter))
   expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, '2/tool') })
   expect(await resolveProgram('folder')).toMatchObject({ ok: false })
+  writeFileSync(join(root, '2/python3'), '#!/bin/sh\n', { mode: 0o755 })
+  expect(await resolveProgram('python')).toEqual({ ok: true, file: join(root, '2/python3') })
 })
 
 it.each([

@@ -11,8 +11,14 @@ export type ResolvedProgram =
   /** One sentence for the model. */
   | { readonly ok: false; readonly error: string }
 
-/** Finds the file of a program by its bare name on the search path. */
+/** Finds the file of a program by its bare name on the search path. Many systems have Python only as "python3". */
 export async function resolveProgram(program: string): Promise<ResolvedProgram> {
+  const found = await findProgram(program)
+  const isOlderName = program.toLowerCase() === 'python' && !isWindows()
+  return found.ok || !isOlderName ? found : findProgram('python3')
+}
+
+async function findProgram(program: string): Promise<ResolvedProgram> {
   if (/[\\/]|\.\.|^[A-Za-z]:/.test(program)) {
     return { ok: false, error: `"${program}" must be a bare program name, not a path.` }
   }
@@ -37,7 +43,8 @@ export async function resolveProgram(program: string): Promise<ResolvedProgram> 
   return { ok: false, error: `Could not find a runnable program (.exe or .com) named "${program}" on PATH.` }
 }
 
-async function isExecutable(file: string): Promise<boolean> {
+/** Whether the system runs a file. Windows tells it by the name only. */
+export async function isExecutable(file: string): Promise<boolean> {
   const mayRun = access(file, constants.X_OK).then(
     () => true,
     () => false,

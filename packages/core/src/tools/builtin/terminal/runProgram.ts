@@ -1,9 +1,10 @@
-import { ChildProgram, causesOf, messageOf, scrubEnv, within } from '@velmora/ground'
+import { ChildProgram, causesOf, messageOf, within } from '@velmora/ground'
 
-interface ProgramCall {
+export interface ProgramCall {
   readonly file: string
   readonly args: readonly string[]
   readonly cwd: string
+  readonly env: NodeJS.ProcessEnv
   readonly timeoutSeconds: number
   /** Both streams together. */
   readonly maxOutputBytes: number
@@ -30,7 +31,7 @@ interface ProgramRun {
  * and dropped.
  */
 export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
-  const { file, args, cwd, signal } = call
+  const { file, args, cwd, env, signal } = call
   const stdout: Buffer[] = []
   const stderr: Buffer[] = []
   let room = call.maxOutputBytes
@@ -53,7 +54,7 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
       file,
       args,
       cwd,
-      env: scrubEnv(process.env),
+      env,
       onOutput: keepIn(stdout),
       onErrorOutput: keepIn(stderr),
     })
