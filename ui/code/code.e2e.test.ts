@@ -126,7 +126,7 @@ describe('pictures', () => {
         t: 'tool',
         tool: { ...step, id: 't3', name: 'edit_file', title: 'Edit src/fare.ts', output: '+2 lines' },
       },
-      { t: 'edit', path: 'src/fare.ts', before, after },
+      { t: 'edit', path: 'src/fare.ts', before, after, replaced: before, version: after },
       {
         t: 'delta',
         content:
@@ -212,7 +212,7 @@ test('a file opens at its start, and a review at its first change', async ({ ope
   await page.keyboard.press('Enter')
   const after = text.replace('line 150\n', 'the middle\n')
   project.files.set('b.txt', after)
-  await tellers(app).ai({ t: 'edit', path: 'b.txt', before: text, after })
+  await tellers(app).ai({ t: 'edit', path: 'b.txt', before: text, after, replaced: text, version: after })
   await page.getByRole('button', { name: 'Review' }).click()
   await shows('the middle')
 })

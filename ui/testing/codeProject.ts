@@ -70,11 +70,22 @@ export class CodeProject {
       read: ({ path }) => {
         const content = files.get(path)
         if (content === undefined) throw new Error(`${path} does not exist.`)
-        return { path, content, binary: false, tooLarge: false, size: content.length, mtime: 0 }
+        return {
+          path,
+          content,
+          binary: false,
+          tooLarge: false,
+          size: content.length,
+          mtime: 0,
+          version: content,
+        }
       },
-      write: ({ path, content }) => {
+      write: ({ path, content, replaces }) => {
+        const present = files.get(path)
+        if (replaces !== undefined && present !== undefined && present !== replaces && present !== content)
+          return { present }
         files.set(path, content)
-        return { mtime: 0, ranOnSave: null }
+        return { mtime: 0, ranOnSave: null, version: content }
       },
       create: ({ path, kind }) => {
         if (kind === 'file') files.set(path, '')

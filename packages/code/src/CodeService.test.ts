@@ -105,15 +105,15 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   expect((await code('addPlugin')).at(-1)).toMatchObject({ id: 'user-mark', enabled: true, folder })
 
   const saved = await code('write', { path: '/src//x;touch pwned;.txt', content: 'text\n' })
-  expect(saved.ranOnSave).toBe('Marker')
+  expect(saved).toMatchObject({ ranOnSave: 'Marker' })
   await until(() => runs.some(({ t }) => t === 'exit'), 20_000)
   expect(read('src/x;touch pwned;.txt')).toBe('text\nmarked\n')
   expect(existsSync(join(root, 'pwned'))).toBe(false)
   // Without its "$" the name would be that of another file.
-  expect((await code('write', { path: 'routes/$id.tsx', content: '' })).ranOnSave).toBeNull()
+  expect(await code('write', { path: 'routes/$id.tsx', content: '' })).toMatchObject({ ranOnSave: null })
 
   await code('setPlugin', { id: 'user-mark', enabled: false })
-  expect((await code('write', { path: 'a.txt', content: '' })).ranOnSave).toBeNull()
+  expect(await code('write', { path: 'a.txt', content: '' })).toMatchObject({ ranOnSave: null })
   const call = { pluginId: 'user-mark', commandId: 'mark' }
   await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
   await code('setPlugin', { id: 'user-mark', enabled: true })

@@ -5,6 +5,7 @@ import { assistantOperations } from './assistant/assistantOperations.ts'
 import { Completion } from './assistant/Completion.ts'
 import { OpenRequests } from './assistant/OpenRequests.ts'
 import { fileOperations } from './files/fileOperations.ts'
+import { SavedFiles } from './files/SavedFiles.ts'
 import { CodeModels, type LocalModels } from './models/CodeModels.ts'
 import type { AnthropicTarget } from './models/conversation.ts'
 import type { Answers } from './operations.ts'
@@ -53,8 +54,11 @@ export class CodeService {
     const { file, projectsDir, ai, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent)
-    const project = new OpenProject(settings, projectsDir)
     const plugins = new Plugins({ settings, runner })
+    const project = new OpenProject(settings, projectsDir, {
+      saved: new SavedFiles(),
+      startHook: (workspace, path) => plugins.runOnSave(workspace, path),
+    })
     const models = new CodeModels(options)
     const requests = new OpenRequests(aiEvent)
     const assistant = new Assistant({ requests, models, plugins, runner })
@@ -66,7 +70,7 @@ export class CodeService {
     this.#assistant = assistant
     const answers: Answers<CodeOperation> = {
       ...projectOperations({ ...options, project, runner }),
-      ...fileOperations({ ...options, need, plugins }),
+      ...fileOperations({ ...options, need }),
       ...runOperations({ need, runner }),
       ...assistantOperations({ workspace, models, assistant, requests, completion }),
       ...pluginOperations({ ...options, need, plugins }),

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { open, rm } from 'node:fs/promises'
+import { access, chown, constants, open, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { ifPresent } from './ifPresent.ts'
 import { isRecord } from './json.ts'
 import { systemPath } from './operatingSystem.ts'
 import { renameWhenFree } from './renameWhenFree.ts'
@@ -12,12 +13,33 @@ export async function writeFileAtomic(
   content: string | Uint8Array,
   permissions?: number,
 ): Promise<void> {
-  const { basename, dirname, join } = systemPath()
-  const name = basename(target)
-  // A file may have the longest name that there can be.
-  const start = Buffer.byteLength(name) > 200 ? name.slice(0, 50) : name
-  const draft = join(dirname(target), `.${start}.velmora-${randomBytes(6).toString('hex')}.tmp`)
+  const draft = draftBeside(target)
   await writeNew(draft, content, permissions)
+  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
+}
+
+/**
+ * Writes a file of the user's, which stays the file that it was: links go on leading to it, all its names show the new
+ * content, and its rights and owner remain.
+ */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const target = (await ifPresent(realpath(path))) ?? path
+  const present = await ifPresent(stat(target))
+  if (!present) return writeFileAtomic(target, content)
+  // Another file could take the place of one that may not be written.
+  await access(target, constants.W_OK)
+  if (present.nlink > 1) return writeOver(target, content)
+  const draft = draftBeside(target)
+  try {
+    await writeNew(draft, content, present.mode & 0o7777)
+    const { uid, gid } = await stat(draft)
+    if (uid !== present.uid || gid !== present.gid) await chown(draft, present.uid, present.gid)
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => {})
+    // Nothing may be added to its folder, or the file belongs to somebody else.
+    if (isRecord(error) && ['EACCES', 'EPERM'].includes(String(error.code))) return writeOver(target, content)
+    throw error
+  }
   await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
 }
 
@@ -41,6 +63,35 @@ export async function writeNew(
   const writing = write().finally(() => file.close())
   await writing.catch(error => removeAfter(error, path))
   return true
+}
+
+/** Where no other file can take its place. What can't be written whole gives way to the old content again. */
+async function writeOver(path: string, content: string | Uint8Array): Promise<void> {
+  const old = await readFile(path)
+  const file = await open(path, 'r+')
+  const put = async (bytes: Uint8Array) => {
+    let written = 0
+    while (written < bytes.length)
+      written += (await file.write(bytes, written, bytes.length - written, written)).bytesWritten
+    await file.truncate(bytes.length)
+    await file.sync()
+  }
+  try {
+    await put(typeof content === 'string' ? Buffer.from(content) : content).catch(async error => {
+      await put(old)
+      throw error
+    })
+  } finally {
+    await file.close()
+  }
+}
+
+function draftBeside(target: string): string {
+  const { basename, dirname, join } = systemPath()
+  const name = basename(target)
+  // A file may have the longest name that there can be.
+  const start = Buffer.byteLength(name) > 200 ? name.slice(0, 50) : name
+  return join(dirname(target), `.${start}.velmora-${randomBytes(6).toString('hex')}.tmp`)
 }
 
 async function removeAfter(error: unknown, path: string): Promise<never> {

@@ -1,3 +1,4 @@
+import type { FileContent } from '../../../src/shared/bridge/index.ts'
 import { Icon } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
@@ -5,6 +6,7 @@ import { linesOf } from '../files/linesOf.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import type { ChangedFile } from './conversation.ts'
+import { withoutSteps } from './withoutSteps.ts'
 
 interface Props {
   readonly files: readonly ChangedFile[]
@@ -78,32 +80,38 @@ function DiffCount({ before, after }: { readonly before: string; readonly after:
   )
 }
 
-/** What was done to the file since stays in the proposal. */
-async function reviewChange({ path, before, after }: ChangedFile, api: WorkbenchApi): Promise<void> {
-  await api.review(path, (await presentText(path)) ?? after, before, 'Changes the agent made')
+/** Against the text without the agent's changes, so that only they can be taken back. */
+async function reviewChange({ path, before, after, steps }: ChangedFile, api: WorkbenchApi): Promise<void> {
+  const present = (await readFile(path))?.content ?? after
+  const original = withoutSteps(present, steps)
+  const isNew = before === null && original === ''
+  await api.review(path, present, isNew ? null : original, 'Changes the agent made')
 }
 
-/** Tells whether the change is gone. Later work on the file is never lost on the way. */
-async function undoChange({ path, before, after }: ChangedFile, api: WorkbenchApi): Promise<boolean> {
-  const present = await presentText(path)
-  if (before === null) {
-    const question = `${path} has changed since the agent created it. Delete it?`
-    if (present !== after && !(await api.confirm(question, 'Delete'))) return false
-    await velmora.code('remove', { path })
-    return true
+/** Tells whether the change is gone. Nobody else's work on the file is lost on the way. */
+async function undoChange({ path, before, steps }: ChangedFile, api: WorkbenchApi): Promise<boolean> {
+  const file = await readFile(path)
+  const [step, ...more] = steps
+  if (step && more.length === 0 && (!file || file.version === step.version)) {
+    if (step.before === null) {
+      await velmora.code('remove', { path })
+      return true
+    }
+    const undone = { path, content: step.before, replaces: step.version }
+    if (!('present' in (await velmora.code('write', undone)))) return true
   }
-  if (present === after) {
-    await velmora.code('write', { path, content: before })
-    return true
+  const present = file?.content ?? ''
+  const rest = withoutSteps(present, steps)
+  if (before !== null || rest !== '') {
+    await api.review(path, rest, present, 'Without the agent’s changes')
+    return false
   }
-  await api.review(path, before, present, 'The text before the agent’s change')
-  return false
+  const question = `${path} has changed since the agent created it. Delete it?`
+  if (!(await api.confirm(question, 'Delete'))) return false
+  await velmora.code('remove', { path })
+  return true
 }
 
-async function presentText(path: string): Promise<string | null> {
-  try {
-    return (await velmora.code('read', { path })).content
-  } catch {
-    return null
-  }
+function readFile(path: string): Promise<FileContent | null> {
+  return velmora.code('read', { path }).catch(() => null)
 }

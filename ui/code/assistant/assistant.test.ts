@@ -51,9 +51,9 @@ describe('an answer', () => {
 
   test('lists a changed file once, from before its first change', () => {
     const { edits } = after(
-      { chatId, t: 'edit', path: 'new.ts', before: null, after: 'a' },
-      { chatId, t: 'edit', path: 'b.ts', before: 'b', after: 'c' },
-      { chatId, t: 'edit', path: 'new.ts', before: 'a', after: 'ab' },
+      { chatId, t: 'edit', path: 'new.ts', before: null, after: 'a', replaced: null, version: '1' },
+      { chatId, t: 'edit', path: 'b.ts', before: 'b', after: 'c', replaced: '1', version: '2' },
+      { chatId, t: 'edit', path: 'new.ts', before: 'a', after: 'ab', replaced: '1', version: '2' },
     )
     expect(edits).toMatchObject([
       { path: 'b.ts', before: 'b', after: 'c' },

@@ -1,4 +1,10 @@
-import type { ChatMessage, ChatMode, CodeAiEvent, CodeToolStep } from '../../../src/shared/bridge/index.ts'
+import type {
+  ChatMessage,
+  ChatMode,
+  CodeAiEvent,
+  CodeToolStep,
+  FileVersion,
+} from '../../../src/shared/bridge/index.ts'
 
 /** A file that the agent changed in one answer. */
 export interface ChangedFile {
@@ -6,7 +12,15 @@ export interface ChangedFile {
   /** From before the answer's first change; none when the answer created the file. */
   readonly before: string | null
   readonly after: string
+  /** What the agent did, in a step for each time that somebody else had changed the file in between. */
+  readonly steps: readonly AgentStep[]
   readonly undone: boolean
+}
+
+export interface AgentStep {
+  readonly before: string | null
+  readonly after: string
+  readonly version: FileVersion
 }
 
 /** One entry of the conversation. An answer grows until it is done. */
@@ -66,12 +80,16 @@ export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): C
     case 'tool':
       return { ...message, tools: putTool(message.tools, event.tool) }
     case 'edit': {
-      const earlier = message.edits.find(edit => edit.path === event.path)
+      const { path, after } = event
+      const earlier = message.edits.find(edit => edit.path === path)
       const before = earlier ? earlier.before : event.before
       const others = message.edits.filter(edit => edit !== earlier)
       return {
         ...message,
-        edits: [...others, { path: event.path, before, after: event.after, undone: false }],
+        edits: [
+          ...others,
+          { path, before, after, steps: addStep(earlier?.steps ?? [], event), undone: false },
+        ],
       }
     }
     case 'done':
@@ -89,6 +107,16 @@ export function historyWith(
   return [...conversation.filter(({ done, error }) => done && !error), question]
     .slice(-MAX_HISTORY)
     .map(({ role, text }) => ({ role, content: text.slice(0, MAX_MESSAGE) || '(no text)' }))
+}
+
+function addStep(
+  steps: readonly AgentStep[],
+  { before, after, replaced, version }: CodeAiEvent & { t: 'edit' },
+): readonly AgentStep[] {
+  const last = steps.at(-1)
+  return last?.version === replaced && last
+    ? [...steps.slice(0, -1), { before: last.before, after, version }]
+    : [...steps, { before, after, version }]
 }
 
 function putTool(tools: readonly CodeToolStep[], tool: CodeToolStep): readonly CodeToolStep[] {

@@ -1,7 +1,7 @@
 import { type ChangeDesc, EditorState, type Text, type TransactionSpec } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
+import type { FileVersion } from '../../../src/shared/bridge/index.ts'
 import { createEditorState, type EditorCallbacks } from '../editor/createEditorState.ts'
-import type { DiskText } from './diskText.ts'
 import { OpenFile } from './OpenFile.ts'
 
 export interface EditorTab {
@@ -86,12 +86,13 @@ export class EditorTabs {
     setTimeout(() => this.#active && this.#view?.focus())
   }
 
-  add(path: string, text: DiskText, disk: Text | null): OpenFile {
-    const state = createEditorState(text.text, path, {
+  /** `version` is the one on the disk; none without a file. */
+  add(path: string, text: Text, version: FileVersion | null): OpenFile {
+    const state = createEditorState(text, path, {
       ...this.#callbacks(path),
       onUpdate: update => this.#onUpdate(path, update),
     })
-    const file = new OpenFile(path, state, text, disk)
+    const file = new OpenFile(path, state, version)
     this.#files.set(path, file)
     return file
   }

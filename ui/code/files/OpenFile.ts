@@ -1,5 +1,6 @@
 import type { ChangeDesc, EditorState, StateEffect, Text } from '@codemirror/state'
-import type { DiskText, TextFormat } from './diskText.ts'
+import type { FileVersion } from '../../../src/shared/bridge/index.ts'
+import type { DiskFile } from './diskFile.ts'
 
 /** A proposed text that the user looks through before it is saved. */
 export interface Review {
@@ -24,22 +25,18 @@ export class OpenFile {
   /** What unsaved changes are told by. */
   saved: Text
   /** What the disk held when we last read or wrote it; none without a file. */
-  disk: Text | null
-  format: TextFormat
+  version: FileVersion | null
   dirty = false
   review: Review | null = null
-  /** A plug-in works on the file that was just saved, so that the disk differs without anybody's doing. */
-  formatting = false
   edited: EditedRange | null = null
   /** Ends with the last write; two at once could leave a mixed file. */
   writing: Promise<unknown> = Promise.resolve()
 
-  constructor(path: string, state: EditorState, { text, format }: DiskText, disk: Text | null) {
+  constructor(path: string, state: EditorState, version: FileVersion | null) {
     this.path = path
     this.state = state
-    this.saved = text
-    this.disk = disk
-    this.format = format
+    this.saved = state.doc
+    this.version = version
   }
 
   get clean(): boolean {
@@ -47,11 +44,9 @@ export class OpenFile {
   }
 
   /** This text was read from the disk, or written to it. */
-  tookDisk({ text, format }: DiskText): void {
+  tookDisk({ text, version }: DiskFile): void {
     this.saved = text
-    this.disk = text
-    this.format = format
-    this.formatting = false
+    this.version = version
   }
 
   /** Takes in a change of the document. */

@@ -42,16 +42,13 @@ function type(text: string, from = 0, to = from): void {
 const shown = () => tabs.active?.state.doc.toString()
 const tabOf = (path: string) => tabs.getTabs().tabs.find(tab => tab.path === path)
 
-test('a file with Windows line ends and a byte order mark keeps them, and an edit taken back leaves it clean', async () => {
-  project.files.set('a.ts', '\ufeffone\r\ntwo\r\n')
+test('an edit taken back leaves a file clean', async () => {
+  project.files.set('a.ts', 'one\r\ntwo\r\n')
   await files.open('a.ts')
   type('x')
   expect(tabOf('a.ts')?.dirty).toBe(true)
   type('', 0, 1)
   expect(tabOf('a.ts')?.dirty).toBe(false)
-  type('x')
-  await files.save('a.ts')
-  expect(project.files.get('a.ts')).toBe('\ufeffxone\r\ntwo\r\n')
 })
 
 test('what is typed during a save stays unsaved, and a failed save loses nothing', async () => {
@@ -91,34 +88,6 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   ask.mockResolvedValue(true)
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
-})
-
-test('a plug-in that formats on save raises no question, but what the assistant wrote meanwhile does', async () => {
-  start(
-    new CodeProject(
-      { 'a.ts': 'a\n' },
-      {
-        write({ path, content }) {
-          project.files.set(path, `${content}// formatted\n`)
-          return { mtime: 0, ranOnSave: 'Prettier' }
-        },
-      },
-    ),
-  )
-  await files.open('a.ts')
-  type('x')
-  await files.save('a.ts')
-  expect(notify).toHaveBeenLastCalledWith('Saved · Prettier ran')
-  type('y')
-  await files.save('a.ts')
-  expect(ask).not.toHaveBeenCalled()
-
-  type('z')
-  project.files.set('a.ts', 'from the agent\n')
-  await files.reloadIfClean('a.ts')
-  ask.mockResolvedValue(false)
-  await files.save('a.ts')
-  expect(project.files.get('a.ts')).toBe('from the agent\n')
 })
 
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {

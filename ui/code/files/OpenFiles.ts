@@ -1,8 +1,9 @@
 import { type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
+import type { FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { changesBetween, endReview, showFirstChange, startReview } from '../editor/review.ts'
-import { contentOf, type DiskText, parseText, readText } from './diskText.ts'
+import { readDisk, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile } from './OpenFile.ts'
 
@@ -30,14 +31,11 @@ export class OpenFiles {
     this.#wish += 1
     const wish = this.#wish
     if (!tabs.find(path)) {
-      const { content, binary } = await velmora.code('read', { path })
+      const { content, binary, version } = await velmora.code('read', { path })
       if (content === null)
         return notify(`${path} ${binary ? 'is not a text file.' : 'is too large to open here.'}`)
       // Two quick presses read twice.
-      if (!tabs.find(path)) {
-        const disk = parseText(content)
-        tabs.add(path, disk, disk.text)
-      }
+      if (!tabs.find(path)) tabs.add(path, textOf(content), version)
     }
     const file = tabs.find(path)
     if (!file || wish !== this.#wish) return tabs.publish()
@@ -84,10 +82,7 @@ export class OpenFiles {
   /** Takes in what the assistant did to a file, where the user has changed nothing. */
   async reloadIfClean(path: string): Promise<void> {
     const file = this.#with.tabs.find(path)
-    if (!file) return
-    // That was no plug-in's doing, so saving over it needs a question.
-    file.formatting = false
-    await this.#reload(file)
+    if (file) await this.#reload(file)
   }
 
   /** The same for whatever other programs did. */
@@ -99,7 +94,7 @@ export class OpenFiles {
     const { tabs, onReloaded } = this.#with
     if (!file.clean) return
     const { saved } = file
-    const disk = await readText(file.path)
+    const disk = await readDisk(file.path)
     // Typed in or saved meanwhile.
     if (!disk || !file.clean || file.saved !== saved) return
     file.tookDisk(disk)
@@ -121,21 +116,19 @@ export class OpenFiles {
     original: string | null | undefined,
     label: string,
   ): Promise<void> {
-    const disk = await readText(path)
-    const base = original === undefined ? disk?.text : original === null ? null : parseText(original).text
-    const { text, format } = parseText(proposed)
-    await this.reviewText(path, { text, format: disk?.format ?? format }, base ?? null, label, disk?.text)
+    const disk = await readDisk(path)
+    const base = original === undefined ? disk?.text : original === null ? null : textOf(original)
+    await this.reviewText(path, textOf(proposed), base ?? null, label, disk?.version)
   }
 
   async reviewText(
     path: string,
-    proposed: DiskText,
+    text: Text,
     original: Text | null,
     label: string,
-    disk: Text | null = null,
+    version: FileVersion | null = null,
   ): Promise<void> {
     const { tabs, ask } = this.#with
-    const { text } = proposed
     const open = tabs.find(path)
     if (open) {
       const { doc } = open.state
@@ -143,8 +136,8 @@ export class OpenFiles {
       const question = `${path} has unsaved changes. Replace them by the proposed text?`
       if (!isKnown && !(await ask(question, 'Replace'))) return
     }
-    const file = open ?? tabs.add(path, proposed, disk)
-    if (disk) file.disk = disk
+    const file = open ?? tabs.add(path, text, version)
+    if (version) file.version = version
     if (!open && original) file.saved = original
     file.review = { original, label }
     tabs.apply(file, {
@@ -168,7 +161,7 @@ export class OpenFiles {
         tabs.apply(file, { changes: changesBetween(file.state.doc, original) })
       return
     }
-    if (file.disk) {
+    if (file.version) {
       if (!(await ask(`${file.path} has no earlier version. Delete the file?`, 'Delete'))) return
       try {
         await velmora.code('remove', { path: file.path })
@@ -189,12 +182,11 @@ export class OpenFiles {
     const { tabs, notify } = this.#with
     const write = async () => {
       const text = textNow()
-      const { path, format } = file
       try {
-        if (!(await this.#mayReplace(file, text))) return false
-        const { ranOnSave } = await velmora.code('write', { path, content: contentOf({ text, format }) })
-        file.tookDisk({ text, format })
-        file.formatting = ranOnSave !== null
+        const saved = await this.#replace(file, text)
+        if (!saved) return false
+        const { version, ranOnSave } = saved
+        file.tookDisk({ text, version })
         notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {
         notify(thrownMessage(error))
@@ -215,11 +207,15 @@ export class OpenFiles {
   }
 
   /** Asks when somebody else has changed the file since we last saw it. */
-  async #mayReplace(file: OpenFile, text: Text): Promise<boolean> {
-    if (file.formatting) return true
-    const disk = await readText(file.path)
-    if (!disk || file.disk?.eq(disk.text) || text.eq(disk.text)) return true
-    const question = `Something else has changed ${file.path} since you opened it. Save your text over it?`
-    return this.#with.ask(question, 'Save over it')
+  async #replace({ path, version }: OpenFile, text: Text): Promise<FileSaved | null> {
+    const write = (replaces: FileVersion | null) =>
+      velmora.code('write', { path, content: text.toString(), replaces })
+    let answer = await write(version)
+    while ('present' in answer) {
+      const question = `Something else has changed ${path} since you opened it. Save your text over it?`
+      if (!(await this.#with.ask(question, 'Save over it'))) return null
+      answer = await write(answer.present)
+    }
+    return answer
   }
 }

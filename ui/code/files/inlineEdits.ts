@@ -48,6 +48,6 @@ export function finishEdit(
   // Whole lines are replaced by whole lines.
   const replacement = text.endsWith('\n') && !code.endsWith('\n') ? `${code}\n` : code
   const proposed = doc.replace(from, to, file.state.toText(replacement))
-  void files.reviewText(target.path, { text: proposed, format: file.format }, doc, 'AI edit (Ctrl+K)')
+  void files.reviewText(target.path, proposed, doc, 'AI edit (Ctrl+K)')
   return null
 }

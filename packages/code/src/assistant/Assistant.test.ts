@@ -365,12 +365,20 @@ test('on Windows a command of several lines, of which only the first would run, 
   expect(runs).toEqual([])
 })
 
-test('a file that is not UTF-8 survives the agent', async () => {
-  const { ask, root, server } = await open([
-    call('edit_file', { path: 'latin.txt', old_text: 'one', new_text: 'two' }),
-    { text: 'Sorry.' },
-  ])
-  writeFileSync(join(root, 'latin.txt'), Buffer.from('caf\xe9 one', 'latin1'))
+test('the agent replaces no text that it does not know', async () => {
+  const { ask, root, server, read } = await open(
+    [
+      call('read_file', { path: 'a.txt' }),
+      () => {
+        writeFileSync(join(root, 'a.txt'), 'two\nand the user’s\n')
+        return call('write_file', { path: 'a.txt', content: 'three' })
+      },
+      call('edit_file', { path: 'a.txt', old_text: 'two', new_text: 'three' }),
+      { text: 'Done.' },
+    ],
+    { 'a.txt': 'one' },
+  )
   await ask({})
-  expect(messagesOf(server.requests.at(-1)).at(-1)?.[1]).toContain('not saved as UTF-8')
+  expect(messagesOf(server.requests.at(-1)).at(-3)?.[1]).toContain('has changed since you read it')
+  expect(read('a.txt')).toBe('three\nand the user’s\n')
 })

@@ -1,5 +1,6 @@
 import { extname } from 'node:path/posix'
 import { InvalidInput } from '@velmora/ground/validate'
+import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
 import { streamReply } from '../models/clients.ts'
@@ -23,15 +24,15 @@ const CONTEXT_SHARE = 0.45
 interface Collaborators {
   readonly requests: OpenRequests
   readonly models: Pick<CodeModels, 'target'>
-  readonly plugins: Pick<Plugins, 'aiRules' | 'runOnSave'>
-  readonly runner: Pick<Runner, 'collect' | 'kill'>
+  readonly plugins: Pick<Plugins, 'aiRules'>
+  readonly runner: Pick<Runner, 'collect'>
 }
 
 /** Answers about the project, works on it, and rewrites pieces of code. */
 export class Assistant {
   readonly #with: Collaborators
   /** The plug-ins' commands that the agent's own changes set off. */
-  readonly #hooks = new Set<string>()
+  readonly #hooks = new Set<SaveHook>()
   /** How often everything was stopped. */
   #stops = 0
 
@@ -51,8 +52,8 @@ export class Assistant {
       const system = systemPrompt(mode, await plugins.aiRules(), known)
       const turns = turnsOf(input.messages)
       if (mode === 'ask') return this.#ask(request, target, system, turns)
-      const saved = (path: string) => void this.#runHook(workspace, path)
-      const tools = new ToolRunner({ ...this.#with, request, workspace, saved, autoRun })
+      const formats = (hook: SaveHook) => void this.#follow(hook)
+      const tools = new ToolRunner({ ...this.#with, request, workspace, formats, autoRun })
       return agent(request, { target, window, system, turns, tools })
     })
   }
@@ -79,7 +80,7 @@ export class Assistant {
   stop(): void {
     this.#stops++
     this.#with.requests.cancelAll()
-    for (const runId of this.#hooks) void this.#with.runner.kill(runId)
+    for (const hook of this.#hooks) void hook.stop()
   }
 
   /** A model may take minutes to start. When everything is stopped meanwhile, the request ends as it begins. */
@@ -109,13 +110,10 @@ export class Assistant {
     return { tokens, steps: 1 }
   }
 
-  async #runHook(workspace: Workspace, path: string): Promise<void> {
-    const hook = await this.#with.plugins.runOnSave(workspace, path)
-    if (!hook) return
-    const { runId, completion } = hook.run
-    this.#hooks.add(runId)
-    await completion
-    this.#hooks.delete(runId)
+  async #follow(hook: SaveHook): Promise<void> {
+    this.#hooks.add(hook)
+    await hook.completion
+    this.#hooks.delete(hook)
   }
 }
 

@@ -1,10 +1,11 @@
 import { defaultRedactor, isWindows, messageOf, numberIn, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
-import type { Workspace } from '../files/Workspace.ts'
+import type { SaveHook } from '../files/SavedFile.ts'
+import type { TextSaved, TextTurn, Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { CodeToolStep } from '../types/index.ts'
+import type { CodeToolStep, FileVersion } from '../types/index.ts'
 import { clip3 } from './clip.ts'
 import { editText } from './editText.ts'
 import type { OpenRequest } from './OpenRequests.ts'
@@ -19,8 +20,8 @@ interface Collaborators {
   /** The project in which the request began, whichever is open now. */
   readonly workspace: Workspace
   readonly runner: Pick<Runner, 'collect'>
-  /** Lets the user's plug-ins work on a file that was changed. */
-  readonly saved: (path: string) => void
+  /** Hears of each plug-in that works on a file that the agent has changed. */
+  readonly formats: (hook: SaveHook) => void
   /** Commands run without asking. */
   readonly autoRun: boolean
 }
@@ -35,6 +36,8 @@ type Tool = (args: JsonRecord, tell: Tell, id: string) => Promise<string>
  */
 export class ToolRunner {
   readonly #with: Collaborators
+  /** What the model knows of the files: the versions that it has read or written last. */
+  readonly #known = new Map<string, FileVersion>()
   readonly #tools: Readonly<Record<string, Tool>> = {
     list_files: (args, tell) => this.#list(textIn(args, 'dir'), tell),
     read_file: (args, tell) => this.#read(args, tell),
@@ -75,8 +78,10 @@ export class ToolRunner {
 
   async #read(args: JsonRecord, tell: Tell): Promise<string> {
     const path = this.#begin('Read', args, tell)
-    const text = await this.#with.workspace.readText(path)
-    if (text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
+    const file = await this.#with.workspace.read(path).catch(() => undefined)
+    const text = file?.content ?? null
+    if (!file || text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
+    this.#known.set(path, file.version)
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = text.split('\n').slice(first - 1, last)
@@ -97,35 +102,43 @@ export class ToolRunner {
   }
 
   async #edit(args: JsonRecord, tell: Tell): Promise<string> {
-    const { workspace, request, saved } = this.#with
     const path = this.#begin('Edit', args, tell)
     const newText = requiredText(args, 'new_text')
-    const before = await workspace.readText(path)
-    if (before === null)
-      throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
-    const after = editText(path, before, textIn(args, 'old_text'), newText)
-    await workspace.write(path, after)
-    request.tell({ t: 'edit', path, before, after })
-    const change = lineFeeds(after) - lineFeeds(before)
+    const { before, after } = await this.#change(path, ({ text, write }) => {
+      if (text === null)
+        throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
+      return write(editText(path, text, textIn(args, 'old_text'), newText))
+    })
+    const change = lineFeeds(after) - lineFeeds(before ?? '')
     const output = change === 0 ? 'changed' : `${change > 0 ? '+' : ''}${change} lines`
     tell({ title: `Edit ${path}`, path, state: 'done', output })
-    saved(path)
     return `Edited ${path}.`
   }
 
   async #write(args: JsonRecord, tell: Tell): Promise<string> {
-    const { workspace, request, saved } = this.#with
     const path = this.#begin('Write', args, tell)
     const content = requiredText(args, 'content')
-    const before = await workspace.readText(path)
-    if (before === null && (await workspace.exists(path)))
-      throw new Error(`${path} exists but is not text (or is too large), so it was not replaced.`)
-    await workspace.write(path, content)
-    request.tell({ t: 'edit', path, before, after: content })
+    const { before } = await this.#change(path, ({ text, version, holds, write }) => {
+      if (text === null && version !== null)
+        throw new Error(`${path} exists but is not text (or is too large), so it was not replaced.`)
+      const known = this.#known.get(path)
+      if (known !== undefined && version !== null && !holds(known))
+        throw new Error(`${path} has changed since you read it, so it was not replaced. Read it again first.`)
+      return write(content)
+    })
     const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
     tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
-    saved(path)
     return `${before === null ? 'Created' : 'Wrote'} ${path}.`
+  }
+
+  async #change(path: string, step: (turn: TextTurn) => Promise<TextSaved>): Promise<TextSaved> {
+    const { workspace, request, formats } = this.#with
+    const saved = await workspace.change(path, async turn => step(turn))
+    const { before, after, replaced, version, hook } = saved
+    this.#known.set(path, version)
+    request.tell({ t: 'edit', path, before, after, replaced, version })
+    if (hook) formats(hook)
+    return saved
   }
 
   async #command(command: string, tell: Tell, id: string): Promise<string> {

@@ -1,15 +1,15 @@
-/** Replaces the one place where the old text stands. Fails with a sentence for the model when it isn't just one. */
+/**
+ * Replaces the one place where the old text stands, whatever its lines end in. Gives line feeds only. Fails with a
+ * sentence for the model when it isn't just one place.
+ */
 export function editText(path: string, text: string, oldText: string, newText: string): string {
-  const isWindowsText = text.includes('\r\n')
-  const asInFile = (piece: string) => (isWindowsText ? piece.replace(/\r?\n/g, '\r\n') : piece)
-  const old = asInFile(oldText)
-  const pieces = old === '' ? [text] : text.split(old)
-  const count = pieces.length - 1
-  if (count === 0)
+  const [whole, old, changed] = [text, oldText, newText].map(each => each.replaceAll('\r\n', '\n'))
+  const pieces = old ? (whole ?? '').split(old) : []
+  if (pieces.length < 2)
     throw new Error(`old_text was not found in ${path}. Read the file again and copy the text exactly.`)
-  if (count > 1)
+  if (pieces.length > 2)
     throw new Error(
-      `old_text appears ${count} times in ${path}; include more surrounding lines so it is unique.`,
+      `old_text appears ${pieces.length - 1} times in ${path}; include more surrounding lines so it is unique.`,
     )
-  return pieces.join(asInFile(newText))
+  return pieces.join(changed)
 }

@@ -18,10 +18,10 @@ function project(files: Readonly<Record<string, string | Buffer>> = {}) {
 describe('paths', () => {
   test('stay inside the folder, however they are written', () => {
     const { workspace, root } = project()
-    const places = ['', '.', '/', './', '/docs/a.txt', './docs//a.txt', 'docs\\a.txt', 'x/../docs/a.txt']
+    const places = ['', '.', '/', './', '/docs/a.txt', './docs//a.txt', 'x/../docs/a.txt']
     expect(places.map(path => workspace.rel(workspace.resolve(path)))).toEqual([
       ...['', '', '', ''],
-      ...Array.from({ length: 4 }, () => 'docs/a.txt'),
+      ...Array.from({ length: 3 }, () => 'docs/a.txt'),
     ])
     expect(workspace.resolve('')).toBe(root)
     for (const path of ['..\\x', './../x', 'a/../../project2'])
@@ -99,7 +99,6 @@ test('reading tells text from what is binary or too large', async () => {
     over: 'x'.repeat(limit + 1),
     binary: `${'x'.repeat(7_999)}\0`,
     late: `${'x'.repeat(8_000)}\0`,
-    marked: '\uFEFFtext',
   })
   const read = async (path: string) => {
     const { content, binary, tooLarge } = await workspace.read(path)
@@ -110,21 +109,34 @@ test('reading tells text from what is binary or too large', async () => {
   expect(await read('over')).toEqual([undefined, false, true])
   expect(await read('binary')).toEqual([undefined, true, false])
   expect(await read('late')).toEqual([8_001, false, false])
-  expect((await workspace.read('marked')).content).toBe('\uFEFFtext')
   await expect(workspace.read('')).rejects.toThrow('That is a folder.')
   expect(await workspace.readText('missing')).toBeNull()
 })
 
-test('saving never replaces characters that could not be read', async () => {
-  const latin = Buffer.from('caf\xe9 = 1\n', 'latin1')
-  const { root, workspace } = project({ 'latin.py': latin, 'sign.txt': 'what \uFFFD means' })
+test('a file keeps the form that it has', async () => {
+  const { root, workspace } = project({
+    'latin.py': Buffer.from('caf\xe9 = 1\n', 'latin1'),
+    'windows.txt': '\uFEFFone\r\ntwo\r\n',
+  })
   const text = (await workspace.readText('latin.py')) ?? ''
-  await expect(workspace.write('latin.py', text.replace('1', '2'))).rejects.toThrow('not saved as UTF-8')
-  expect(readFileSync(join(root, 'latin.py'))).toEqual(latin)
-  await workspace.write('latin.py', 'café = 2\n')
-  await workspace.write('sign.txt', '\uFFFD')
-  await workspace.write('new/folder/a.txt', '\uFFFD')
-  expect(readFileSync(join(root, 'latin.py'), 'utf8')).toBe('café = 2\n')
+  await workspace.write('latin.py', text.replace('1', '2'))
+  expect(readFileSync(join(root, 'latin.py'), 'latin1')).toBe('caf\xe9 = 2\n')
+  await expect(workspace.write('latin.py', '→')).rejects.toThrow('latin.py was not saved')
+  await workspace.write('windows.txt', 'one\n2\n')
+  expect(readFileSync(join(root, 'windows.txt'), 'utf8')).toBe('\uFEFFone\r\n2\r\n')
+})
+
+test('a text replaces only the version that it is meant for', async () => {
+  const { root, workspace } = project({ 'app.log': 'one\n' })
+  const { version } = await workspace.read('app.log')
+  writeFileSync(join(root, 'app.log'), 'x'.repeat(3_000_000))
+  const kept = await workspace.write('app.log', 'one!\n', version)
+  expect(await workspace.read('app.log')).toMatchObject({ size: 3_000_000, tooLarge: true })
+  expect(await workspace.write('app.log', 'one!\n', null)).toEqual(kept)
+  if (!('present' in kept)) throw new Error('It was replaced.')
+  await workspace.write('app.log', 'one!\n', kept.present)
+  // What is there already needs no question.
+  expect(await workspace.write('app.log', 'one!\n', version)).toMatchObject({ after: 'one!\n' })
 })
 
 test('items are made, moved and removed, and none replaces another', async () => {
@@ -144,7 +156,10 @@ test('items are made, moved and removed, and none replaces another', async () =>
   await workspace.rename('b.txt', 'B.txt')
   await workspace.remove('deep')
   await workspace.remove('deep')
+  writeFileSync(join(root, 'x\\y'), '')
+  await workspace.remove('x\\y')
   expect(await workspace.exists('deep')).toBe(false)
+  expect(await workspace.exists('x/y/new.txt')).toBe(true)
   for (const path of ['', '.', '/'])
     await expect(workspace.remove(path)).rejects.toThrow('The open folder itself is not removed from here.')
 })

@@ -1,25 +1,48 @@
-import { isUtf8 } from 'node:buffer'
 import { lstatSync, realpathSync } from 'node:fs'
-import { lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
-import { ifPresent } from '@velmora/ground'
+import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, type TextForm } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
-import type { FileContent, FileEntry, FileList, ItemKind, SearchResult } from '../types/index.ts'
+import type {
+  FileContent,
+  FileEntry,
+  FileKept,
+  FileList,
+  FileVersion,
+  ItemKind,
+  SearchResult,
+} from '../types/index.ts'
+import { withLineEndsOf } from './lineEnds.ts'
+import { presentAt, type SaveHook, versionOf } from './SavedFile.ts'
+import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
-import { isBinary, MAX_READ } from './text.ts'
+import { textIn } from './text.ts'
 import { walk } from './walk.ts'
 
 const HIDDEN = ['.git', '.DS_Store']
-const REPLACEMENT = '\uFFFD'
+
+export interface WorkspaceFiles {
+  /** Shared by all that work on the same files. */
+  readonly saved?: SavedFiles
+  /** Lets a plug-in work on a file that was just saved, if one wants to. */
+  readonly startHook?: (workspace: Workspace, path: string) => Promise<SaveHook | undefined>
+}
 
 /** The open project folder. Nothing outside it can be read or changed through it. */
 export class Workspace {
   readonly root: string
   readonly name: string
   readonly #realRoot: string
+  readonly #saved: SavedFiles
+  readonly #startHook: NonNullable<WorkspaceFiles['startHook']>
 
   /** Fails when the folder doesn't exist. */
-  constructor(folder: string) {
+  constructor(
+    folder: string,
+    { saved = new SavedFiles(), startHook = async () => undefined }: WorkspaceFiles = {},
+  ) {
+    this.#saved = saved
+    this.#startHook = startHook
     this.root = resolve(folder)
     this.#realRoot = realpathSync.native(this.root)
     this.name = basename(this.root) || this.root
@@ -38,7 +61,7 @@ export class Workspace {
   /** `followed` gives the place that has to lie inside the project with all links followed. */
   #confine(path: unknown, write: boolean, followed: (target: string) => string): string {
     if (typeof path !== 'string' || path.includes('\0')) throw new InvalidInput('That path is not valid.')
-    const target = resolve(this.root, path.replaceAll('\\', '/').replace(/^\.?\/+/, ''))
+    const target = resolve(this.root, toPosix(path).replace(/^\.?\/+/, ''))
     const below = relative(this.root, target)
     if (isOutside(below)) throw new InvalidInput('That path is outside the open folder.')
     const real = relative(this.#realRoot, realpathSync.native(this.#nearestExisting(followed(target))))
@@ -80,15 +103,12 @@ export class Workspace {
 
   async read(path: string): Promise<FileContent> {
     const file = this.resolve(path)
-    const status = await stat(file)
+    const { status, bytes, version } = await presentAt(file)
     if (status.isDirectory()) throw new InvalidInput('That is a folder.')
-    const { size, mtimeMs: mtime } = status
-    const about = { path: this.rel(file), size, mtime }
-    if (size > MAX_READ) return { ...about, content: null, binary: false, tooLarge: true }
-    // Reading a pipe or a device may never end.
-    const content = status.isFile() ? await readFile(file) : undefined
-    if (!content || isBinary(content)) return { ...about, content: null, binary: true, tooLarge: false }
-    return { ...about, content: content.toString('utf8'), binary: false, tooLarge: false }
+    const content = textIn(bytes)?.text ?? null
+    const tooLarge = bytes === null && status.isFile()
+    const about = { path: this.rel(file), size: status.size, mtime: status.mtimeMs, version }
+    return { ...about, content, tooLarge, binary: content === null && !tooLarge }
   }
 
   async exists(path: string): Promise<boolean> {
@@ -101,20 +121,41 @@ export class Workspace {
     return file?.content ?? null
   }
 
-  /** Gives the time of the change. */
-  async write(path: string, text: string): Promise<number> {
+  /**
+   * Writes the whole text, unless somebody else has changed the file since the version that it replaces: none for a new
+   * file. Without one it replaces whatever is there.
+   */
+  write(path: string, text: string, replaces?: FileVersion | null): Promise<TextSaved | FileKept> {
+    return this.change(path, async ({ version, holds, isText, write }) => {
+      const isKnown = replaces === undefined || version === null || (replaces !== null && holds(replaces))
+      return isKnown || isText(text) ? write(text) : { present: version }
+    })
+  }
+
+  /** Nobody else changes the file during the step. */
+  async change<T>(path: string, step: (turn: TextTurn) => Promise<T>): Promise<T> {
     const file = this.resolve(path, true)
-    // What stands for characters that could not be read must not replace them.
-    if (text.includes(REPLACEMENT)) {
-      const present = await ifPresent(readFile(file))
-      if (present && !isUtf8(present))
-        throw new InvalidInput(
-          `${basename(file)} is not saved as UTF-8, so saving it here would lose some of its characters. Convert it to UTF-8 first.`,
-        )
-    }
-    await mkdir(dirname(file), { recursive: true })
-    await writeFile(file, text)
-    return (await stat(file)).mtimeMs
+    const saved = await this.#saved.at(file)
+    return saved.change(async ({ present, holds, write }) => {
+      if (present && !present.status.isFile()) throw new InvalidInput(`${basename(file)} is not a file.`)
+      const { text, form } = textIn(present?.bytes) ?? { text: null, form: PLAIN_FORM }
+      const version = present?.version ?? null
+      const inForm = (changed: string) => withLineEndsOf(text ?? '', changed)
+      return step({
+        text,
+        version,
+        holds,
+        isText: other => inForm(other) === text,
+        write: async changed => {
+          const after = inForm(changed)
+          const bytes = encode(after, form, basename(file))
+          await mkdir(dirname(file), { recursive: true })
+          const hook = await write(bytes, () => this.#startHook(this, this.rel(file)))
+          const { mtimeMs: mtime } = await stat(file)
+          return { before: text, after, replaced: version, version: versionOf(bytes), mtime, hook }
+        },
+      })
+    })
   }
 
   async create(path: string, kind: ItemKind): Promise<FileEntry> {
@@ -128,6 +169,7 @@ export class Workspace {
   async rename(from: string, to: string): Promise<void> {
     const [source, target] = [this.#resolveItem(from), this.#resolveItem(to)]
     if (!(await differsInCaseOnly(source, target))) await refuseExisting(target)
+    await this.#saved.leave(source)
     await mkdir(dirname(target), { recursive: true })
     await rename(source, target)
   }
@@ -136,6 +178,7 @@ export class Workspace {
   async remove(path: string): Promise<void> {
     const item = this.#resolveItem(path)
     if (item === this.root) throw new InvalidInput('The open folder itself is not removed from here.')
+    await this.#saved.leave(item)
     await rm(item, { recursive: true, force: true })
   }
 
@@ -147,8 +190,41 @@ export class Workspace {
   }
 }
 
+/** What one may do while nobody else changes a file. */
+export interface TextTurn {
+  /** None when there is no file, or no text in it that can be read. */
+  readonly text: string | null
+  /** None without a file. */
+  readonly version: FileVersion | null
+  /** Whether nobody but plug-ins has changed the file since that version. */
+  holds(version: FileVersion): boolean
+  isText(text: string): boolean
+  /** Writes the text with the character set and the line ends that the file has. */
+  write(text: string): Promise<TextSaved>
+}
+
+export interface TextSaved {
+  readonly before: string | null
+  readonly after: string
+  /** None when there was no file. */
+  readonly replaced: FileVersion | null
+  readonly version: FileVersion
+  readonly mtime: number
+  /** Works on the file now. */
+  readonly hook: SaveHook | undefined
+}
+
+function encode(text: string, form: TextForm, name: string): Buffer {
+  try {
+    return bytesOfFile(text, form)
+  } catch (error) {
+    throw new InvalidInput(`${name} was not saved: ${messageOf(error)}`)
+  }
+}
+
+/** Elsewhere than on Windows, a name may hold a backslash. */
 export function toPosix(path: string): string {
-  return path.replaceAll('\\', '/')
+  return isWindows() ? path.replaceAll('\\', '/') : path
 }
 
 function isOutside(below: string): boolean {

@@ -1,13 +1,12 @@
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { relPath } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
-import type { Plugins } from '../plugins/Plugins.ts'
+import type { FileVersion } from '../types/index.ts'
 import type { Workspace } from './Workspace.ts'
 
 interface Collaborators {
   /** The open project, or a refusal. */
   readonly need: () => Workspace
-  readonly plugins: Pick<Plugins, 'runOnSave'>
   readonly reveal: (path: string) => Promise<void>
 }
 
@@ -17,7 +16,7 @@ type FileOperation =
 const MAX_CONTENT = 5_000_000
 
 /** The files of the open project. Whether there is one is asked before the fields are looked at, except for `write`. */
-export function fileOperations({ need, plugins, reveal }: Collaborators): Answers<FileOperation> {
+export function fileOperations({ need, reveal }: Collaborators): Answers<FileOperation> {
   return {
     list(input) {
       const { dir } = record2(input, 'The folder', ['dir'])
@@ -29,13 +28,13 @@ export function fileOperations({ need, plugins, reveal }: Collaborators): Answer
       return need().read(relPath(path))
     },
     async write(input) {
-      const fields = record2(input, 'The file', ['path', 'content'])
+      const fields = record2(input, 'The file', ['path', 'content', 'replaces'])
       const path = relPath(fields.path)
       const content = contentOf(fields.content)
-      const workspace = need()
-      const mtime = await workspace.write(path, content)
-      const hook = await plugins.runOnSave(workspace, workspace.rel(workspace.resolve(path)))
-      return { mtime, ranOnSave: hook?.name ?? null }
+      const saved = await need().write(path, content, versionOf(fields.replaces))
+      if ('present' in saved) return saved
+      const { mtime, version, hook } = saved
+      return { mtime, version, ranOnSave: hook?.name ?? null }
     },
     create(input) {
       const { path, kind } = record2(input, 'The new item', ['path', 'kind'])
@@ -64,6 +63,10 @@ export function fileOperations({ need, plugins, reveal }: Collaborators): Answer
       return workspace.search(query, options)
     },
   }
+}
+
+function versionOf(value: unknown): FileVersion | null | undefined {
+  return value === undefined || value === null ? value : str(value, 'The version', { max: 80 })
 }
 
 function contentOf(value: unknown): string {

@@ -1,4 +1,5 @@
 import { InvalidInput } from '@velmora/ground/validate'
+import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { Run, Runner } from '../run/Runner.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
@@ -11,13 +12,13 @@ const MAX_USER_PLUGINS = 50
 
 interface Collaborators {
   readonly settings: SavedSettings
-  readonly runner: Pick<Runner, 'start'>
+  readonly runner: Pick<Runner, 'start' | 'end'>
 }
 
 /** The plug-ins of the code workspace: what they offer, which are on, and what they do. */
 export class Plugins {
   readonly #settings: SavedSettings
-  readonly #runner: Pick<Runner, 'start'>
+  readonly #runner: Pick<Runner, 'start' | 'end'>
 
   constructor({ settings, runner }: Collaborators) {
     this.#settings = settings
@@ -74,13 +75,14 @@ export class Plugins {
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */
-  async runOnSave(workspace: Workspace, path: string): Promise<StartedHook | undefined> {
+  async runOnSave(workspace: Workspace, path: string): Promise<SaveHook | undefined> {
     for (const plugin of await this.list()) {
       const command = plugin.commands.find(({ id }) => id === plugin.onSave)
       if (!plugin.enabled || !command || FILES[plugin.id]?.test(path) === false) continue
       // It would work on another file.
       if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
-      return { name: plugin.name, run: this.run(plugin, command, workspace, path) }
+      const run = this.run(plugin, command, workspace, path)
+      return { name: plugin.name, completion: run.completion, stop: () => this.#runner.end(run) }
     }
     return undefined
   }
@@ -90,12 +92,6 @@ export class Plugins {
     const rules = (await this.list()).flatMap(({ enabled, aiRules }) => (enabled && aiRules ? [aiRules] : []))
     return rules.map(rule => `- ${rule}`).join('\n')
   }
-}
-
-export interface StartedHook {
-  /** The plug-in's. */
-  readonly name: string
-  readonly run: Run
 }
 
 /** The files that a save hook is for. Those of other plug-ins run for every file. */

@@ -85,7 +85,7 @@ export class Runner {
     signal?.throwIfAborted()
     const { runId, completion } = this.start(command, cwd, label)
     let timedOut = false
-    const stop = () => void this.#end(runId, completion)
+    const stop = () => void this.end({ runId, completion })
     const timer = setTimeout(() => {
       timedOut = true
       stop()
@@ -99,7 +99,8 @@ export class Runner {
     }
   }
 
-  async #end(runId: string, completion: Promise<RunResult>): Promise<void> {
+  /** Ends a run soon, whatever it does. */
+  async end({ runId, completion }: Run): Promise<void> {
     const run = this.#runs.get(runId)
     await this.kill(runId)
     if ((await within(completion, GRACE_MS)) !== 'timeout') return

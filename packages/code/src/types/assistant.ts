@@ -1,3 +1,5 @@
+import type { FileVersion } from './files.ts'
+
 /** A model that the user may choose: "local:MODEL:VARIANT" or "anthropic:MODEL". */
 export interface CodeModelOption {
   readonly key: string
@@ -70,6 +72,9 @@ export type CodeAiEvent = { readonly chatId: string } & (
       /** None when the agent created the file. */
       readonly before: string | null
       readonly after: string
+      /** The version that was changed; none when the agent created the file. */
+      readonly replaced: FileVersion | null
+      readonly version: FileVersion
     }
   | {
       readonly t: 'done'

@@ -25,6 +25,22 @@ export interface FileContent {
   readonly size: number
   /** When it was changed last, in milliseconds since 1970. */
   readonly mtime: number
+  readonly version: FileVersion
+}
+
+/** Tells one content of a file from another. */
+export type FileVersion = string
+
+export interface FileSaved {
+  readonly mtime: number
+  /** The plug-in that now works on the file, if one does. */
+  readonly ranOnSave: string | null
+  readonly version: FileVersion
+}
+
+/** Nothing was written: since the version that the text was to replace, somebody else has changed the file. */
+export interface FileKept {
+  readonly present: FileVersion
 }
 
 export interface SearchMatch {

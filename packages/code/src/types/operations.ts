@@ -1,5 +1,14 @@
 import type { CodeAiEvent, CodeChatInput, CodeModelOption, InlineEditInput } from './assistant.ts'
-import type { FileContent, FileEntry, FileList, ItemKind, SearchResult } from './files.ts'
+import type {
+  FileContent,
+  FileEntry,
+  FileKept,
+  FileList,
+  FileSaved,
+  FileVersion,
+  ItemKind,
+  SearchResult,
+} from './files.ts'
 import type { PluginView } from './plugins.ts'
 import type { CodeState, GitStatus, ProjectTask, ProjectTemplate, RunEvent } from './project.ts'
 
@@ -17,11 +26,10 @@ export interface CodeOperations {
   list(input: { readonly dir: string }): readonly FileEntry[]
   files(): FileList
   read(input: AtPath): FileContent
-  /** Gives the name of the plug-in that now works on the saved file, if one does. */
-  write(input: AtPath & { readonly content: string }): {
-    readonly mtime: number
-    readonly ranOnSave: string | null
-  }
+  /** Replaces only the given version, none for a new file, or whatever is there when none is named. */
+  write(
+    input: AtPath & { readonly content: string; readonly replaces?: FileVersion | null },
+  ): FileSaved | FileKept
   create(input: AtPath & { readonly kind: ItemKind }): FileEntry
   rename(input: { readonly from: string; readonly to: string }): null
   remove(input: AtPath): null

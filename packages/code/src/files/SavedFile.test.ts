@@ -1,0 +1,66 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { until } from '@velmora/ground'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openCode } from '../testing/openCode.ts'
+
+// The user's own start-up files would take their time.
+beforeEach(() => {
+  vi.stubEnv('SHELL', '/bin/sh')
+  return () => vi.unstubAllEnvs()
+})
+
+/** A project whose plug-in works on each saved file. */
+async function openWith(command: string) {
+  const opened = await openCode({ 'a.txt': 'one\n' })
+  const folder = join(opened.home, 'plugin')
+  mkdirSync(folder)
+  const manifest = { id: 'hook', commands: [{ id: 'format', title: 'Format', command }], onSave: 'format' }
+  writeFileSync(join(folder, 'velmora-plugin.json'), JSON.stringify(manifest))
+  opened.picks.push(folder)
+  await opened.code('addPlugin')
+  const save = async (content: string, replaces: string) => {
+    const saved = await opened.code('write', { path: 'a.txt', content, replaces })
+    return 'present' in saved ? undefined : saved.version
+  }
+  const ended = (count: number) =>
+    until(() => opened.runs.filter(({ t }) => t === 'exit').length === count, 20_000)
+  const { version } = await opened.code('read', { path: 'a.txt' })
+  return { ...opened, save, ended, version }
+}
+
+const FORMAT = 'text=$(cat {file}); sleep 0.3; echo "$text" | tr a-z A-Z > {file}'
+
+test('a formatter that was given an older text changes nothing', async () => {
+  const { save, ended, read, version } = await openWith(FORMAT)
+  const first = await save('one\ntwo\n', version)
+  await save('one\ntwo\nthree\n', first ?? '')
+  await ended(2)
+  expect(read('a.txt')).toBe('ONE\nTWO\nTHREE\n')
+})
+
+test('what a formatter made of a saved text is replaced without a question, and what others wrote is not', async () => {
+  const { save, ended, code, root, version } = await openWith(FORMAT)
+  const first = (await save('one\ntwo\n', version)) ?? ''
+  await ended(1)
+  expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'ONE\nTWO\n' })
+  const second = (await save('one\ntwo\nthree\n', first)) ?? ''
+  await ended(2)
+  writeFileSync(join(root, 'a.txt'), 'from git\n')
+  expect(await save('one\n', second)).toBeUndefined()
+})
+
+test('a file that is deleted stays so, whatever works on it', async () => {
+  const { save, code, version } = await openWith(FORMAT)
+  await save('two\n', version)
+  await code('remove', { path: 'a.txt' })
+  expect(await code('list', { dir: '' })).toEqual([])
+})
+
+test('a command that takes long holds up nobody', async () => {
+  const { save, ended, read, version } = await openWith('sleep 60')
+  const first = await save('two\n', version)
+  await save('three\n', first ?? '')
+  await ended(1)
+  expect(read('a.txt')).toBe('three\n')
+})

@@ -1,0 +1,23 @@
+import { realpath } from 'node:fs/promises'
+import { sep } from 'node:path'
+import { SavedFile } from './SavedFile.ts'
+
+/** The files that were changed here, each under one name, however it was reached. */
+export class SavedFiles {
+  readonly #files = new Map<string, SavedFile>()
+
+  async at(path: string): Promise<SavedFile> {
+    const place = await realpath(path).catch(() => path)
+    const known = this.#files.get(place)
+    if (known) return known
+    const file = new SavedFile(place)
+    this.#files.set(place, file)
+    return file
+  }
+
+  /** Lets nothing that works on an item, or on what is below it, bring it back once it is gone. */
+  async leave(path: string): Promise<void> {
+    const below = [...this.#files].filter(([place]) => place === path || place.startsWith(path + sep))
+    await Promise.all(below.map(([, file]) => file.change(async () => {})))
+  }
+}
