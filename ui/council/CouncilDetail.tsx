@@ -30,7 +30,7 @@ export function CouncilDetail({ councilId }: { readonly councilId: string }) {
   return (
     <article className="council">
       <Head council={council} onStopped={take} />
-      <Verdict council={council} />
+      <Verdict council={council} onChanged={take} />
       <Rounds council={council} />
     </article>
   )

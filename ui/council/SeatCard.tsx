@@ -1,5 +1,6 @@
-import type { CouncilEntry, CouncilSeat } from '../../src/shared/bridge/index.ts'
+import { type CouncilEntry, type CouncilSeat, SILENCE_MINUTES } from '../../src/shared/bridge/index.ts'
 import { Icon, Markdown } from '../kit/index.ts'
+import { CutNote } from './CutNote.tsx'
 import { modelName } from './seatName.ts'
 import { splitChangedNote } from './splitChangedNote.ts'
 
@@ -25,6 +26,7 @@ export function SeatCard({ seat, entry, isReview, isRunning }: SeatCardProps) {
           isReview={isReview}
           isDone={entry.state === 'done'}
           isLive={isRunning && entry.state === 'running'}
+          isCut={entry.cut === true}
         />
       ) : (
         <Silence entry={entry} isRunning={isRunning} />
@@ -38,11 +40,13 @@ function Reply({
   isReview,
   isDone,
   isLive,
+  isCut,
 }: {
   readonly text: string
   readonly isReview: boolean
   readonly isDone: boolean
   readonly isLive: boolean
+  readonly isCut: boolean
 }) {
   const { body, changed } = isReview ? splitChangedNote(text) : { body: text }
   return (
@@ -62,6 +66,7 @@ function Reply({
         )
       )}
       <Markdown text={body} {...(isLive && { className: 'live' })} />
+      {isCut && <CutNote />}
     </>
   )
 }
@@ -72,10 +77,13 @@ function Silence({ entry, isRunning }: Pick<SeatCardProps, 'entry' | 'isRunning'
   if (entry?.state === 'pending')
     return <p className="hint">Waiting its turn (one model answers one thing at a time)</p>
   return (
-    <div className="answering" role="img" aria-label="Answering">
-      <i />
-      <i />
-      <i />
-    </div>
+    <>
+      <div className="answering" role="img" aria-label="Answering">
+        <i />
+        <i />
+        <i />
+      </div>
+      <p className="hint">Left out if it says nothing for {SILENCE_MINUTES} minutes</p>
+    </>
   )
 }

@@ -1,8 +1,15 @@
 import type { Council } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Mark, Markdown } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { CutNote } from './CutNote.tsx'
+
+interface VerdictProps {
+  readonly council: Council
+  readonly onChanged: (council: Council) => void
+}
 
 /** What the council comes to; until then, what it is doing. */
-export function Verdict({ council }: { readonly council: Council }) {
+export function Verdict({ council, onChanged }: VerdictProps) {
   const { state, verdict } = council
   const isRunning = state === 'running'
   const mark = verdict?.state === 'done' ? 'idle' : isRunning ? 'running' : 'off'
@@ -12,10 +19,14 @@ export function Verdict({ council }: { readonly council: Council }) {
       <Mark state={mark} />
       <h2>Verdict</h2>
       {verdict?.text ? (
-        <Markdown text={verdict.text} {...(isRunning && { className: 'live' })} />
+        <>
+          <Markdown text={verdict.text} {...(isRunning && { className: 'live' })} />
+          {verdict.cut && <CutNote />}
+        </>
       ) : (
         <Waiting council={council} />
       )}
+      {hasUnheardAnswers(council) && <Conclude council={council} onStarted={onChanged} />}
     </section>
   )
 }
@@ -39,4 +50,37 @@ function Waiting({ council: { state, verdict, rounds, error } }: { readonly coun
   }
   if (error) return <ErrorNote error={error} />
   return <p className="waiting">{state === 'cancelled' ? 'Stopped before a verdict.' : 'No verdict.'}</p>
+}
+
+/** The council ended without a verdict, but some of its members had answered. */
+function hasUnheardAnswers({ state, rounds }: Council): boolean {
+  return (
+    (state === 'cancelled' || state === 'failed') &&
+    rounds.some(({ entries }) => entries.some(({ text }) => text !== null))
+  )
+}
+
+function Conclude({
+  council,
+  onStarted,
+}: {
+  readonly council: Council
+  readonly onStarted: (council: Council) => void
+}) {
+  const { busy, error, act } = useAction()
+  const conclude = () =>
+    act(async () => {
+      const started = await velmora.concludeCouncil(council.id)
+      if (started) onStarted(started)
+    })
+  return (
+    <>
+      <ErrorNote error={error} />
+      <div className="actions">
+        <button type="button" className="button" disabled={busy} onClick={conclude}>
+          Get a verdict from these answers
+        </button>
+      </div>
+    </>
+  )
 }

@@ -114,6 +114,10 @@ test('A stopped council has nothing under way', async ({ open }) => {
   expect(await page.getByText('Stopped before it answered.').count()).toBe(2)
   await page.getByText('Half an ans').waitFor()
   expect(await page.locator('.live').count()).toBe(0)
+  expect(await lookAt(page, 'council-stopped')).toEqual([])
+  bridge.answer({ concludeCouncil: () => ({ ...council, verdict: { state: 'running', text: null } }) })
+  await page.getByRole('button', { name: 'Get a verdict from these answers' }).click()
+  await page.getByText('Writing the verdict from what they said').waitFor()
 })
 
 test('The council can be read and used by everybody, also in a small window', async ({ open }) => {

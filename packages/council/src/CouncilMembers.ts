@@ -1,6 +1,6 @@
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
 import type { AnthropicTarget } from '@velmora/inference'
-import { askClaude, askLocalModel, NOT_RUNNING, type Prompt } from './askModel.ts'
+import { askClaude, askLocalModel, NOT_RUNNING, type Prompt, type Reply } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
 
 /** A model that runs on this computer. */
@@ -44,7 +44,7 @@ export class CouncilMembers {
   }
 
   /** The member's whole reply; `onText` hears all that has come of it so far. */
-  ask(key: string, prompt: Prompt, onText: (text: string) => void, signal: AbortSignal): Promise<string> {
+  ask(key: string, prompt: Prompt, onText: (text: string) => void, signal: AbortSignal): Promise<Reply> {
     if (isLocal(key)) return askLocalModel(this.#endpoint(key), prompt, onText, signal)
     const apiKey = this.#sources.anthropicKey()
     if (apiKey === undefined) throw new Error('Your Anthropic key is not set.')

@@ -14,7 +14,8 @@ import type { Council, CouncilStartInput } from './types.ts'
 const QUESTION = 'Rent or buy?'
 
 /** A council of played models: each local one by its name, and Claude when it has a script. */
-async function convene({ local = {}, claude, file = join(temporaryFolder(), 'councils.json') }: Played) {
+async function convene({ local = {}, claude, silenceMs, ...played }: Played) {
+  const { file = join(temporaryFolder(), 'councils.json') } = played
   const servers = await Promise.all(
     Object.entries(local).map(async ([name, script]) => ({ name, server: await startChatServer(script) })),
   )
@@ -41,6 +42,7 @@ async function convene({ local = {}, claude, file = join(temporaryFolder(), 'cou
     spent: model => spent.push(model),
     changed: council => events.push(council),
     log: message => logged.push(message),
+    ...(silenceMs && { silenceMs }),
   })
   const ask = async (input: Partial<CouncilStartInput> = {}) => {
     const { id } = await councils.start({ question: QUESTION, ...input })
@@ -55,6 +57,7 @@ interface Played {
   readonly local?: Readonly<Record<string, ServedScript>>
   readonly claude?: ServedScript
   readonly file?: string
+  readonly silenceMs?: number
 }
 
 const textsOf = (council: Council | null) =>
@@ -141,6 +144,35 @@ test('a model that can’t be reached any more says what to do', async () => {
       "Velmora couldn't reach Anthropic. Check your internet connection, then try again.",
     ],
   ])
+})
+
+test('first answers are enough for a verdict when nobody can improve them, or somebody hangs', async () => {
+  const never = () => new Promise<never>(() => {})
+  const overloaded = { error: { status: 529, message: 'Overloaded' } }
+  const { ask } = await convene({
+    local: { Ada: [{ text: 'Rent.' }, overloaded, { text: 'By Ada.' }], Bea: [never] },
+    claude: [{ text: 'Buy.' }, overloaded, overloaded],
+    silenceMs: 1_000,
+  })
+  const council = await ask()
+  expect(council?.rounds[0]?.entries[1]?.error).toMatch(/^It said nothing for 5 minutes/)
+  expect(council).toMatchObject({ state: 'done', verdict: { text: 'By Ada.' } })
+})
+
+test('a stopped council still gives a verdict from what is there, and says what was cut off', async () => {
+  const never = () => new Promise<never>(() => {})
+  const { councils, events, requests } = await convene({
+    local: { Ada: [{ text: 'Rent, bec', stopReason: 'max_tokens' }, { text: 'Rent.' }], Bea: [never] },
+  })
+  const { id } = await councils.start({ question: QUESTION, rounds: 1 })
+  await until(() => events.at(-1)?.rounds[0]?.entries[0]?.state === 'done', 20_000)
+  expect((await councils.cancel(id))?.rounds[0]?.entries[0]).toMatchObject({ cut: true })
+  expect(await councils.conclude(id)).toMatchObject({ state: 'running', error: null })
+  await until(() => events.at(-1)?.state === 'done', 20_000)
+  expect((await councils.get(id))?.verdict).toEqual({ state: 'done', text: 'Rent.' })
+  expect(JSON.stringify(requests.Ada?.[1])).toContain(
+    'Rent, bec\\n\\n(This answer was cut off before its end.)',
+  )
 })
 
 test('a chair that fails leaves the verdict to the next one, and none at all fails the council', async () => {

@@ -1,10 +1,12 @@
 import { randomBytes } from 'node:crypto'
+import { UserError } from '@velmora/ground'
 import { CouncilMembers, type ModelSources } from './CouncilMembers.ts'
 import { CouncilRun } from './CouncilRun.ts'
 import { RoundEntries } from './RoundEntries.ts'
 import { SavedCouncils } from './SavedCouncils.ts'
 import { chooseMembers, seatMembers } from './seats.ts'
 import type { Council, CouncilOption, CouncilStartInput, CouncilSummary } from './types.ts'
+import { voicesIn } from './voices.ts'
 
 export interface CouncilServiceDeps extends ModelSources {
   /** Where the councils are kept. */
@@ -12,6 +14,7 @@ export interface CouncilServiceDeps extends ModelSources {
   /** Hears every change, also of words that are still being written. */
   changed(council: Council): void
   log(message: string): void
+  readonly silenceMs?: number
 }
 
 const MAX_KEPT = 60
@@ -68,7 +71,20 @@ export class CouncilService {
     const all = [council, ...this.#councils]
     this.#keep(all.slice(0, MAX_KEPT))
     for (const { id } of all.slice(MAX_KEPT)) this.#end(id)
-    this.#run(council)
+    this.#run(council, run => run.run())
+    return council
+  }
+
+  /** Has a verdict written from what the members of a council said before it ended without one. */
+  async conclude(id: string): Promise<Council | null> {
+    await this.#load()
+    const ended = this.#find(id)
+    if (ended?.state !== 'cancelled' && ended?.state !== 'failed') return ended
+    if (voicesIn(ended.seats, ended.rounds).length === 0)
+      throw new UserError('Nobody has said anything yet. Ask the council again.')
+    const council: Council = { ...ended, state: 'running', verdict: null, error: null }
+    this.#keep(this.#councils.map(other => (other === ended ? council : other)))
+    this.#run(council, run => run.conclude())
     return council
   }
 
@@ -108,16 +124,19 @@ export class CouncilService {
     return this.#councils.find(council => council.id === id) ?? null
   }
 
-  #run(council: Council): void {
+  #run(council: Council, lead: (run: CouncilRun) => Promise<void>): void {
     const { id } = council
     const ending = new AbortController()
     const run = new CouncilRun(council, {
       members: this.#members,
       change: (change, passing) => this.#change(id, change, passing),
       signal: ending.signal,
+      silenceMs: this.#deps.silenceMs,
     })
     this.#runs.set(id, ending)
-    void run.run().finally(() => this.#runs.delete(id))
+    void lead(run).finally(() => {
+      if (this.#runs.get(id) === ending) this.#runs.delete(id)
+    })
   }
 
   #end(id: string): void {

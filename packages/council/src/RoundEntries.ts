@@ -1,4 +1,3 @@
-import type { Voice } from './prompts.ts'
 import type { CouncilEntry, CouncilRound, CouncilSeat } from './types.ts'
 
 /** What the seats say in one round. */
@@ -17,8 +16,12 @@ export class RoundEntries {
     )
   }
 
-  set(seat: CouncilSeat, state: CouncilEntry['state'], { text = null, error = null }: Said = {}): void {
-    this.#entries.set(seat, { seatId: seat.id, state, text, error })
+  set(
+    seat: CouncilSeat,
+    state: CouncilEntry['state'],
+    { text = null, error = null, cut = false }: Said = {},
+  ): void {
+    this.#entries.set(seat, { seatId: seat.id, state, text, ...(cut && { cut }), error })
   }
 
   get round(): CouncilRound {
@@ -26,15 +29,14 @@ export class RoundEntries {
   }
 
   /** Fails, with the first reason that there is, when nobody has answered. */
-  get voices(): readonly Voice[] {
-    const voices = [...this.#entries].flatMap(([seat, { text }]) => (text ? [{ seat, text }] : []))
-    if (voices.length > 0) return voices
-    const failed = this.round.entries.find(({ error }) => error)
-    throw new Error(failed?.error ?? 'No council member could answer.')
+  mustHaveVoices(): void {
+    const { entries } = this.round
+    if (entries.some(({ text }) => text)) return
+    throw new Error(entries.find(({ error }) => error)?.error ?? 'No council member could answer.')
   }
 }
 
-type Said = Partial<Pick<CouncilEntry, 'text' | 'error'>>
+type Said = Partial<Pick<CouncilEntry, 'text' | 'error' | 'cut'>>
 
 const PENDING = { state: 'pending', text: null, error: null } as const
 const SAT_OUT = {

@@ -66,7 +66,11 @@ function parseCouncil(saved: Members): Council {
     rounds: recordsIn(saved, 'rounds').map(parseRound),
     plannedRounds: saved.plannedRounds === 1 ? 1 : 2,
     verdict: isRecord(verdict)
-      ? { state: oneOf(verdict.state, 'state', VERDICT_STATES), text: textOrNull(verdict, 'text') }
+      ? {
+          state: oneOf(verdict.state, 'state', VERDICT_STATES),
+          text: textOrNull(verdict, 'text'),
+          ...cutIn(verdict),
+        }
       : null,
     error: wasRunning ? 'Velmora closed before the council finished.' : textOrNull(saved, 'error'),
     singleModel: saved.singleModel === true,
@@ -90,9 +94,14 @@ function parseRound(round: Members): CouncilRound {
       seatId: textIn(entry, 'seatId'),
       state: oneOf(entry.state, 'state', ENTRY_STATES),
       text: textOrNull(entry, 'text'),
+      ...cutIn(entry),
       error: textOrNull(entry, 'error'),
     })),
   }
+}
+
+function cutIn({ cut }: Members): { readonly cut?: true } {
+  return cut === true ? { cut } : {}
 }
 
 function textOrNull(record: Members, name: string): string | null {

@@ -15,7 +15,13 @@ export interface Prompt {
   readonly maxTokens: number
 }
 
-/** Hears all that has come of an answer so far. */
+export interface Reply {
+  readonly text: string
+  /** It reached the longest length that was allowed. */
+  readonly cut: boolean
+}
+
+/** Hears all that has come of an answer so far, also while the model only thinks. */
 type TextListener = (text: string) => void
 
 export const NOT_RUNNING = 'That model is no longer running on this computer. Start it again in Models.'
@@ -27,7 +33,7 @@ export async function askLocalModel(
   { system, user, maxTokens }: Prompt,
   onText: TextListener,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<Reply> {
   const messages = [
     { role: 'system', content: system },
     { role: 'user', content: user },
@@ -37,7 +43,8 @@ export async function askLocalModel(
     lost: NOT_RUNNING,
     refused: ({ status }) => `The model on this computer answered ${status}.`,
   })
-  return stripThinking(answer.text, 'unfinished') || answer.reasoning.trim()
+  const text = stripThinking(answer.text, 'unfinished') || answer.reasoning.trim()
+  return { text, cut: answer.stopReason === 'max_tokens' }
 }
 
 export async function askClaude(
@@ -45,13 +52,14 @@ export async function askClaude(
   { system, user, maxTokens }: Prompt,
   onText: TextListener,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<Reply> {
   const body = { max_tokens: maxTokens, system, messages: [{ role: 'user', content: user }] }
   const answer = await hear(streamAnthropic(target, body, signal), onText, {
     lost: NOT_REACHED,
     refused: ({ reason, status }) => reason || `Anthropic answered ${status}.`,
   })
-  return stripThinking(answer.text, 'unfinished')
+  if (answer.stopReason === 'refusal') throw new Error('It declined to answer this question.')
+  return { text: stripThinking(answer.text, 'unfinished'), cut: answer.stopReason === 'max_tokens' }
 }
 
 interface Words {
@@ -68,6 +76,7 @@ async function hear(pieces: AsyncIterable<AnswerPiece>, onText: TextListener, { 
         text += piece
         onText(text)
       },
+      onReasoning: () => onText(text),
     })
   } catch (cause) {
     if (!(cause instanceof ModelFailure)) throw cause

@@ -1,14 +1,9 @@
 import type { Prompt } from './askModel.ts'
 import type { CouncilSeat } from './types.ts'
-
-/** A seat and what it says. */
-export interface Voice {
-  readonly seat: CouncilSeat
-  readonly text: string
-}
+import type { Voice } from './voices.ts'
 
 /** The most tokens that one reply may take. */
-const BUDGET = { answer: 900, review: 700, verdict: 900 }
+const BUDGET = { answer: 900, review: 900, verdict: 900 }
 
 const MEMBER =
   "You are a member of an AI council convened by Velmora. Answer the user's question well and honestly, in markdown, concisely."
@@ -18,6 +13,8 @@ const REVIEW =
 
 const CHAIR =
   'You chair an AI council. Write its final verdict for the user, in Markdown. Begin with the answer itself in a few clear sentences, without a heading or a preamble. Then, only if it is useful, add a short "**Why**" list of the key reasons, and one line "**Where they differed**" if the members disagreed. Be brief.'
+
+const CUT_OFF = '\n\n(This answer was cut off before its end.)'
 
 export function answerPrompt(seat: CouncilSeat, question: string): Prompt {
   return { system: memberPrompt(seat), user: question, maxTokens: BUDGET.answer }
@@ -41,15 +38,12 @@ export function chairPrompt(question: string, voices: readonly Voice[]): Prompt 
   return { system: CHAIR, user, maxTokens: BUDGET.verdict }
 }
 
-/** An improved answer without the line that tells what changed. */
-export function withoutChangeNote(text: string): string {
-  return text.replace(/(?:^|\n)[ \t]*\**Changed:[\s\S]*$/, '').trim()
-}
-
 function memberPrompt({ role, brief }: CouncilSeat): string {
   return role === null ? MEMBER : `${MEMBER} Your role: ${role}. ${brief}`
 }
 
 function transcript(voices: readonly Voice[]): string {
-  return voices.map(({ seat, text }) => `### ${seat.role ?? seat.label}\n${text}`).join('\n\n')
+  return voices
+    .map(({ seat, text, cut }) => `### ${seat.role ?? seat.label}\n${text}${cut ? CUT_OFF : ''}`)
+    .join('\n\n')
 }

@@ -46,6 +46,8 @@ export interface CouncilEntry {
   readonly state: (typeof ENTRY_STATES)[number]
   /** The reply so far, or the whole one. */
   readonly text: string | null
+  /** The reply reached the longest length that was allowed, and its end is missing. */
+  readonly cut?: boolean
   readonly error: string | null
 }
 
@@ -54,6 +56,8 @@ export const VERDICT_STATES = ['running', 'done'] as const
 export interface CouncilVerdict {
   readonly state: (typeof VERDICT_STATES)[number]
   readonly text: string | null
+  /** Like that of an entry. */
+  readonly cut?: boolean
 }
 
 /** A council in a list. */
@@ -80,4 +84,6 @@ export interface CouncilStartInput {
 }
 
 export const MAX_MEMBERS = 5
+/** Who says nothing for so long is left out. */
+export const SILENCE_MINUTES = 5
 export const DEFAULT_CLAUDE: `anthropic:${ClaudeModelId}` = 'anthropic:claude-sonnet-5-5'

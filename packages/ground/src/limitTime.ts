@@ -1,6 +1,6 @@
 /**
  * A signal that fires with the given one, or with `reason` when the time is over. `release` must follow once the work
- * has ended. `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
+ * has ended; `extend` lets the time begin anew. `AbortSignal.timeout` can't be combined so: nothing holds it then, and it may vanish without ever firing.
  */
 export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: Error) {
   const controller = new AbortController()
@@ -12,5 +12,5 @@ export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: 
     clearTimeout(timer)
     signal?.removeEventListener('abort', stop)
   }
-  return { signal: controller.signal, release }
+  return { signal: controller.signal, release, extend: () => void timer.refresh() }
 }

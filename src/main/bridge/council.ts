@@ -12,6 +12,7 @@ export function councilMethods(councils: CouncilService): Handlers<CouncilMethod
     listCouncils: () => councils.list(),
     getCouncil: id => councils.get(councilIdOf(id)),
     cancelCouncil: id => councils.cancel(councilIdOf(id)),
+    concludeCouncil: id => councils.conclude(councilIdOf(id)),
     deleteCouncil: async id => {
       await councils.delete(councilIdOf(id))
       return councils.list()

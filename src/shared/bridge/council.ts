@@ -9,7 +9,7 @@ export type {
   CouncilState,
   CouncilSummary,
 } from '@velmora/council/types'
-export { DEFAULT_CLAUDE, MAX_MEMBERS } from '@velmora/council/types'
+export { DEFAULT_CLAUDE, MAX_MEMBERS, SILENCE_MINUTES } from '@velmora/council/types'
 
 export interface CouncilMethods {
   /** Who may sit on a council now. */
@@ -20,6 +20,8 @@ export interface CouncilMethods {
   listCouncils(): Promise<readonly CouncilSummary[]>
   getCouncil(councilId: string): Promise<Council | null>
   cancelCouncil(councilId: string): Promise<Council | null>
+  /** Has a verdict written from what was said before the council ended without one. */
+  concludeCouncil(councilId: string): Promise<Council | null>
   /** Answers those that remain. */
   deleteCouncil(councilId: string): Promise<readonly CouncilSummary[]>
 }

@@ -167,6 +167,7 @@ export const BRIDGE_METHODS = {
   listCouncils: 0,
   getCouncil: 1,
   cancelCouncil: 1,
+  concludeCouncil: 1,
   deleteCouncil: 1,
 
   getPerf: 0,

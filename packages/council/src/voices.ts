@@ -1,0 +1,31 @@
+import type { CouncilEntry, CouncilRound, CouncilSeat } from './types.ts'
+
+/** A seat and what it says. */
+export interface Voice {
+  readonly seat: CouncilSeat
+  readonly text: string
+  /** The end is missing. */
+  readonly cut: boolean
+}
+
+/** What each seat has come to: its improved answer, or else its first one. Who said nothing has no voice. */
+export function voicesIn(seats: readonly CouncilSeat[], rounds: readonly CouncilRound[]): readonly Voice[] {
+  return seats.flatMap(seat => {
+    const said = rounds
+      .toReversed()
+      .flatMap(({ entries }) => entries.find(({ seatId }) => seatId === seat.id) ?? [])
+      .map(entry => ({ text: withoutChangeNote(entry.text ?? ''), cut: isCut(entry) }))
+    const last = said.find(({ text }) => text !== '')
+    return last ? [{ seat, ...last }] : []
+  })
+}
+
+/** Also when the council was stopped while the seat was speaking. */
+function isCut({ state, cut = false }: CouncilEntry): boolean {
+  return cut || state !== 'done'
+}
+
+/** An improved answer without the line that tells what changed. */
+function withoutChangeNote(text: string): string {
+  return text.replace(/(?:^|\n)[ \t]*\**Changed:[\s\S]*$/, '').trim()
+}
