@@ -1,15 +1,17 @@
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type FileHost, startFileHost } from '@velmora/download/testing'
 import {
   llamaServer,
+  pack,
   sampleCatalog,
   sampleCatalogModel,
   sampleHardware,
   writeAiFolder,
 } from '@velmora/models/testing'
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import type { Desktop } from '../support/desktop.ts'
 import { aiFolder, test } from './journey.ts'
 
@@ -23,7 +25,7 @@ test.skipIf(!llamaServer)(
     })
     await person.press('A model is downloaded · load one to start')
     await person.sees('Best for this computer', 'Tiny Chat', 'No model is running.')
-    await person.press('Get it · 0 GB')
+    await person.press('Get it · 1 MB')
     await person.sees('Get Tiny Chat?', 'Runs on the processor, slower', 'Test License.')
     await person.press('I have read the Test License and accept its conditions.')
     await person.press('Download 1 MB')
@@ -44,6 +46,58 @@ test.skipIf(!llamaServer)(
     await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
   },
 )
+
+test.skipIf(!llamaServer)(
+  'somebody new gets the model that suits their computer with one press, and it does their first task',
+  async ({ desktop, start }) => {
+    const { person, service } = await start({
+      user: 'new',
+      model: [],
+      env: { VELMORA_AI_TEST_COMPUTER: await emptyComputer(desktop) },
+    })
+    await person.press('Get started')
+    await person.sees('A free model for this computer', 'Tiny Worker runs on your processor.')
+    await person.press('Download 6 MB')
+    for (let step = 0; step < 3; step++) await person.press('Continue')
+    await person.types('Say hello', 'Your first task')
+    await person.sees('Tiny Worker runs on this computer.')
+    await person.press('Run')
+    await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
+    expect(service.requests).toEqual([])
+  },
+)
+
+/** A Windows computer on which nothing was ever downloaded. The engine and the model are real, and come from here. */
+async function emptyComputer(desktop: Desktop): Promise<string> {
+  const host = await startFileHost()
+  onTestFinished(() => host.close())
+  const server = llamaServer ?? ''
+  const content = readFileSync(join(dirname(server), 'finish.gguf'))
+  const worker = sampleCatalogModel({
+    id: 'worker',
+    name: 'Tiny Worker',
+    variants: [{ url: host.add('/worker', content), sizeBytes: content.length, sha256: digestOf(content) }],
+  })
+  const folder = join(desktop.home, 'release')
+  cpSync(server, join(folder, 'llama-server'))
+  const [, build] = /build (\d+)/.exec(spawnSync(server, ['--version']).stderr.toString()) ?? []
+  const catalog = sampleCatalog([worker], {
+    build: `b${build}`,
+    builds: [
+      {
+        id: 'win-x64-cpu',
+        os: 'windows',
+        arch: 'x64',
+        backend: 'cpu',
+        assets: [pack(host, 'server.tar.gz', folder)],
+        supportedByVelmora: true,
+      },
+    ],
+  })
+  const file = join(desktop.home, 'computer.json')
+  writeFileSync(file, JSON.stringify({ hardware: sampleHardware(), catalog }))
+  return file
+}
 
 /** A Windows computer with one model, and a store that has another. Both are real, and come from this computer. */
 async function computerWithStore(desktop: Desktop): Promise<string> {
@@ -89,8 +143,12 @@ function modelOf(model: {
       {
         url: host.add(`/${id}`, content),
         sizeBytes: content.length,
-        sha256: createHash('sha256').update(content).digest('hex'),
+        sha256: digestOf(content),
       },
     ],
   })
+}
+
+function digestOf(content: Uint8Array): string {
+  return createHash('sha256').update(content).digest('hex')
 }

@@ -4,8 +4,10 @@ import { useRef, useState } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
+import { ModelOffer } from '../models/ModelOffer.tsx'
+import { modelOffer } from '../models/modelOffer.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore } from '../store/useAppStore.ts'
+import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { greeting } from '../text/index.ts'
 import { Composer } from './Composer.tsx'
@@ -22,6 +24,8 @@ export function HomeScreen() {
   const options = useTaskOptions()
   const examples = useExampleTasks()
   const preview = useTaskPreview(options.request)
+  const ai = useAppValue('ai')
+  const offer = ai && ai.installed.length === 0 ? modelOffer(ai) : null
   const field = useRef<HTMLTextAreaElement>(null)
 
   const request = text.trim()
@@ -45,6 +49,7 @@ export function HomeScreen() {
       const { id } = await velmora.startCouncil({ question: request })
       return { view: 'council', councilId: id }
     })
+  const showModels = () => appStore.go({ view: 'models' })
   const fillIn = (example: string) => {
     setText(example)
     field.current?.focus()
@@ -65,15 +70,18 @@ export function HomeScreen() {
         attempt={attempt}
       />
       {error && <Notice tone="danger">{error}</Notice>}
-      {preview?.model.ok === false && (
-        <Notice tone="attention">
-          <WithSettingsLinks text={preview.model.reason} />{' '}
-          <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
-            Open Models
-          </button>
-          .
-        </Notice>
-      )}
+      {preview?.model.ok === false &&
+        (ai && offer ? (
+          <ModelOffer ai={ai} offer={offer} onOthers={showModels} />
+        ) : (
+          <Notice tone="attention">
+            <WithSettingsLinks text={preview.model.reason} />{' '}
+            <button type="button" className="link" onClick={showModels}>
+              Open Models
+            </button>
+            .
+          </Notice>
+        ))}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
       <div className="examples" role="group" aria-label="Suggestions">
         {request === '' &&

@@ -72,7 +72,7 @@ function Download({
         <StatusLabel info={{ ...LAMPS[phase], label: downloadPhaseText(task) }} />
         <span className="figures">{progressText(task)}</span>
         <span className="actions">
-          {phase === 'downloading' && !own && (
+          {phase === 'downloading' && (
             <TaskButton label="Cancel" onPress={() => act('cancel', () => velmora.cancelAiDownload(key))} />
           )}
           {(phase === 'paused' || error?.retryable) && (
@@ -81,7 +81,7 @@ function Download({
               onPress={() => act('retry', () => velmora.retryAiDownload(key))}
             />
           )}
-          {phase !== 'downloading' && !own && (
+          {phase !== 'downloading' && (
             <TaskButton
               label={phase === 'done' ? 'Close' : 'Not now'}
               onPress={() => act('dismiss', () => velmora.dismissAiDownload(key))}

@@ -5,10 +5,10 @@ import { Gauge, Icon } from '../kit/index.ts'
 import { formatRate, plural } from '../text/index.ts'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
+import { downloadBytes, firstModel } from './modelOffer.ts'
 import { capabilityLabel } from './modelWords.ts'
 import { artSlot } from './publisher.ts'
 import { formatGb, formatSize } from './sizes.ts'
-import { findVariant } from './variants.ts'
 
 interface FeaturedModelProps {
   readonly ai: AiStatus
@@ -18,8 +18,9 @@ interface FeaturedModelProps {
 
 /** The model to begin with, and how busy the computer is. */
 export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
-  const model = featuredModel(ai)
-  const variant = model?.variants[0]
+  const offer = firstModel(ai)
+  const model = offer?.model ?? ai.models[0]
+  const variant = offer?.variant ?? model?.variants[0]
   if (!model || !variant) return null
   const art: CSSProperties & Record<'--art', number> = { '--art': artSlot(model) }
   return (
@@ -41,8 +42,9 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
             model={model}
             variant={variant}
             task={taskOf(ai.tasks, model.id, variant.id)}
-            controls={controls}
-            primary
+            // What it takes stands on the button, and its licence asks for nothing.
+            controls={offer ? { ...controls, planDownload: controls.downloadNow } : controls}
+            primary={formatSize(downloadBytes(ai, { model, variant }))}
           />
           {canInstallEngine(ai) && (
             <button
@@ -62,15 +64,6 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
       </div>
       <ComputerNow ai={ai} perf={perf} />
     </section>
-  )
-}
-
-function featuredModel(ai: AiStatus) {
-  const recommended = ai.recommendation?.primary
-  return (
-    ai.models.find(({ builtIn }) => builtIn) ??
-    (recommended && findVariant(ai, recommended.modelId, recommended.variantId)?.model) ??
-    ai.models[0]
   )
 }
 

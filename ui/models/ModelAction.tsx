@@ -2,7 +2,6 @@ import type { DownloadTaskView, ModelView, VariantView } from '../../src/shared/
 import { Icon, StatusDot } from '../kit/index.ts'
 import { percentOf, type StatusInfo } from '../text/index.ts'
 import type { ModelControls } from './ModelControls.ts'
-import { formatGb } from './sizes.ts'
 import { isRunning, variantKey } from './variants.ts'
 
 export interface ModelActionProps {
@@ -11,8 +10,8 @@ export interface ModelActionProps {
   /** The variant's download, while there is one. */
   readonly task: DownloadTaskView | undefined
   readonly controls: ModelControls
-  /** The page's main button. */
-  readonly primary?: boolean | undefined
+  /** For the page's main button: how much it downloads. */
+  readonly primary?: string | undefined
 }
 
 /** The one thing to do with a variant now: get it or run it. What is under way is told instead. */
@@ -20,8 +19,9 @@ export function ModelAction({ model, variant, task, controls, primary }: ModelAc
   if (isRunning(variant)) return <Pill label="Running" tone="ok" lit />
   if (variant.installed) return <RunButtons {...{ model, variant, controls, primary }} />
   if (task && task.phase !== 'done') return <Pill {...downloadState(task)} />
+  if (!variant.available) return <Pill label="Not available yet" tone="idle" hollow />
   if (variant.fit === 'no') return null
-  const size = primary ? `Get it · ${formatGb(variant.sizeBytes)}` : 'Get'
+  const size = primary ? `Get it · ${primary}` : 'Get'
   return (
     <button
       type="button"

@@ -7,6 +7,8 @@ export interface ModelControls extends Pick<ModelAction, 'act' | 'busy'> {
   readonly companionStarting: boolean
   /** Asks what a download takes, which the user then confirms. */
   readonly planDownload: (modelId: string, variantId: string) => void
+  /** Without a question, for a button that says what it takes. */
+  readonly downloadNow: (modelId: string, variantId: string) => void
   readonly planEngine: () => void
   readonly openDetails: (modelId: string) => void
 }

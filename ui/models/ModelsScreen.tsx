@@ -12,6 +12,7 @@ import { HardwareCard } from './HardwareCard.tsx'
 import type { ModelControls } from './ModelControls.ts'
 import { ModelDrawer } from './ModelDrawer.tsx'
 import { ModelShelves } from './ModelShelves.tsx'
+import { downloadNow } from './modelOffer.ts'
 import { PerformanceSection } from './PerformanceSection.tsx'
 import { RunningModels } from './RunningModels.tsx'
 import { useModelAction } from './useModelAction.ts'
@@ -54,6 +55,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
       mainState,
       companionStarting,
       planDownload: (modelId, variantId) => ask(() => velmora.planModelDownload(modelId, variantId)),
+      downloadNow: (modelId, variantId) => void act('download', () => downloadNow(modelId, variantId)),
       planEngine: () => ask(() => velmora.planRuntimeInstall()),
       openDetails(modelId) {
         setError(null)

@@ -75,10 +75,13 @@ function NothingRuns({ ai, controls }: Pick<RunningModelsProps, 'ai' | 'controls
   )
 }
 
-function whatToDo({ installed, runtime, hardware, hardwareProblem }: AiStatus): string {
+function whatToDo({ installed, runtime, hardware, hardwareProblem, models, tasks }: AiStatus): string {
   if (installed.length > 0) return 'Run one of yours below, or pick one from the store.'
   // Before a download is refused for it.
   if (runtime && !runtime.active && !runtime.choice.supported)
     return (!hardware && hardwareProblem) || runtime.choice.reason
-  return 'Get one from the store below — Velmora’s own model downloads by itself.'
+  const comesByItself = tasks.some(({ modelId }) =>
+    models.some(({ id, builtIn }) => builtIn && id === modelId),
+  )
+  return `Get one from the store below${comesByItself ? ' — Velmora’s own model downloads by itself' : ''}.`
 }

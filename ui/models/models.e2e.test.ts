@@ -215,7 +215,7 @@ test('offers for each download what can be done with it', async ({ openModels })
     ['Qwen3 4B', 'Resume', 'Not now'],
     ['Qwen3 14B', 'Retry', 'Not now'],
     ['gpt-oss 20B', 'Not now'],
-    ['Velmora Orvessa 4B'],
+    ['Velmora Orvessa 4B', 'Cancel'],
     ['AI engine', 'Close'],
   ])
 })

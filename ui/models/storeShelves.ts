@@ -20,7 +20,7 @@ export const STORE_SHELVES: readonly Shelf[] = [
     id: 'foryou',
     label: 'Fits this computer',
     icon: 'check',
-    holds: (_, preferred) => preferred !== undefined && preferred.fit !== 'no',
+    holds: (_, preferred) => preferred !== undefined && canBeHad(preferred) && preferred.fit !== 'no',
   },
   { id: 'code', label: 'Coding', icon: 'braces', holds: ({ coding }) => coding },
   {
@@ -67,6 +67,8 @@ interface Placed {
 }
 
 const size = ({ preferred }: Placed) => preferred?.sizeBytes ?? 0
+const canBeHad = ({ available, installed }: VariantView) => available || installed
+const isMissing = ({ preferred }: Placed) => preferred !== undefined && !canBeHad(preferred)
 const fitRank = ({ preferred }: Placed) => FIT_RANK[preferred?.fit ?? 'no']
 const isOwned = ({ model }: Placed) => model.variants.some(({ installed }) => installed)
 
@@ -74,6 +76,7 @@ const COMPARE: Readonly<Record<StoreOrder, (a: Placed, b: Placed) => number>> = 
   small: (a, b) => size(a) - size(b),
   large: (a, b) => size(b) - size(a),
   best: (a, b) =>
+    Number(isMissing(a)) - Number(isMissing(b)) ||
     Number(b.model.builtIn) - Number(a.model.builtIn) ||
     fitRank(a) - fitRank(b) ||
     Number(isOwned(b)) - Number(isOwned(a)) ||

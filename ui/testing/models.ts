@@ -19,6 +19,7 @@ export function sampleVariant(fields: Partial<VariantView> = {}): VariantView {
     sizeBytes: 2_700_000_000,
     sha256: SHA256,
     qualityNote: 'Smallest recommended size; a small loss of quality against the original.',
+    available: true,
     fit: 'gpu',
     memoryBytes: 3_500_000_000,
     speed: 'fast',

@@ -1,5 +1,7 @@
 import { useExampleTasks } from '../home/exampleTasks.ts'
 import { Notice } from '../kit/index.ts'
+import { ModelOffer } from '../models/ModelOffer.tsx'
+import { modelOffer } from '../models/modelOffer.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
@@ -22,6 +24,8 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const examples = useExampleTasks()
   // A model on this computer needs no key.
   const canRun = apiKey?.set === true || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
+  const offer = ai && modelOffer(ai)
+  const showModels = () => finishWelcome(false, 'models')
   const ready = canRun && text.trim() !== ''
   return (
     <Step
@@ -51,23 +55,22 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         </>
       }
     >
-      <div className="card choose-model">
-        <div>
-          <strong>First, choose a model for this computer</strong>
-          <p className="hint">
-            See what fits this computer and download one. Nothing downloads until you confirm its size and
-            license.
-          </p>
+      {offer ? (
+        <ModelOffer ai={ai} offer={offer} onOthers={showModels} />
+      ) : (
+        <div className="card choose-model">
+          <div>
+            <strong>First, choose a model for this computer</strong>
+            <p className="hint">
+              See what fits this computer and download one. Nothing downloads until you confirm its size and
+              license.
+            </p>
+          </div>
+          <button type="button" className="button small" disabled={busy} onClick={showModels}>
+            Choose a model for this computer
+          </button>
         </div>
-        <button
-          type="button"
-          className="button small"
-          disabled={busy}
-          onClick={() => finishWelcome(false, 'models')}
-        >
-          Choose a model for this computer
-        </button>
-      </div>
+      )}
       <p className="lede">
         Pick one or write your own. Nothing runs until you press Run, and anything consequential still asks
         you first.

@@ -1,8 +1,10 @@
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import { ErrorNote, Mark, singlePress, takeFocus } from '../kit/index.ts'
+import { useAppValue } from '../store/useAppStore.ts'
 
 /** What Velmora is, before anything has to be decided. */
 export function IntroStep({ error, onNext }: { readonly error: string | null; readonly onNext: () => void }) {
+  const ownModel = useAppValue('ai')?.models.find(({ builtIn }) => builtIn)
   return (
     <section className="welcome-step" data-step="welcome" {...singlePress}>
       <Mark state="idle" size={112} />
@@ -17,10 +19,17 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
         limits you set.
       </p>
       <ol aria-label="How it works">
-        <li>
-          <strong>Velmora’s own model comes with it.</strong> It downloads by itself and runs on this
-          computer; add others in Models.
-        </li>
+        {ownModel?.variants.some(({ available }) => available) ? (
+          <li>
+            <strong>Velmora’s own model comes with it.</strong> It downloads by itself and runs on this
+            computer; add others in Models.
+          </li>
+        ) : (
+          <li>
+            <strong>Get a free model with one press.</strong> Velmora picks the one that suits this computer,
+            where it runs; add others in Models.
+          </li>
+        )}
         <li>
           <strong>Sign in,</strong> so your phone and other computers can reach it through {ACCOUNT_SITE}.
         </li>

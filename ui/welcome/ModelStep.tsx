@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import { AccountCard } from '../account/AccountCard.tsx'
 import { takeFocus } from '../kit/index.ts'
+import { ModelOffer } from '../models/ModelOffer.tsx'
+import { modelOffer, willRun } from '../models/modelOffer.ts'
 import { storageName } from '../store/storageName.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { OwnKeySection } from './OwnKeySection.tsx'
@@ -13,10 +15,12 @@ interface ModelStepProps {
   readonly onNext: () => void
 }
 
-/** How the AI is reached: through an account, or with the user's own key. Neither is needed to go on. */
+/** How the AI is reached: through an account, a model on this computer or the user's own key. All can wait. */
 export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
   const snapshot = useAppStore()
-  const connected = ownKey.connected || snapshot.account?.state === 'signed_in'
+  const { account, ai } = snapshot
+  const connected = ownKey.connected || account?.state === 'signed_in' || (ai !== null && willRun(ai))
+  const offer = ai && modelOffer(ai)
   const next = useRef<HTMLButtonElement>(null)
   // The key's form goes once it has done its work, and the keyboard moves on with the user.
   useLayoutEffect(() => {
@@ -50,6 +54,7 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
       }
     >
       <AccountCard />
+      {offer && <ModelOffer ai={ai} offer={offer} />}
       <OwnKeySection ownKey={ownKey} />
       <ul className="fine-print">
         <li>

@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { SettingsView } from '../../src/shared/bridge/index.ts'
+import { firstModel } from '../models/modelOffer.ts'
 import { NO_KEY, SIGNED_OUT, STORED_KEY } from '../testing/account.ts'
 import { isFocused } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
-import { LOADED_AI, sampleAi } from '../testing/models.ts'
+import { LOADED_AI, sampleAi, sampleDownload } from '../testing/models.ts'
+import { catalogStatus, licensedPlan } from '../testing/modelsPage.ts'
 import { INVOICES, SETTINGS, sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -115,12 +117,52 @@ test('a key that is stored but not yet in use says so, and the next start goes o
 
 test('with a model on this computer the first task needs no key', async ({ open }) => {
   const { page, bridge } = await open({ answers: { ...newComputer(), getAiStatus: () => LOADED_AI } })
-  for (const next of ['Get started', 'Set up later', 'Continue', 'Continue'])
+  for (const next of ['Get started', 'Continue', 'Continue', 'Continue'])
     await page.getByRole('button', { name: next }).click()
   await page.getByLabel('Your first task').fill('Count the photos')
   await page.getByRole('button', { name: 'Run' }).click()
   await page.locator('[data-view="task"]').waitFor()
   expect(bridge.callsOf('createTask')).toHaveLength(1)
+})
+
+test('one press gets the model that suits this computer, and the first task runs on it', async ({ open }) => {
+  const status = await catalogStatus()
+  const { model, variant } = firstModel(status) ?? {}
+  const key = `model:${model?.id}:${variant?.id}`
+  const coming = { ...status, tasks: [sampleDownload({ key, bytes: 2 ** 30, speed: 2 ** 25 })] }
+  const { page, bridge, send } = await open({
+    answers: {
+      ...newComputer(),
+      getAiStatus: () => status,
+      planModelDownload: () => licensedPlan(status),
+      startAiDownload: () => coming,
+      retryAiDownload: () => coming,
+    },
+  })
+  await page.keyboard.press('Enter')
+  const faults = [...(await lookAt(page, 'welcome-offer'))]
+  const offer = page.getByRole('region', { name: 'A free model for this computer' })
+  await offer.getByRole('button', { name: /^Download \d/ }).click()
+  await offer.getByText('is on its way').waitFor()
+  expect(bridge.callsOf('planModelDownload')).toEqual([[model?.id, variant?.id]])
+  expect(bridge.callsOf('startAiDownload')).toEqual([['plan-1', false]])
+  faults.push(...(await lookAt(page, 'welcome-coming')))
+
+  const error = { code: 'offline', message: 'This computer appears to be offline.', retryable: true }
+  await send({
+    type: 'ai.status',
+    status: { ...status, tasks: [sampleDownload({ key, phase: 'error', error })] },
+  })
+  await offer.getByText(error.message).waitFor()
+  await offer.getByRole('button', { name: 'Resume' }).click()
+  for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Continue' }).click()
+  faults.push(...(await lookAt(page, 'welcome-first-coming')))
+  await page.getByLabel('Your first task').fill('Count the photos')
+  await send({ type: 'ai.status', status: LOADED_AI })
+  await page.getByText('Qwen3.5 4B runs on this computer.').waitFor()
+  await page.getByRole('button', { name: 'Run' }).click()
+  await page.locator('[data-view="task"]').waitFor()
+  expect(faults).toEqual([])
 })
 
 test('a replay changes nothing, and Escape in it moves nothing behind it', async ({ open }) => {

@@ -27,7 +27,7 @@ export function findBuiltIn({ models }: Catalog): CatalogEntry | undefined {
   return model && variant && { model, variant }
 }
 
-/** Stands in the catalogue until the refresh script has read the real value; no file can be checked against it. */
-export function isPlaceholder(digest: string): boolean {
-  return digest.startsWith('0'.repeat(40))
+/** Not while zeros stand for its digest: nobody has published the file yet, and nothing could be checked against them. */
+export function isPublished({ sha256 }: { readonly sha256: string }): boolean {
+  return !sha256.startsWith('0'.repeat(40))
 }

@@ -1,12 +1,22 @@
 import { describe, expect, test } from 'vitest'
 import { catalog, findVariant } from '../catalog/catalog.ts'
 import { GIB, RTX_4060, sampleHardware } from '../testing/hardware.ts'
-import type { GpuInfo, HardwareInfo } from '../types/index.ts'
+import type { Catalog, GpuInfo, HardwareInfo } from '../types/index.ts'
 import { assess } from './assess.ts'
 import { chooseBackend } from './chooseBackend.ts'
 import { launchPlan } from './launchPlan.ts'
 import { memoryNeeded } from './memoryNeeded.ts'
 import { recommend } from './recommend.ts'
+
+/** As it will be once Velmora's own model is published. */
+const complete: Catalog = {
+  ...catalog,
+  models: catalog.models.map(model =>
+    model.builtIn
+      ? { ...model, variants: model.variants.map(variant => ({ ...variant, sha256: 'ab'.repeat(32) })) }
+      : model,
+  ),
+}
 
 function entry(modelId: string, variantId: string) {
   const found = findVariant(modelId, variantId, catalog)
@@ -40,7 +50,7 @@ describe('What computers use', () => {
 
 test('A graphics card of 8 GB gets the model that uses it best, and one of each other kind', () => {
   const hardware = sampleHardware({ gpus: [RTX_4060] })
-  const { primary, alternatives, summary, all } = recommend(hardware, catalog)
+  const { primary, alternatives, summary, all } = recommend(hardware, complete)
   expect(primary).toMatchObject({
     modelId: 'qwen3-4b',
     variantId: 'q8_0',
@@ -68,6 +78,14 @@ test('A graphics card of 8 GB gets the model that uses it best, and one of each 
     memoryBytes: 6_772_613_952,
   })
   expect(launchPlan(hardware, { ...model, layers: 0 }, variant).gpuLayers).toBe(0)
+})
+
+test('A model that can’t be had yet is not proposed', () => {
+  const hardware = sampleHardware({ gpus: [{ ...RTX_4060, vramBytes: 6 * GIB }] })
+  expect(recommend(hardware, complete).primary?.modelId).toBe('velmora-orvessa-4b')
+  const { primary, alternatives } = recommend(hardware, catalog)
+  expect(primary?.modelId).toBe('qwen3-4b')
+  expect(alternatives.map(({ modelId }) => modelId)).not.toContain('velmora-orvessa-4b')
 })
 
 test.for<[string, Partial<HardwareInfo>, string | undefined, string]>([

@@ -1,4 +1,5 @@
 import { diskNeeded } from '@velmora/download'
+import { findVariant, isPublished } from '../catalog/catalog.ts'
 import type { Catalog, HardwareInfo, Recommendation, VariantFit } from '../types/index.ts'
 import { type Assessment, assess } from './assess.ts'
 import { type BackendChoice, chooseBackend } from './chooseBackend.ts'
@@ -19,11 +20,8 @@ export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendat
   const rest = { all: all.map(stripAssessment), runtime: { backend, supported, reason } }
   if (!supported) return { ...rest, primary: null, alternatives: [], summary: reason }
 
-  const special = new Set(
-    catalog.models.filter(({ coding, uncensored }) => coding || uncensored).map(({ id }) => id),
-  )
   const candidates = all
-    .filter(({ fit, diskOk, modelId }) => fit !== 'no' && diskOk && !special.has(modelId))
+    .filter(assessment => assessment.fit !== 'no' && assessment.diskOk && isForAll(assessment, catalog))
     .toSorted(compare)
   const primary = candidates.find(({ acceptance }) => !acceptance)
   const taken = new Set([primary?.modelId])
@@ -36,6 +34,12 @@ export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendat
       ? praise(primary, choice, catalog)
       : whyNone({ all, candidates, hardware, choice, catalog }),
   }
+}
+
+/** Made for any kind of work, and there to be had. */
+function isForAll({ modelId, variantId }: Assessment, catalog: Catalog): boolean {
+  const entry = findVariant(modelId, variantId, catalog)
+  return entry !== undefined && !entry.model.coding && !entry.model.uncensored && isPublished(entry.variant)
 }
 
 /** The best first; equal ones keep the catalogue's order. */

@@ -5,7 +5,7 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { openAiWorld } from '../testing/aiWorld.ts'
 import { RTX_4060, sampleHardware } from '../testing/hardware.ts'
-import type { AiStatus, GpuInfo } from '../types/index.ts'
+import type { AiStatus, CatalogVariant, GpuInfo, HardwareInfo } from '../types/index.ts'
 import type { AiService } from './AiService.ts'
 
 const WAIT = { timeout: 60_000, interval: 20 }
@@ -38,7 +38,8 @@ test('From an empty computer to a model that answers, with every step shown', as
   const stages = news.flatMap(event => (event.type === 'status' ? (event.status.tasks[0]?.stage ?? []) : []))
   expect([...new Set(stages)]).toEqual(expect.arrayContaining(['checking', 'model']))
 
-  await ai.load('tiny', Q)
+  // The first model starts by itself.
+  await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
   expect(settings.get('ai.selected')).toEqual({ modelId: 'tiny', variantId: Q })
   expect(ai.status()).toMatchObject({
     server: { state: 'ready', context: 32_768, gpuLayers: 0, backend: 'cpu' },
@@ -321,14 +322,46 @@ describe('Velmora’s own model', () => {
     })
     host.misbehave((_, response) => void response.writeHead(404).end())
     await ai.start()
-    const key = `model:tiny:${Q}`
     await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('error'), WAIT)
-    expect(() => ai.cancelDownload(key)).toThrow('it cannot be stopped')
-    expect(() => ai.dismissDownload(key)).toThrow('Velmora’s own model downloads with the app.')
     await vi.waitFor(
       () => expect(ai.status().server).toMatchObject({ state: 'ready', modelId: 'tiny' }),
       WAIT,
     )
+  })
+
+  test('waits, also after a restart, once the user paused it', async () => {
+    const { ai, host, settings } = await openAiWorld({ ...own, installed: { runtimes: ['cpu'] } })
+    host.misbehave(() => {})
+    await ai.start()
+    await vi.waitFor(() => expect(host.requests).toHaveLength(1), WAIT)
+    ai.cancelDownload(`model:tiny:${Q}`)
+    await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('paused'), WAIT)
+    const next = await openAiWorld({
+      ...own,
+      installed: { runtimes: ['cpu'] },
+      settings: Object.fromEntries(settings),
+    })
+    await next.ai.start()
+    // Takes the same steps as a download that comes by itself, but began later.
+    await next.ai.planModelDownload('tiny', Q)
+    expect(next.ai.status().tasks).toEqual([])
+    ai.retryDownload(`model:tiny:${Q}`)
+    await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
+  })
+
+  test.for<[string, Partial<HardwareInfo>, Partial<CatalogVariant>]>([
+    ['has too little memory', { ramBytes: 2 ** 32 }, {}],
+    ['runs no models', { os: 'linux' }, {}],
+    ['can’t have it yet', {}, { sha256: '0'.repeat(64) }],
+  ])('doesn’t come to a computer that %s', async ([, hardware, variant]) => {
+    const { ai } = await openAiWorld({
+      ...own,
+      variant,
+      deps: { autoBuiltIn: true, detect: async () => sampleHardware(hardware) },
+    })
+    await ai.start()
+    await ai.planModelDownload('tiny', Q).catch(() => {})
+    expect(ai.status()).toMatchObject({ tasks: [], problem: null })
   })
 
   test('stays, unless its file is damaged: then it comes anew', async () => {

@@ -86,7 +86,7 @@ export class AiService {
     const companions = new Companions({ context, main, processes, serversChanged })
     this.#companions = companions
     const downloads = new Downloads(context, {
-      builtInInstalled: () => this.#builtIn.installed(),
+      modelInstalled: entry => main.welcome(entry),
       builtInFailed: () => this.#builtIn.failed(),
     })
     this.#downloads = downloads

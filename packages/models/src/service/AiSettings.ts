@@ -38,6 +38,15 @@ export class AiSettings {
     this.#table.setSetting('ai.autoload', enabled)
   }
 
+  /** Whether the user stopped the download of Velmora's own model, which otherwise comes by itself. */
+  get ownModelPaused(): boolean {
+    return this.#table.getSetting('ai.ownModelPaused') === true
+  }
+
+  set ownModelPaused(paused: boolean) {
+    if (paused !== this.ownModelPaused) this.#table.setSetting('ai.ownModelPaused', paused)
+  }
+
   /** Where new model files go, if not to the usual folder. */
   get modelsDir(): string | undefined {
     const folder = this.#table.getSetting('ai.modelsDir')

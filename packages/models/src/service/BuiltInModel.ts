@@ -1,5 +1,5 @@
 import { messageOf } from '@velmora/ground'
-import { findBuiltIn } from '../catalog/catalog.ts'
+import { type CatalogEntry, findBuiltIn, isPublished } from '../catalog/catalog.ts'
 import type { AiContext } from './AiContext.ts'
 import type { Downloads } from './Downloads.ts'
 import type { MainModel } from './MainModel.ts'
@@ -13,12 +13,15 @@ interface Collaborators {
   readonly retrySeconds: number
 }
 
-const FULL_DISK_RETRY_SECONDS = 30 * 60
+/** How soon room on the disk is noticed. */
+const FULL_DISK_RETRY_SECONDS = 5
 
-/** Velmora's own model, which downloads by itself as soon as there is room, and is there to stay. */
+/** Velmora's own model, which downloads by itself where it can run and there is room, and is there to stay. */
 export class BuiltInModel {
   readonly #with: Collaborators
   #timer: NodeJS.Timeout | undefined
+  /** What was last said about missing room. */
+  #lacksRoom: string | undefined
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -27,9 +30,9 @@ export class BuiltInModel {
   /** Sees to it that the model is here or on its way. Never fails. */
   async ensureBuiltIn(): Promise<void> {
     const { context, downloads, automatic, retrySeconds } = this.#with
-    const { catalog, store, log } = context
+    const { catalog, store, log, settings } = context
     const own = findBuiltIn(catalog)
-    if (!own || !automatic || context.closed || !store || !context.runtimes || !context.hardware?.reading)
+    if (!own || !automatic || context.closed || !store || settings.ownModelPaused || !this.#canRun(own))
       return
     const { model, variant } = own
     const key = `model:${model.id}:${variant.id}`
@@ -37,12 +40,8 @@ export class BuiltInModel {
     if (context.moving) return this.#retryIn(retrySeconds)
     try {
       const { enoughDisk, diskNeededBytes, token } = await downloads.plans.forModel(model.id, variant.id)
-      if (!enoughDisk) {
-        const size = Math.ceil(diskNeededBytes / 1_000_000_000)
-        context.problem = `Velmora’s own model needs about ${size} GB of free disk space. It downloads as soon as there is room.`
-        context.changed()
-        return this.#retryIn(FULL_DISK_RETRY_SECONDS)
-      }
+      this.#sayRoom(enoughDisk ? undefined : diskNeededBytes)
+      if (!enoughDisk) return this.#retryIn(FULL_DISK_RETRY_SECONDS)
       downloads.start(token, true)
       log.info(`models: downloading Velmora’s own model ${model.id}:${variant.id}`)
     } catch (error) {
@@ -56,19 +55,28 @@ export class BuiltInModel {
     this.#retryIn(this.#with.retrySeconds)
   }
 
-  /** It runs from now on, unless the user chose another model or none. */
-  installed(): void {
-    const { context, main } = this.#with
-    const own = findBuiltIn(context.catalog)
-    if (!own || main.server?.status().state === 'ready') return
-    const { selected, autoload } = context.settings
-    const isChosen = selected && context.store?.get(selected.modelId, selected.variantId) !== undefined
-    if (isChosen && (selected.modelId !== own.model.id || !autoload)) return
-    context.background(main.load(own.model.id, own.variant.id), 'Velmora’s own model did not start')
-  }
-
   stop(): void {
     clearTimeout(this.#timer)
+  }
+
+  /** It is published, and this computer has the system and the memory for it. */
+  #canRun({ model, variant }: CatalogEntry): boolean {
+    const { runtimes, hardware } = this.#with.context
+    const { runtime, all } = hardware?.reading?.recommendation ?? {}
+    const fit = all?.find(({ modelId, variantId }) => modelId === model.id && variantId === variant.id)?.fit
+    return runtimes !== undefined && isPublished(variant) && runtime?.supported === true && fit !== 'no'
+  }
+
+  #sayRoom(neededBytes: number | undefined): void {
+    const { context } = this.#with
+    const size = neededBytes && Math.ceil(neededBytes / 1_000_000_000)
+    const problem = size
+      ? `Velmora’s own model needs about ${size} GB of free disk space. It downloads as soon as there is room.`
+      : undefined
+    if (problem === this.#lacksRoom) return
+    if (problem || context.problem === this.#lacksRoom) context.problem = problem
+    this.#lacksRoom = problem
+    context.changed()
   }
 
   #retryIn(seconds: number): void {

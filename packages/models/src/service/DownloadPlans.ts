@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { diskNeeded, freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
-import { isPlaceholder } from '../catalog/catalog.ts'
+import { isPublished } from '../catalog/catalog.ts'
 import type { RuntimeChoice } from '../runtime/RuntimeManager.ts'
-import type { DownloadPlan, RuntimeBuild } from '../types/index.ts'
+import type { DownloadPlan } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { licenseView } from './modelView.ts'
 
@@ -27,8 +27,8 @@ export class DownloadPlans {
     const { quant, file, sizeBytes, sha256 } = variant
     if (store.get(modelId, variantId)?.sha256 === sha256)
       throw new InvalidInput(`${name} ${quant} is already installed.`)
+    refuseUnpublished(name, [variant])
     const runtime = runtimes.active() ? null : this.#runtime(runtimes.select(hardware))
-    refuseUnchecked(`${name} ${quant}`, [sha256])
     const fit = recommendation.all.find(entry => entry.modelId === modelId && entry.variantId === variantId)
     return this.#make({
       kind: 'model',
@@ -81,7 +81,7 @@ export class DownloadPlans {
   #runtime({ build, reason }: RuntimeChoice): NonNullable<DownloadPlan['runtime']> {
     if (!build) throw new InvalidInput(reason)
     const bytes = this.#context.need().runtimes.downloadBytes(build)
-    if (bytes > 0) refuseUnchecked('llama.cpp', digestsOf(build))
+    if (bytes > 0) refuseUnpublished('llama.cpp', build.assets)
     const { backend, id: buildId, assets } = build
     return { backend, buildId, bytes, assets: assets.map(({ name }) => name), reason }
   }
@@ -110,14 +110,7 @@ function isExpired({ expiresAt }: DownloadPlan): boolean {
   return Date.parse(expiresAt) < Date.now()
 }
 
-function digestsOf({ assets }: RuntimeBuild): readonly string[] {
-  return assets.map(({ sha256 }) => sha256)
-}
-
-/** A development build may lack the digests of published files. */
-function refuseUnchecked(name: string, digests: readonly string[]): void {
-  if (digests.some(isPlaceholder))
-    throw new InvalidInput(
-      `This build of Velmora does not know the SHA-256 of ${name}, so a download could not be checked. Install a released version of Velmora.`,
-    )
+function refuseUnpublished(name: string, files: readonly { readonly sha256: string }[]): void {
+  if (!files.every(isPublished))
+    throw new InvalidInput(`${name} is not available yet: its files have not been published.`)
 }

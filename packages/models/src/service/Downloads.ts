@@ -8,9 +8,8 @@ import { DownloadTasks, type TaskControl } from './DownloadTasks.ts'
 import { RuntimeInstaller } from './RuntimeInstaller.ts'
 
 interface Hooks {
-  /** Velmora's own model is there. */
-  readonly builtInInstalled: () => void
-  /** Its download failed. */
+  readonly modelInstalled: (entry: CatalogEntry) => void
+  /** The download of Velmora's own model failed. */
   readonly builtInFailed: () => void
 }
 
@@ -48,20 +47,19 @@ export class Downloads {
   }
 
   cancel(key: string): void {
-    if (key === this.#ownKey && this.tasks.views().some(view => view.key === key))
-      throw new InvalidInput('Velmora’s own model downloads with the app; it cannot be stopped.')
     this.tasks.cancel(key)
+    this.#noteWish(key, false)
   }
 
   retry(key: string): void {
     this.#context.refuseWhileMoving()
     this.tasks.retry(key)
+    this.#noteWish(key, true)
   }
 
   dismiss(key: string): void {
-    if (key === this.#ownKey && !this.tasks.isRunning(key))
-      throw new InvalidInput('Velmora’s own model downloads with the app.')
     this.tasks.remove(key)
+    this.#noteWish(key, false)
   }
 
   partialBytes(sha256: string): number {
@@ -107,9 +105,15 @@ export class Downloads {
       { key, kind: 'model', modelId: model.id, variantId: variant.id, label, total },
       async control => {
         await this.#installModel(entry, control)
-        if (key === this.#ownKey) this.#hooks.builtInInstalled()
+        this.#hooks.modelInstalled(entry)
       },
     )
+    this.#noteWish(key, true)
+  }
+
+  /** The own model comes by itself only as long as the user lets it. */
+  #noteWish(key: string, wanted: boolean): void {
+    if (key === this.#ownKey) this.#context.settings.ownModelPaused = !wanted
   }
 
   async #installModel(

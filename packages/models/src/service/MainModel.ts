@@ -83,6 +83,18 @@ export class MainModel {
     this.#with.serversChanged()
   }
 
+  /** A model that just arrived runs from now on if it is the first one here, or Velmora's own and none was chosen. */
+  welcome({ model, variant }: CatalogEntry): void {
+    const { context } = this.#with
+    const { settings, store } = context
+    if (!model.builtIn && store?.list().length !== 1) return
+    if (this.#loading || this.server?.status().state === 'ready') return
+    const { selected, autoload } = settings
+    const isChosen = selected && store?.get(selected.modelId, selected.variantId) !== undefined
+    if (isChosen && (selected.modelId !== model.id || !autoload)) return
+    context.background(this.load(model.id, variant.id), `${model.id} did not start`)
+  }
+
   async stop(): Promise<void> {
     this.#loading?.abort()
     await this.server?.stop()

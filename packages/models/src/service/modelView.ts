@@ -1,3 +1,4 @@
+import { isPublished } from '../catalog/catalog.ts'
 import type {
   CatalogModel,
   CatalogVariant,
@@ -45,6 +46,7 @@ export function modelView(model: CatalogModel, { assessments, state }: Here): Mo
         sizeBytes,
         sha256,
         qualityNote,
+        available: isPublished(variant),
         fit: fit?.fit ?? 'no',
         memoryBytes: fit?.memoryBytes ?? 0,
         speed: fit?.speed ?? null,

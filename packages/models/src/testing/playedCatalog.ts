@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { FileHost } from '@velmora/download/testing'
-import type { Backend, Catalog, CatalogModel, RuntimeBuild } from '../types/index.ts'
+import type { Backend, Catalog, CatalogModel, CatalogVariant, RuntimeBuild } from '../types/index.ts'
 import { sampleCatalog, sampleCatalogModel } from './catalog.ts'
 import { serverArchive } from './runtimeArchive.ts'
 import type { ServerBuild, ServerScript } from './standInServer.ts'
@@ -12,12 +12,17 @@ export interface Offer {
   readonly models: Readonly<Record<string, ServerScript>>
   /** More about a model of the catalogue. */
   readonly about?: (id: string) => Partial<Omit<CatalogModel, 'variants'>>
+  /** What the catalogue says of every file, right or wrong. */
+  readonly variant?: Partial<CatalogVariant>
   /** Builds that can be downloaded. */
   readonly builds?: readonly (readonly [Backend, ServerBuild])[]
 }
 
 /** A catalogue for Windows computers whose files, a few hundred bytes each, come from this host. */
-export function playedCatalog(host: FileHost, { models, about, builds = [] }: Offer): Catalog {
+export function playedCatalog(
+  host: FileHost,
+  { models, about, variant: fields, builds = [] }: Offer,
+): Catalog {
   return sampleCatalog(
     Object.entries(models).map(([id, script]) => {
       const content = contentOf(id, script)
@@ -25,6 +30,7 @@ export function playedCatalog(host: FileHost, { models, about, builds = [] }: Of
         url: host.add(`/${id}`, content),
         sizeBytes: content.length,
         sha256: digestOf(content),
+        ...fields,
       }
       return sampleCatalogModel({ id, ...about?.(id), variants: [variant] })
     }),

@@ -28,7 +28,8 @@ export function archiveOf(
   return pack(host, name, folder)
 }
 
-function pack(host: FileHost, name: string, folder: string): RuntimeAsset {
+/** An archive of a folder's content. */
+export function pack(host: FileHost, name: string, folder: string): RuntimeAsset {
   const archive = join(temporaryFolder(), name)
   execFileSync('tar', ['-czf', archive, '-C', folder, '.'])
   const content = readFileSync(archive)

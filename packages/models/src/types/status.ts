@@ -94,6 +94,8 @@ export interface VariantView {
   readonly sizeBytes: number
   readonly sha256: string
   readonly qualityNote: string
+  /** False while nobody has published its file. */
+  readonly available: boolean
   /** "no", with 0 bytes and no reasons, before the hardware was read. */
   readonly fit: Fit
   readonly memoryBytes: number

@@ -1,0 +1,77 @@
+import './offer.css'
+import type { AiStatus, DownloadTaskView, Fit } from '../../src/shared/bridge/index.ts'
+import { ErrorNote, ProgressBar } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore } from '../store/useAppStore.ts'
+import { taskOf } from './ModelAction.tsx'
+import { downloadBytes, downloadNow } from './modelOffer.ts'
+import { formatSize, formatTimeLeft } from './sizes.ts'
+import type { FoundVariant } from './variants.ts'
+
+interface ModelOfferProps {
+  readonly ai: AiStatus
+  readonly offer: FoundVariant
+  readonly onOthers?: () => void
+}
+
+/** The first model of this computer: one press gets it, and it runs as soon as it is here. */
+export function ModelOffer({ ai, offer, onOthers }: ModelOfferProps) {
+  const { busy, error, act } = useAction()
+  const { model, variant } = offer
+  const task = taskOf(ai.tasks, model.id, variant.id)
+  const isComing = task?.phase === 'downloading'
+  const download = () =>
+    act(async () => {
+      const started = task ? velmora.retryAiDownload(task.key) : downloadNow(model.id, variant.id)
+      appStore.setAi(await started)
+    })
+  return (
+    <section className="card model-offer" aria-label={TITLE}>
+      <div>
+        <strong>{TITLE}</strong>
+        <p className="hint">
+          {model.name}{' '}
+          {variant.installed ? RUNNING[ai.server.state] : task ? arrival(task) : PLACES[variant.fit]}
+        </p>
+      </div>
+      {isComing && <ProgressBar value={task.bytes} total={task.total} label={`${model.name} downloaded`} />}
+      {!isComing && !variant.installed && (
+        <div className="actions">
+          {onOthers && (
+            <button type="button" className="button quiet" onClick={onOthers}>
+              Other models
+            </button>
+          )}
+          <button type="button" className="button" disabled={busy} onClick={download}>
+            {task ? 'Resume' : `Download ${formatSize(downloadBytes(ai, offer))}`}
+          </button>
+        </div>
+      )}
+      <ErrorNote error={error ?? task?.error?.message ?? null} />
+    </section>
+  )
+}
+
+const TITLE = 'A free model for this computer'
+
+const PROMISE = 'It needs no account, and what you ask it stays here.'
+const PLACES: Readonly<Record<Fit, string>> = {
+  gpu: `runs on your graphics card. ${PROMISE}`,
+  split: `runs on your graphics card and processor. ${PROMISE}`,
+  cpu: `runs on your processor. ${PROMISE}`,
+  no: 'doesn’t fit into the memory.',
+}
+
+const RUNNING: Readonly<Record<AiStatus['server']['state'], string>> = {
+  starting: 'is here, and starts now.',
+  ready: 'runs on this computer.',
+  error: 'did not start.',
+  stopped: 'is here.',
+}
+
+function arrival({ phase, bytes, total, speed }: DownloadTaskView): string {
+  const amount = `${formatSize(bytes)} of ${formatSize(total)}`
+  if (phase !== 'downloading') return `stopped at ${amount}.`
+  const left = formatTimeLeft(total - bytes, speed)
+  return `is on its way: ${amount}${left && ` · ${left}`}. It starts by itself; you can go on.`
+}

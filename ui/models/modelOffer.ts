@@ -1,0 +1,42 @@
+import type { AiStatus } from '../../src/shared/bridge/index.ts'
+import { type FoundVariant, findVariant } from './variants.ts'
+
+/**
+ * The model to begin with: Velmora's own, or the one that suits this computer best where that can't be had or run.
+ * None where no model can run.
+ */
+export function firstModel(ai: AiStatus): FoundVariant | null {
+  const own = ai.models.find(({ builtIn }) => builtIn)
+  const variant = own?.variants[0]
+  const canRun = variant?.available && variant.fit !== 'no' && ai.recommendation?.runtime.supported
+  if (own && variant && (canRun || variant.installed)) return { model: own, variant }
+  const best = ai.recommendation?.primary
+  return best ? findVariant(ai, best.modelId, best.variantId) : null
+}
+
+/** What to offer somebody without a model, until their first one has begun to run. */
+export function modelOffer(ai: AiStatus): FoundVariant | null {
+  const [installed, ...others] = ai.installed
+  if (!installed) return firstModel(ai)
+  return others.length === 0 ? findVariant(ai, installed.modelId, installed.variantId) : null
+}
+
+/** Whether a model runs, or will without any further step: it starts, or is the first one and on its way. */
+export function willRun({ server, installed, tasks }: AiStatus): boolean {
+  if (server.state === 'ready' || server.state === 'starting') return true
+  return (
+    installed.length === 0 && tasks.some(({ kind, phase }) => kind === 'model' && phase === 'downloading')
+  )
+}
+
+/** All that still has to come before it runs: the rest of its file, and the engine where there is none. */
+export function downloadBytes({ runtime }: Pick<AiStatus, 'runtime'>, { variant }: FoundVariant): number {
+  const engine = runtime?.active ? 0 : (runtime?.choice.downloadBytes ?? 0)
+  return Math.max(0, variant.sizeBytes - variant.partialBytes) + engine
+}
+
+/** Gets a model at once, for a control that has said how large it is. */
+export async function downloadNow(modelId: string, variantId: string): Promise<AiStatus> {
+  const { token } = await velmora.planModelDownload(modelId, variantId)
+  return velmora.startAiDownload(token, false)
+}
