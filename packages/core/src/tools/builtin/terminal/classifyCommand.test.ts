@@ -44,11 +44,11 @@ it('names the program, the folder and the whole command', () => {
   const long = 'x'.repeat(200)
   expect(classifyTerminal({ program: 'Node.exe', args: ['a b', long], cwd: '/papers/../b' })).toEqual({
     class: 'execute',
-    summary: `Run "Node.exe a b ${'x'.repeat(147)}…" in /b`,
+    summary: `Run "Node.exe 'a b' ${'x'.repeat(145)}…" in /b`,
     targets: [
       { kind: 'command', value: 'node' },
       { kind: 'path', value: '/b' },
-      { kind: 'text', value: `Node.exe a b ${long}` },
+      { kind: 'text', value: `Node.exe 'a b' ${long}` },
     ],
     consequential: false,
     reversible: false,
@@ -68,4 +68,11 @@ it.each([
 ])('%s can be undone: %s', (line, reversible) => {
   const [program, ...args] = line.split(' ')
   expect(classifyTerminal({ program, args, cwd: '/' }).reversible).toBe(reversible)
+})
+
+it('shows where each part of a command ends', () => {
+  const args = ['-m', 'Fix it', 'it\'s "x"', '', 'C:\\a', 'a\nb']
+  expect(classifyTerminal({ program: 'git', args, cwd: '/' }).targets[2]?.value).toBe(
+    `git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`,
+  )
 })

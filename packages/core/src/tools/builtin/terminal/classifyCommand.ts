@@ -17,7 +17,7 @@ const PYTHONS = ['python', 'python3', 'py']
 export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
   const folder = safeResolve(cwd)
-  const line = [program, ...args].join(' ').trim()
+  const line = [program, ...args.map(asOnePart)].join(' ').trim()
   const shown = defaultRedactor.beginningOf(line, MAX_SHOWN_CHARS, '…', 'decider')
   return {
     ...classifyCommand(program, args),
@@ -57,6 +57,12 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
   if (key === 'npm' && sub === 'publish') return consequential('publish')
   if (isInstall(key, sub, args)) return consequential('install')
   return { class: 'execute', consequential: runsInlineCode(key, args) }
+}
+
+/** An argument so that the user sees where it ends. */
+function asOnePart(arg: string): string {
+  if (/^[^\s'"]+$/.test(arg)) return arg
+  return arg.includes("'") ? `"${arg.replace(/["\\]/g, '\\$&')}"` : `'${arg}'`
 }
 
 /** Whether a command surely changes nothing. */

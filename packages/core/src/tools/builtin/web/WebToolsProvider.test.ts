@@ -167,6 +167,19 @@ test('links are listed, all or those that match', async () => {
   expect(await matching('none')).toBe(`Links on ${PAGE}:\nNo links found.`)
 })
 
+test('nobody is asked about an address that is never read, and none is looked up for that', async () => {
+  const provider = new WebToolsProvider({ resolve: () => Promise.reject(new Error('Looked up.')) })
+  const seen = async (url: string) => {
+    const { possible } = await provider.foresee('web_read', { url })
+    return possible
+  }
+  expect(
+    await Promise.all(['http://192.168.1.1/', 'file:///etc/passwd', 'http://localhost:80'].map(seen)),
+  ).toEqual([false, false, false])
+  expect(await seen('https://a.example')).toBe(true)
+  expect(await provider.foresee('web_search', { query: 'cats' })).toEqual({ possible: true })
+})
+
 test('what fails is said in a sentence', async () => {
   const fail = async (url: string, answer: Response) =>
     (await call('web_read', { url }, { [PAGE]: answer })).error

@@ -1,14 +1,16 @@
-import { messageOf } from '@velmora/ground'
+import { messageOf, textIn } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
-import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import type { Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { failure } from '../../failure.ts'
-import { resolveHost } from './address.ts'
+import { checkUrl, resolveHost } from './address.ts'
 import { RedirectError } from './safeFetch.ts'
 import { publicFetch } from './webClient.ts'
 import { webLinks } from './webLinks.ts'
 import { webRead } from './webRead.ts'
 import { webSearch } from './webSearch.ts'
 import type { WebAccess } from './webTool.ts'
+
+const ANY_PUBLIC = '1.1.1.1'
 
 const TOOLS = [webSearch, webRead, webLinks]
 
@@ -23,6 +25,13 @@ export class WebToolsProvider extends BuiltInProvider {
   constructor({ fetch = publicFetch, resolve = resolveHost }: Partial<WebAccess> = {}) {
     super()
     this.#web = { fetch, resolve }
+  }
+
+  /** Goes by the address alone: looking up its host would already tell somebody of it. */
+  async foresee(_name: string, input: ToolInput): Promise<Foresight> {
+    const url = textIn(input, 'url')
+    const problem = url && (await checkUrl(url, async () => [ANY_PUBLIC]).then(() => '', messageOf))
+    return problem ? { possible: false, result: failure(problem) } : { possible: true }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
