@@ -14,7 +14,7 @@ export interface AppContext {
   readonly automation: AutomationSwitch
   /** A self-check, which leaves the user's own files alone. */
   readonly smoke: boolean
-  readonly notifier: Pick<Notifier, 'show' | 'confirm'>
+  readonly notifier: Pick<Notifier, 'show' | 'warn' | 'confirm'>
   /** Another service of the application, core or not; none while its part isn't built. */
   readonly find: <Service extends object>(
     kind: abstract new (...args: never[]) => Service,

@@ -1,6 +1,6 @@
 import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
 import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import { clip, Notifier } from './notifications.ts'
 
@@ -80,6 +80,26 @@ test('preferences decide what is announced', async () => {
   preference = 'all'
   agentNotifications = { onComplete: false }
   expect(await end('completed')).toEqual([])
+})
+
+test('a pause is told when it needs the user, or when what should pass by itself lasts', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const paused = (pauseReason: string, passingReason: Task['passingReason'] = null) =>
+    handle(
+      update({ state: 'running' }),
+      update({ state: 'paused', pauseReason, passingReason, stateReason: 'Why.' }),
+    )
+  const told = 'Task paused: Tidy up — Why.'
+  expect(await paused('user')).toEqual([])
+  expect(await paused('budget')).toEqual([told])
+  expect(await paused('error', 'network')).toEqual([])
+  vi.advanceTimersByTime(60_000)
+  expect(await paused('error', 'network')).toEqual([])
+  vi.advanceTimersByTime(60_000)
+  expect(await handle()).toEqual([])
+  vi.advanceTimersByTime(60_000)
+  expect(await handle()).toEqual([told])
 })
 
 test('a focused window needs no news, but confirmations are shown or reported as missed', async () => {

@@ -1,9 +1,14 @@
-import type { Agent, Approval, EngineEvent, Task, TaskEvent, TaskState } from '@velmora/core'
+import type { Agent, Approval, EngineEvent, PauseReason, Task, TaskEvent, TaskState } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { cleanTitle } from '../../shared/title.ts'
+
+/** Nobody is told of what they did themselves. */
+const OWN_PAUSES: readonly (PauseReason | null)[] = ['user', 'global_stop']
+/** How long something that passes by itself may take before it is worth a word. */
+const PATIENCE_MS = 120_000
 
 interface Collaborators {
   readonly notices: Notices
@@ -21,6 +26,8 @@ export class Notifier {
   readonly #with: Collaborators
   readonly #announced = new Set<string>()
   readonly #states = new Map<string, TaskState>()
+  /** By task id, for those that go on by themselves. */
+  readonly #patience = new Map<string, NodeJS.Timeout>()
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -41,6 +48,11 @@ export class Notifier {
   /** Says nothing that the user sees in the window anyway. */
   show(title: string, body: string, target: Route): void {
     if (!this.#with.windowFocused()) this.#present(title, body, target)
+  }
+
+  /** Tells also who is in front of the window: none of its pages comes up with this by itself. */
+  warn(title: string, body: string, target: Route): void {
+    if (this.#with.preference() !== 'none') this.#present(title, body, target)
   }
 
   /** Confirms what the user did, also while the window is in front. `onMissed` runs when that can't be shown. */
@@ -66,7 +78,9 @@ export class Notifier {
   #onTask(task: Task): void {
     const before = this.#states.get(task.id)
     this.#states.set(task.id, task.state)
+    if (!task.passingReason) this.#forget(task.id)
     if (before === undefined || before === task.state) return
+    if (task.state === 'paused') this.#onPause(task)
     const title = cleanTitle(task.title)
     const target: Route = { view: 'task', taskId: task.id }
     if (task.state === 'completed' && this.#wants(task.id, 'onComplete')) {
@@ -77,6 +91,31 @@ export class Notifier {
       const why = task.stateReason ?? task.error ?? 'open the task for details'
       this.show('Task could not be completed', `${title} — ${why}`, target)
     }
+  }
+
+  #onPause(task: Task): void {
+    const { id, pauseReason, passingReason } = task
+    if (OWN_PAUSES.includes(pauseReason)) return
+    // A model that is off waits for the user to start it.
+    const passes = passingReason && passingReason !== 'model_off'
+    if (!passes) this.#tellPause(task)
+    else if (!this.#announced.has(id)) {
+      const tell = () => {
+        this.#announced.add(id)
+        this.#tellPause(task)
+      }
+      this.#patience.set(id, setTimeout(tell, PATIENCE_MS).unref())
+    }
+  }
+
+  #tellPause({ id, title, stateReason }: Task): void {
+    if (this.#wants(id, 'onFailure'))
+      this.show('Task paused', `${cleanTitle(title)} — ${stateReason}`, { view: 'task', taskId: id })
+  }
+
+  #forget(taskId: string): void {
+    clearTimeout(this.#patience.get(taskId))
+    this.#patience.delete(taskId)
   }
 
   #wants(taskId: string, kind: keyof Agent['notifications']): boolean {

@@ -8,6 +8,7 @@ import { checkpointPart } from './checkpointPart.ts'
 import { connectionsPart } from './connectionsPart.ts'
 import { discoveryPart } from './discoveryPart.ts'
 import { observationPart } from './observationPart.ts'
+import { passingPausesPart } from './passingPausesPart.ts'
 import type { ServicePart } from './ServicePart.ts'
 import type { Core } from './Services.ts'
 import { schedulerPart } from './schedulerPart.ts'
@@ -26,6 +27,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     // A scheduled task must find the tools of the connections.
     connectionsPart(core),
     schedulerPart(scheduler, log),
+    passingPausesPart(core, scheduler),
     discoveryPart(core, discovery),
     observationPart(new ObservationManager(core, discovery, foregroundSampling(core.paths))),
   ]

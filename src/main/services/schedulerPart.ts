@@ -3,6 +3,7 @@ import { type Logger, within } from '@velmora/ground'
 import { AiService } from '@velmora/models'
 import { scheduleMethods } from '../bridge/schedules.ts'
 import type { ServicePart } from './ServicePart.ts'
+import { tellSkippedRuns } from './tellSkippedRuns.ts'
 
 /** How long it waits for the model. What falls due meanwhile still counts as on time. */
 const MODEL_MS = 60_000
@@ -19,9 +20,15 @@ export function schedulerPart(scheduler: Scheduler, log: Pick<Logger, 'info'>): 
     name: 'scheduler',
     service: scheduler,
     bridge: () => scheduleMethods(scheduler),
-    attach({ window, find }) {
+    attach({ window, find, notifier }) {
       models = find(AiService)
-      return scheduler.subscribe(() => window.send({ type: 'schedules.changed' }))
+      const offs = [
+        scheduler.subscribe(() => window.send({ type: 'schedules.changed' })),
+        tellSkippedRuns(scheduler, (title, body) => notifier.warn(title, body, { view: 'schedules' })),
+      ]
+      return () => {
+        for (const off of offs) off()
+      }
     },
     start(isClosed) {
       if (!models) return start()

@@ -62,6 +62,17 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
+  /** Any answer will do. */
+  async isReachable(signal: AbortSignal): Promise<boolean> {
+    if (this.#options.client) return true
+    try {
+      await fetch(this.#baseUrl, { method: 'HEAD', signal })
+      return true
+    } catch {
+      return false
+    }
+  }
+
   /** The body of one step. It asks for one tool call a turn, so that approvals and checks come one by one. */
   buildParams(request: ModelRequest): MessageCreateParamsNonStreaming {
     const { refusalFallback = true, progressUpdates = true } = this.#options
@@ -134,6 +145,10 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
+  get #baseUrl(): string {
+    return this.#options.baseURL ?? 'https://api.anthropic.com'
+  }
+
   async #client(): Promise<Anthropic> {
     if (this.#options.client) return this.#options.client
     const key = this.#options.apiKey()
@@ -145,7 +160,7 @@ export class AnthropicProvider implements ModelProvider {
         apiKey: key,
         // Left out, these two come from the environment, where a stray value would send the key elsewhere.
         authToken: null,
-        baseURL: this.#options.baseURL ?? 'https://api.anthropic.com',
+        baseURL: this.#baseUrl,
         maxRetries: 2,
         timeout: this.#options.timeoutMs ?? 600_000,
       })

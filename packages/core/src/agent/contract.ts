@@ -15,6 +15,8 @@ export interface ModelProvider {
   /** Every result of one assistant turn in call order, then the notes. */
   toolResultsMessage(results: readonly ToolResultInput[], notes?: readonly string[]): TranscriptMessage
   step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
+  /** Whether its service can be reached. Costs nothing. */
+  isReachable?(signal: AbortSignal): Promise<boolean>
   /** Turns a failure of `step` into a pause with the provider's own words. */
   explainError?(error: unknown): ErrorExplanation | undefined
 }

@@ -11,7 +11,7 @@ import type { ToolRegistry } from '../tools/ToolRegistry.ts'
 import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
 import type { EngineEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
-import type { PauseReason, Task } from '../types/task.ts'
+import type { PassingReason, PauseReason, Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
 
@@ -41,9 +41,15 @@ export interface Run {
   ended: Promise<void>
 }
 
+export interface Pause {
+  readonly reason: PauseReason
+  readonly message: string
+  /** Set when the task may go on by itself. */
+  readonly passingReason?: PassingReason | null
+}
+
 export type AbortIntent =
-  | { readonly kind: 'pause'; readonly reason: PauseReason; readonly message: string }
-  | { readonly kind: 'cancel'; readonly message: string }
+  ({ readonly kind: 'pause' } & Pause) | { readonly kind: 'cancel'; readonly message: string }
 
 /**
  * What every part of the engine works with: its collaborators, what it keeps in memory, and the operations that

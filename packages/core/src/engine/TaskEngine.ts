@@ -19,7 +19,7 @@ import { abortRunner, pauseNow, requeueWaiting } from './lifecycle.ts'
 import type { TaskEngineOptions } from './options.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
-import { cancelIfPaused, cancelTask, pauseTask, resumeTask, startTask } from './userCommands.ts'
+import { cancelIfPaused, cancelTask, goOn, pauseTask, resumeTask, startTask } from './userCommands.ts'
 
 const SHUTDOWN_WAIT_MS = 5_000
 
@@ -78,7 +78,12 @@ export class TaskEngine {
     clearInterval(this.#housekeepingTimer)
     const message = 'Velmora was closed while this task was running.'
     for (const taskId of engine.running.keys()) {
-      abortRunner(engine, taskId, { kind: 'pause', reason: 'app_restarted', message })
+      abortRunner(engine, taskId, {
+        kind: 'pause',
+        reason: 'app_restarted',
+        message,
+        passingReason: 'restart',
+      })
     }
     await this.#runsEnd(SHUTDOWN_WAIT_MS)
   }
@@ -116,6 +121,11 @@ export class TaskEngine {
 
   resumeTask(taskId: string): Task {
     return resumeTask(this.#engine, taskId)
+  }
+
+  /** Takes up a task once what paused it has passed. One that waits for the user stays as it is. */
+  goOn(taskId: string): void {
+    goOn(this.#engine, taskId)
   }
 
   cancelTask(taskId: string): Task {

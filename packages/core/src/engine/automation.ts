@@ -59,7 +59,8 @@ export function saveStop(engine: EngineContext): void {
   if (message === undefined) return
   engine.atomic(() => {
     engine.store.setSetting(AUTOMATION_SETTING, false)
-    for (const { id } of engine.store.listTasks({ states: ACTIVE_STATES })) {
+    // Of the paused tasks, those change that would go on by themselves.
+    for (const { id } of engine.store.listTasks({ states: [...ACTIVE_STATES, 'paused'] })) {
       pauseNow(engine, id, 'global_stop', message)
     }
   })

@@ -1,8 +1,8 @@
 import type { CompletionResult, PassingReason, PauseReason, Task } from '../types/task.ts'
-import type { AbortIntent, EngineContext } from './EngineContext.ts'
+import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
-import { verificationLabel } from './taskTexts.ts'
+import { CHECK_FIRST, GOES_ON, verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
 const MAX_ERROR_CHARS = 2_000
@@ -13,7 +13,10 @@ export function suspend(engine: EngineContext, taskId: string, state: WaitingSta
   if (isAtWork(task.state)) transition(engine, task, state, { stateReason: reason })
 }
 
-/** Pauses a task and stops its run. A paused, ended or draft task is returned as it is. */
+/**
+ * Pauses a task and stops its run. An ended, draft or paused task is returned as it is; only one that would go on by
+ * itself can be paused for good.
+ */
 export function pauseNow(
   engine: EngineContext,
   taskId: string,
@@ -22,16 +25,40 @@ export function pauseNow(
   passingReason: PassingReason | null = null,
 ): Task {
   const task = engine.mustTask(taskId)
-  if (task.state === 'paused' || task.state === 'draft' || hasEnded(task.state)) return task
+  const staysPaused = task.state === 'paused' && (!task.passingReason || passingReason)
+  if (staysPaused || task.state === 'draft' || hasEnded(task.state)) return task
+  const pausing = { reason, message, passingReason }
   let paused: Task
   try {
-    paused = transition(engine, task, 'paused', { pauseReason: reason, passingReason, stateReason: message })
+    paused = pause(engine, task, pausing)
   } finally {
     // The work stops even when the pause could not be stored.
-    abortRunner(engine, taskId, { kind: 'pause', reason, message })
+    abortRunner(engine, taskId, { kind: 'pause', ...pausing })
   }
   releaseLocks(engine, taskId)
   return paused
+}
+
+/** Moves the task, and tells the user whether it goes on by itself: never after a step that may have happened. */
+export function pause(
+  engine: EngineContext,
+  task: Task,
+  { reason, message, passingReason = null }: Pause,
+): Task {
+  if (!passingReason) return transition(engine, task, 'paused', { pauseReason: reason, stateReason: message })
+  const isUnsure = isLastStepUnsure(engine, task.id)
+  return transition(engine, task, 'paused', {
+    pauseReason: reason,
+    passingReason: isUnsure ? null : passingReason,
+    stateReason: `${message} ${isUnsure ? CHECK_FIRST : GOES_ON}`,
+  })
+}
+
+/** Whether the task's last calls include one that may or may not have taken effect. */
+function isLastStepUnsure({ store }: EngineContext, taskId: string): boolean {
+  const calls = store.listToolCalls(taskId)
+  const turn = calls.at(-1)?.messageSeq
+  return calls.some(({ messageSeq, state }) => messageSeq === turn && state === 'uncertain')
 }
 
 /**
@@ -55,7 +82,7 @@ export function applyAbortIntent(engine: EngineContext, taskId: string): void {
     transition(engine, task, 'cancelled', { stateReason: intent.message, endedAt: engine.nowIso() })
   } else if (isAtWork(task.state)) {
     // A task that was resumed while its old run was still ending is queued, and stays so.
-    transition(engine, task, 'paused', { pauseReason: intent.reason, stateReason: intent.message })
+    pause(engine, task, intent)
   }
 }
 

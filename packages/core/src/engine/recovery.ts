@@ -1,6 +1,6 @@
 import { cutByRestart, endedCall } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { requeueWaiting } from './lifecycle.ts'
+import { pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
 /**
@@ -16,9 +16,10 @@ export function recover(engine: EngineContext): void {
         stateReason: 'Velmora stopped while a step was running. Check the result of that step, then resume.',
       })
     } else {
-      transition(engine, task, 'paused', {
-        pauseReason: 'app_restarted',
-        stateReason: 'Velmora was restarted while this task was running. Resume to continue.',
+      pause(engine, task, {
+        reason: 'app_restarted',
+        message: 'Velmora was restarted while this task was running.',
+        passingReason: 'restart',
       })
     }
   }

@@ -29,6 +29,10 @@ export function resumeNote(reason: PauseReason | null): string | undefined {
   }
 }
 
+/** Follows why a task is paused. */
+export const GOES_ON = 'The task goes on by itself as soon as it can.'
+export const CHECK_FIRST = 'Its last step may have taken effect already: check that, then resume.'
+
 /** The state reason of a completed task. */
 export function verificationLabel(result: CompletionResult): string {
   const accepted = result.evidence.filter(entry => entry.accepted).length

@@ -20,12 +20,9 @@ export function startTask(engine: EngineContext, taskId: string): Task {
 export function pauseTask(engine: EngineContext, taskId: string): Task {
   const task = engine.mustTask(taskId)
   if (hasEnded(task.state)) throw new Error(`The task is already ${task.state}.`)
-  if (task.state === 'paused') return task
   if (task.state === 'draft') throw new Error('A draft task is not running.')
   for (const child of childrenOf(engine, taskId)) {
-    if (!hasEnded(child.state) && child.state !== 'paused' && child.state !== 'draft') {
-      pauseTask(engine, child.id)
-    }
+    if (!hasEnded(child.state) && child.state !== 'draft') pauseTask(engine, child.id)
   }
   return pauseNow(engine, taskId, 'user', 'Paused by you.')
 }
@@ -55,6 +52,12 @@ export function resumeTask(engine: EngineContext, taskId: string): Task {
   })
   engine.schedule()
   return engine.mustTask(taskId)
+}
+
+/** Takes up a task once what paused it has passed. One that waits for the user stays as it is. */
+export function goOn(engine: EngineContext, taskId: string): void {
+  const task = engine.store.getTask(taskId)
+  if (engine.started && isAutomationEnabled(engine) && task?.passingReason) resumeTask(engine, taskId)
 }
 
 /** Cancels a task and everything that it delegated. An ended task is returned as it is. */

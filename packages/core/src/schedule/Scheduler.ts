@@ -157,6 +157,14 @@ export class Scheduler {
     return this.#saved({ ...schedule, enabled, checkedThrough: now, updatedAt: now })
   }
 
+  /** Whether a run fell due about which nothing is decided yet. */
+  isDue(id: string): boolean {
+    const schedule = this.#records.get(id)
+    if (!schedule?.enabled || schedule.checkedThrough === null) return false
+    const timetable = describeTimetable(schedule.cron, new Date(schedule.checkedThrough))
+    return timetable.ok && timetable.next !== null && timetable.next <= this.#now()
+  }
+
   /** Decides about everything that fell due until now. */
   tick(): void {
     if (this.#isTicking) return

@@ -32,10 +32,11 @@ export type PauseReason =
   | (string & {})
 
 /**
- * What kept a model from answering and ends without the user: no connection, a busy or broken service, or a model on
- * this computer that is still loading or isn't running.
+ * What keeps a task from working and ends without the user: no connection, a busy or broken service, a model on this
+ * computer that is still loading or isn't running, or a restart of Velmora.
  */
-export type PassingReason = 'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off'
+export type PassingReason =
+  'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off' | 'restart'
 
 export type Execution = 'foreground' | 'background'
 
@@ -119,7 +120,7 @@ export interface Task {
   readonly state: TaskState
   readonly stateReason: string | null
   readonly pauseReason: PauseReason | null
-  /** Set only while the task is paused for something that passes by itself: then it may go on without the user. */
+  /** Set only while the task is paused for something that passes by itself: then it goes on without the user. */
   readonly passingReason?: PassingReason | null
   readonly autonomy: Autonomy
   readonly grantExtensions: GrantExtensions

@@ -84,6 +84,8 @@ export class News {
       }
       case 'paused': {
         if (!task.pauseReason || !BLOCKING_PAUSES.includes(task.pauseReason)) return undefined
+        // A model that is off is all that waits for the user.
+        if (task.passingReason && task.passingReason !== 'model_off') return undefined
         const why = task.stateReason || 'it needs you'
         return { kind: 'blocked', ...about, detail: `${task.title} — ${why}`, urgency: 'normal' }
       }

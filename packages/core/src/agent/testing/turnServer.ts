@@ -61,6 +61,7 @@ export async function startTurnServer(service: Service, script: ServedScript): P
   let step = 0
 
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
+    if (request.method === 'HEAD') return void response.end()
     if (request.method !== 'POST' || request.url?.split('?')[0] !== service.path) {
       throw new Refusal(404, `Not found: ${request.method} ${request.url}`)
     }

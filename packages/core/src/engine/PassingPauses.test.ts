@@ -1,0 +1,82 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import { answer, testTool } from '../testing/testTools.ts'
+import { PassingPauses } from './PassingPauses.ts'
+import { call, finish } from './testing/openEngine.ts'
+import { testEngine } from './testing/testEngine.ts'
+
+/** A task that is paused because the network is away, after the given tool was called. */
+async function offline({ uncertain = false, isDue = false } = {}) {
+  const network = { isUp: false }
+  const provider = new ScriptedProvider(view => {
+    if (view.allCallIds().length === 0) return call('write')
+    if (!network.isUp) throw Object.assign(new Error('fetch failed'), { code: 'ENOTFOUND' })
+    return finish('Done.')(view)
+  })
+  const model = Object.assign(provider, { isReachable: async () => network.isUp })
+  const write = testTool('write', {
+    run: () => ({ ...answer('Written.'), ...(uncertain && { ok: false, sideEffect: 'unknown' }) }),
+  })
+  const { engine, store } = await testEngine({ model, tools: [write], options: { modelRetryLimit: 0 } })
+  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => isDue })
+  pauses.start()
+  onTestFinished(() => pauses.stop())
+  const origin = { kind: 'schedule', scheduleId: 'daily' } as const
+  const { id } = engine.createTask({ intent: 'Write', origin })
+  await engine.idle()
+  const task = () => store.getTask(id)
+  expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' })
+  return { engine, store, pauses, network, id, task }
+}
+
+it('takes a task up by itself once its model can be reached again', async () => {
+  const { engine, pauses, network, task } = await offline()
+  expect(task()?.stateReason).toMatch(/unreachable right now.*goes on by itself/)
+  await pauses.wake()
+  expect(task()?.state).toBe('paused')
+  network.isUp = true
+  await pauses.wake()
+  await engine.idle()
+  expect(task()?.state).toBe('completed')
+})
+
+it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<typeof offline>>) => void]>([
+  ['the user paused it', {}, ({ engine, id }) => engine.pauseTask(id)],
+  [
+    'everything was stopped meanwhile',
+    {},
+    ({ engine }) => {
+      engine.stopAll('Enough')
+      engine.setAutomationEnabled(true, 'Again')
+    },
+  ],
+  ['its last step may have happened', { uncertain: true }, () => {}],
+  ["its schedule's next run is due", { isDue: true }, () => {}],
+])('leaves a task to the user when %s', async (_, options, meanwhile) => {
+  const opened = await offline(options)
+  meanwhile(opened)
+  opened.network.isUp = true
+  await opened.pauses.wake()
+  await opened.engine.idle()
+  expect(opened.task()?.state).toBe('paused')
+})
+
+it('tries ever more rarely what fails each time', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { engine, store, pauses, id } = await offline()
+  const modelFor = () => new ScriptedProvider([])
+  const busy = new PassingPauses({ engine, store, modelFor, isDue: () => false })
+  pauses.stop()
+  busy.start()
+  onTestFinished(() => busy.stop())
+  const tries = vi.spyOn(engine, 'goOn')
+  for (let seconds = 0; seconds < 3_600; seconds += 5) {
+    vi.advanceTimersByTime(5_000)
+    await busy.look()
+    await engine.idle()
+  }
+  expect(tries.mock.calls.length).toBeGreaterThan(12)
+  expect(tries.mock.calls.length).toBeLessThan(20)
+  expect(store.getTask(id)?.state).toBe('paused')
+})

@@ -1,0 +1,95 @@
+import type { ModelProvider } from '../agent/contract.ts'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { TaskSummary } from '../store/taskLists.ts'
+import type { Agent } from '../types/agent.ts'
+import { hasEnded } from './states.ts'
+import type { TaskEngine } from './TaskEngine.ts'
+
+const LOOK_MS = 5_000
+const PROBE_MS = 10_000
+/** Each try that gets a task no further doubles the wait for the next one. */
+const FIRST_WAIT_MS = 5_000
+const LONGEST_WAIT_MS = 300_000
+
+interface Collaborators {
+  readonly engine: Pick<TaskEngine, 'goOn' | 'subscribe'>
+  readonly store: SqliteStore
+  readonly modelFor: (agent: Agent) => ModelProvider
+  /** Whether the schedule's next run is due: then the scheduler ends the one that is paused. */
+  readonly isDue: (scheduleId: string) => boolean
+}
+
+interface Pause {
+  /** How often the task was taken up in vain. */
+  readonly tries: number
+  readonly modelCalls: number
+  /** When to look after it, on the clock of `performance`; nothing while the task is at work. */
+  readonly from: number | undefined
+}
+
+/** Takes up tasks by themselves that are paused for something that passes, once it has. */
+export class PassingPauses {
+  readonly #with: Collaborators
+  /** By task id. */
+  readonly #pauses = new Map<string, Pause>()
+  #timer: NodeJS.Timeout | undefined
+  #unsubscribe = () => {}
+
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
+  }
+
+  start(): void {
+    const { engine, store } = this.#with
+    this.#unsubscribe = engine.subscribe(event => {
+      if (event.type === 'task.updated') this.#note(event.task)
+    })
+    for (const task of store.listTaskSummaries({ states: ['paused'] })) this.#note(task)
+    this.#timer = setInterval(() => void this.look(), LOOK_MS).unref()
+  }
+
+  stop(): void {
+    clearInterval(this.#timer)
+    this.#unsubscribe()
+  }
+
+  /** To be called when the computer is back: whatever was in the way may have gone. */
+  wake(): Promise<void> {
+    for (const [id, pause] of this.#pauses)
+      if (pause.from !== undefined) this.#pauses.set(id, { ...pause, from: 0 })
+    return this.look()
+  }
+
+  /** Takes up what can go on now. */
+  async look(): Promise<void> {
+    const now = performance.now()
+    const ready = [...this.#pauses].filter(([, { from }]) => from !== undefined && from <= now)
+    await Promise.all(
+      ready.map(async ([id]) => {
+        if (await this.#canGoOn(id)) this.#with.engine.goOn(id)
+      }),
+    )
+  }
+
+  #note({ id, state, passingReason, usage: { modelCalls } }: TaskSummary): void {
+    const known = this.#pauses.get(id)
+    if (state === 'paused' && passingReason) {
+      if (known?.from !== undefined) return
+      const tries = known?.modelCalls === modelCalls ? known.tries + 1 : 0
+      const from = performance.now() + Math.min(FIRST_WAIT_MS * 2 ** tries, LONGEST_WAIT_MS)
+      this.#pauses.set(id, { tries, modelCalls, from })
+    } else if (state === 'paused' || hasEnded(state)) this.#pauses.delete(id)
+    else if (known) this.#pauses.set(id, { ...known, from: undefined })
+  }
+
+  async #canGoOn(taskId: string): Promise<boolean> {
+    const { store, modelFor, isDue } = this.#with
+    const task = store.getTask(taskId)
+    const agent = task && store.getAgent(task.agentId)
+    if (!agent) return false
+    const { origin } = store.getTask(task.rootId) ?? task
+    if (origin.kind === 'schedule' && isDue(origin.scheduleId)) return false
+    const model = modelFor(agent)
+    return model.ready().ok && (await model.isReachable?.(AbortSignal.timeout(PROBE_MS))) !== false
+  }
+}
