@@ -82,7 +82,8 @@ export class AnthropicProvider implements ModelProvider {
     return {
       model: this.model,
       max_tokens: request.maxTokens,
-      system: [{ type: 'text', text: request.system.toWellFormed() }],
+      // Marked for the service's cache: tools and prompt are the same for one task after another.
+      system: [{ type: 'text', text: request.system.toWellFormed(), cache_control: { type: 'ephemeral' } }],
       tools: request.tools
         .map(tool => (this.#looseTools.has(tool.name) ? looseTool(tool) : tool))
         .map(({ name, description, inputSchema }) => ({

@@ -1,5 +1,5 @@
 import { recordsIn } from '@velmora/ground'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readStep } from './chatAnswer.ts'
 import { IMAGE_OMITTED, toWire } from './chatMessages.ts'
 import type { LocalEndpoint, ModelRequest, TranscriptMessage } from './contract.ts'
@@ -69,7 +69,7 @@ test('broken arguments are told to the tool check and do not spoil the conversat
     function: { name: 'wait', arguments: args },
   }))
   const broken = readStep({ choices: [{ message: { tool_calls: calls }, finish_reason: 'length' }] }, 'm')
-  expect(broken.stopReason).toBe('tool_use')
+  expect(broken.stopReason).toBe('max_tokens')
   expect(broken.toolCalls.map(call => call.input)).toEqual([
     { path: 'a' },
     { _unparsed_arguments: '[1]' },
@@ -170,8 +170,9 @@ test('failures that the user can mend pause the task with what to do', async () 
   expect(await explain()).toBe(NOT_RUNNING)
 })
 
-test('a step ends when its task is stopped or its time is up', async () => {
-  const { server, model } = await start([{ text: 'Late.', delayMs: 60_000 }])
+test('a step ends when its task is stopped, or its time is up and the server has nothing in work', async () => {
+  let delayMs = 60_000
+  const { server, model } = await start([() => ({ text: 'Late.', delayMs })])
   const controller = new AbortController()
   const step = model.step(request(model.userMessage('Hi')), controller.signal)
   controller.abort(new Error('paused'))
@@ -179,4 +180,8 @@ test('a step ends when its task is stopped or its time is up', async () => {
 
   const hasty = new OpenAICompatibleProvider({ endpoint: () => server.endpoint, notReady: '', timeoutMs: 20 })
   await expect(hasty.step(request(model.userMessage('Hi')), signal)).rejects.toThrow('took too long')
+  delayMs = 200
+  vi.stubGlobal('fetch', async () => new Response('llamacpp:requests_processing 1'))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect((await hasty.step(request(model.userMessage('Hi')), signal)).text).toBe('Late.')
 })

@@ -1,4 +1,4 @@
-import { fetchWith, limitTime } from '@velmora/ground'
+import { fetchWith } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
@@ -20,10 +20,10 @@ import {
   isSchemaRefusal,
   LocalModelError,
   LocalModelNotRunning,
-  LocalModelTooSlow,
 } from './localErrors.ts'
 import { requestBody } from './requestBody.ts'
 import { noteText } from './transcript.ts'
+import { whileItWorks } from './whileItWorks.ts'
 
 /** As much of `fetch` as a step needs. */
 export type HttpFetch = (
@@ -45,6 +45,7 @@ export interface OpenAICompatibleOptions {
   readonly id?: string
   readonly temperature?: number
   readonly fetch?: HttpFetch
+  /** After it, a server that has nothing in work is given up. */
   readonly timeoutMs?: number
 }
 
@@ -148,12 +149,13 @@ export class OpenAICompatibleProvider implements ModelProvider {
   }
 
   async #ask(
-    { baseUrl, apiKey }: LocalEndpoint,
+    endpoint: LocalEndpoint,
     params: ReturnType<typeof this.buildParams>,
     signal: AbortSignal,
   ): Promise<JsonRecord> {
     const { fetch = patientFetch, timeoutMs = 600_000 } = this.#options
-    const limit = limitTime(signal, timeoutMs, new LocalModelTooSlow())
+    const { baseUrl, apiKey } = endpoint
+    const limit = whileItWorks(endpoint, signal, timeoutMs)
     const { body, length } = requestBody(params)
     try {
       const response = await fetch(`${baseUrl.replace(/\/+$/, '')}/chat/completions`, {

@@ -3,6 +3,7 @@ import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 import { ERROR_MARK, parseArguments } from './chatMessages.ts'
 import type { TranscriptMessage } from './contract.ts'
+import { firstWithPictures, withPictures } from './latestPictures.ts'
 import { stripThinking } from './stripThinking.ts'
 import { blocksText, noteText, sentBlocks } from './transcript.ts'
 import { wholeCharacters, wholeJsonText } from './wholeCharacters.ts'
@@ -12,7 +13,10 @@ import { wholeCharacters, wholeJsonText } from './wholeCharacters.ts'
  * as blank text and messages that hold nothing, and a system message anywhere but between a user's and an answer.
  */
 export function toAnthropic(messages: readonly TranscriptMessage[]): BetaMessageParam[] {
-  const sent = messages.map(known).filter(({ content }) => content.length > 0)
+  const first = firstWithPictures(messages)
+  const sent = messages
+    .map((message, i) => known(message, i >= first))
+    .filter(({ content }) => content.length > 0)
   return sent.map((message, i) => {
     const isInPlace = sent[i - 1]?.role === 'user' && (sent[i + 1]?.role ?? 'assistant') === 'assistant'
     if (message.role !== 'system' || isInPlace) return message
@@ -27,18 +31,23 @@ interface SentMessage {
   readonly content: string | readonly Json[]
 }
 
-/** Every request carries the whole conversation, but each message is converted once. */
-const converted = new WeakMap<TranscriptMessage, SentMessage>()
+/** Every request carries the whole conversation, but each message is converted once, and once more when its pictures make room. */
+const converted = new WeakMap<
+  TranscriptMessage,
+  { readonly sent: SentMessage; readonly hasPictures: boolean }
+>()
 
-function known(message: TranscriptMessage): SentMessage {
-  const done = converted.get(message) ?? convert(message)
-  converted.set(message, done)
-  return done
+function known(message: TranscriptMessage, hasPictures: boolean): SentMessage {
+  const done = converted.get(message)
+  if (done?.hasPictures === hasPictures) return done.sent
+  const sent = convert(message, hasPictures)
+  converted.set(message, { sent, hasPictures })
+  return sent
 }
 
-function convert({ role, content }: TranscriptMessage): SentMessage {
+function convert({ role, content }: TranscriptMessage, hasPictures: boolean): SentMessage {
   const whole = wholeCharacters(content)
-  if (Array.isArray(whole)) return { role, content: sendable(whole) }
+  if (Array.isArray(whole)) return { role, content: sendable(withPictures(whole, hasPictures)) }
   if (!isRecord(whole)) return { role, content: typeof whole === 'string' ? whole : '' }
   return { role, content: role === 'assistant' ? fromChatAssistant(whole) : fromChatResults(whole) }
 }

@@ -75,6 +75,8 @@ export interface ToolResultInput {
   readonly modelCallId: string
   readonly isError: boolean
   readonly content: readonly ContentPart[]
+  /** What the call did, in words, to stand in place of its pictures later on. */
+  readonly summary?: string
 }
 
 export interface ErrorExplanation {

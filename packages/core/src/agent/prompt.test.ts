@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
 import { buildSystemPrompt, buildTaskMessage, type PromptFacts } from './prompt.ts'
 
@@ -12,11 +12,13 @@ const display = {
 const facts: PromptFacts = {
   agent: operator,
   environment: { os: 'Debian (6.1, x64)', locale: 'de-DE', displays: [] },
-  date: new Date('2026-03-01T00:30:00+02:00'),
+  date: new Date('2026-03-01T01:30:00Z'),
   tools: [{ category: 'task' }, { category: 'browser' }, { category: 'files' }, { category: 'browser' }],
 }
 
-test('the prompt names the computer, the day in UTC and the tool groups', () => {
+test("the prompt names the computer, the user's day and the tool groups", () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  onTestFinished(() => void vi.unstubAllEnvs())
   expect(buildSystemPrompt(facts).split('\n\n').at(-1)).toBe(
     [
       '# Environment',

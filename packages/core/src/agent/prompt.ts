@@ -1,3 +1,4 @@
+import { localDay } from '../observation/localDay.ts'
 import type { ToolDescriptor } from '../tools/contract.ts'
 import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
@@ -52,7 +53,7 @@ function environmentSection(
   const categories = [...new Set(tools.map(tool => tool.category))].sort()
   return [
     '# Environment',
-    `Operating system: ${os}; locale ${locale}; today is ${date.toISOString().slice(0, 10)}.`,
+    `Operating system: ${os}; locale ${locale}; today is ${localDay(date)}.`,
     `Displays: ${screens.join('; ') || 'not available to this task'}.`,
     `Tool groups available to you: ${categories.join(', ') || 'none'}.`,
   ].join('\n')

@@ -6,6 +6,9 @@ export function mapStopReason(reason: string | null | undefined): StopReason {
     case 'end_turn':
     case 'stop_sequence':
       return 'end_turn'
+    // What was being written, such as the text of a file, lacks its end as well.
+    case 'model_context_window_exceeded':
+      return 'max_tokens'
     case 'tool_use':
     case 'max_tokens':
     case 'refusal':
@@ -18,7 +21,8 @@ export function mapStopReason(reason: string | null | undefined): StopReason {
 
 /** Why a model behind a chat completions server stopped. */
 export function mapFinish(reason: unknown, hasCalls: boolean): StopReason {
+  // Also of a call, which may lack its end then.
+  if (reason === 'length') return 'max_tokens'
   if (hasCalls || reason === 'tool_calls') return 'tool_use'
-  if (reason === 'stop') return 'end_turn'
-  return reason === 'length' ? 'max_tokens' : 'other'
+  return reason === 'stop' ? 'end_turn' : 'other'
 }

@@ -19,16 +19,18 @@ export const blockMessages: Pick<ModelProvider, 'userMessage' | 'operatorNote' |
   operatorNote: text => ({ role: 'system', content: text.toWellFormed() }),
 
   toolResultsMessage(results, notes = []) {
-    const blocks: Json[] = results.map(({ modelCallId, isError, content }) => ({
+    const blocks: Json[] = results.map(({ modelCallId, isError, content, summary }) => ({
       type: 'tool_result',
       tool_use_id: modelCallId,
       ...(isError && { is_error: true }),
-      content: content.filter(part => !isError || part.type === 'text').map(partBlock),
+      content: content.filter(part => !isError || part.type === 'text').map(part => partBlock(part, summary)),
     }))
     // A result that is an error may hold nothing but text, so its images follow.
     const images = results
       .filter(result => result.isError)
-      .flatMap(result => result.content.filter(part => part.type === 'image').map(partBlock))
+      .flatMap(({ content, summary }) =>
+        content.filter(part => part.type === 'image').map(part => partBlock(part, summary)),
+      )
     return { role: 'user', content: [...blocks, ...images, ...notes.map(note => textBlock(noteText(note)))] }
   },
 }
@@ -78,8 +80,8 @@ function textBlock(text: string): Json {
   return { type: 'text', text: text.toWellFormed() }
 }
 
-function partBlock(part: ContentPart): Json {
-  return part.type === 'text' ? textBlock(part.text) : imageBlock(part)
+function partBlock(part: ContentPart, shows?: string): Json {
+  return part.type === 'text' ? textBlock(part.text) : imageBlock(part, shows)
 }
 
 function toolResultsOf(message: TranscriptMessage | undefined): SeenToolResult[] {

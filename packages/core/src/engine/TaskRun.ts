@@ -177,6 +177,7 @@ export class TaskRun {
         modelCallId: call.modelCallId,
         isError: call.state !== 'succeeded',
         content: this.#resultContent(call),
+        ...(call.action && { summary: this.#engine.redactor.redact(call.action.summary, 'model') }),
       }
     })
     this.#append(this.#model.toolResultsMessage(results, this.#takeNotes()))

@@ -15,7 +15,10 @@ export interface DecisionOptions {
   readonly remember?: boolean
 }
 
-/** Records the user's answer as the result of the open question. */
+/**
+ * Records the user's answer as the result of the open question. The agent gets it as it was given, also when it looks
+ * like a secret; everybody else reads it through a redactor.
+ */
 export function answerClarification(engine: EngineContext, taskId: string, answer: string): Task {
   const task = engine.mustTask(taskId)
   if (task.state !== 'awaiting_clarification' && task.state !== 'paused') {
@@ -29,7 +32,7 @@ export function answerClarification(engine: EngineContext, taskId: string, answe
   engine.atomic(() => {
     engine.updateCall(call.id, {
       state: 'succeeded',
-      resultText: `${callHeader(call.id, 'ok')}\n\n${USER_ANSWERED}${engine.redactor.redact(text, 'model')}`,
+      resultText: `${callHeader(call.id, 'ok')}\n\n${USER_ANSWERED}${text}`,
       endedAt: engine.nowIso(),
     })
     engine.event(taskId, 'clarification.answered', { toolCallId: call.id })

@@ -4,7 +4,7 @@ import { roundUsd } from '../budget/pricing.ts'
 import { idempotencyKey } from '../tools/describeAction.ts'
 import type { TaskUsage } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import { endedCall, TRUNCATED } from './calls/callEndings.ts'
+import { endedCall, truncated } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
 
 /**
@@ -59,8 +59,8 @@ function insertCalls(
   messageSeq: number,
   { toolCalls, stopReason }: ModelStep,
 ): string[] {
-  const truncated = stopReason === 'max_tokens' || stopReason === 'refusal'
-  return toolCalls.map(call => insertCall(engine, taskId, messageSeq, call, truncated))
+  const isCut = stopReason === 'max_tokens' || stopReason === 'refusal'
+  return toolCalls.map(call => insertCall(engine, taskId, messageSeq, call, isCut))
 }
 
 function insertCall(
@@ -68,7 +68,7 @@ function insertCall(
   taskId: string,
   messageSeq: number,
   { id: modelCallId, name: tool, input }: ModelToolCall,
-  truncated: boolean,
+  isCut: boolean,
 ): string {
   const id = newId('tc')
   const seq = engine.store.nextToolCallSeq(taskId)
@@ -92,7 +92,7 @@ function insertCall(
     verification: null,
     startedAt: null,
     endedAt: null,
-    ...(truncated && endedCall(id, TRUNCATED, engine.nowIso())),
+    ...(isCut && endedCall(id, truncated(tool), engine.nowIso())),
   }
   engine.store.insertToolCall(toolCall)
   engine.event(taskId, 'tool.proposed', { toolCallId: id, tool, input: toolCall.input })

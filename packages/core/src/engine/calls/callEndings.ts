@@ -33,10 +33,13 @@ export function unavailable(tool: string): CallEnding {
 }
 
 /** The reply ended in the middle of the call, or the model declined to go on with it. */
-export const TRUNCATED: CallEnding = failed(
-  'Not run — your reply hit the output limit while writing this call, so its input may be incomplete. Issue it again.',
-  'Input possibly truncated (max_tokens).',
-)
+export function truncated(tool: string): CallEnding {
+  const how = tool === 'files_write' ? ': write the first part, then add the others with mode "append"' : ''
+  return failed(
+    `Not run — your reply hit the output limit while writing this call, so its input may be incomplete. Do it in smaller steps${how}.`,
+    'Input possibly truncated (max_tokens).',
+  )
+}
 
 export function invalidInput(errors: string): CallEnding {
   return failed(`Invalid input — ${errors}. Fix the input and try again.`, 'invalid input')

@@ -29,7 +29,12 @@ export async function executeCall(
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     log: (message: string) => {
-      if (!isOver) engine.event(task.id, 'note', { toolCallId: call.id, message })
+      if (isOver) return
+      try {
+        engine.event(task.id, 'note', { toolCallId: call.id, message })
+      } catch {
+        // The disk may be full. What the tool has done is done, so its result must not become a failure.
+      }
     },
   }
   try {
