@@ -1,3 +1,4 @@
+import { withoutBlankLines } from '@velmora/core/types'
 import type { AnswerPiece } from './Answer.ts'
 
 const START = '<think>'
@@ -5,12 +6,14 @@ const END = '</think>'
 
 /**
  * An answer whose model thinks aloud between tags in its text, with these thoughts told as its reasoning. What
- * `stripThinking` does to a whole text, this does while it comes.
+ * `withoutThoughts` does to a whole text, this does while it comes.
  */
 export async function* thoughtsApart(pieces: AsyncIterable<AnswerPiece>): AsyncGenerator<AnswerPiece> {
   let inside = false
   /** What may be the beginning of a tag. */
   let held = ''
+  /** Blank lines behind a thought belong to it. */
+  let isBehindThought = false
   const tell = (text: string): AnswerPiece[] =>
     text === '' ? [] : [{ type: 'delta', [inside ? 'reasoning' : 'content']: text }]
   for await (const piece of pieces) {
@@ -23,6 +26,14 @@ export async function* thoughtsApart(pieces: AsyncIterable<AnswerPiece>): AsyncG
     if (reasoning) yield { type: 'delta', reasoning }
     let text = held + content
     for (;;) {
+      if (isBehindThought) {
+        text = withoutBlankLines(text)
+        isBehindThought = text.trim() === ''
+        if (isBehindThought) {
+          held = text
+          break
+        }
+      }
       const tag = inside ? END : START
       const at = text.indexOf(tag)
       if (at < 0) {
@@ -31,6 +42,7 @@ export async function* thoughtsApart(pieces: AsyncIterable<AnswerPiece>): AsyncG
         break
       }
       yield* tell(text.slice(0, at))
+      isBehindThought = inside
       inside = !inside
       text = text.slice(at + tag.length)
     }

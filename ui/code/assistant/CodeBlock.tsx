@@ -35,11 +35,20 @@ export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props)
   )
 })
 
-/** What stands behind the opening fence: a language, a file, or both. */
+/** What stands behind the opening fence: a language, a file, or both, in the ways in which models write them. */
 export function readInfo(info: string): { readonly path: string | null; readonly language: string | null } {
-  const [first = '', ...more] = info.split(/\s+/).filter(Boolean)
-  const path = more.find(word => /[./]/.test(word)) ?? (first.includes('/') ? first : null)
-  return { path: path && plainPath(path), language: first && first !== path ? first : null }
+  const named = /\b(?:title|file|filename|path)=(?:"([^"]+)"|'([^']+)'|(\S+))/i.exec(info)
+  const [first = '', ...more] = info
+    .replace(named?.[0] ?? '', '')
+    .split(/\s+/)
+    .filter(Boolean)
+  const [, joined = first, behind] = /^([\w+#-]{2,}):(\S*[./]\S*)$/.exec(first) ?? []
+  const path =
+    named?.slice(1).find(Boolean) ??
+    behind ??
+    more.find(word => /[./]/.test(word)) ??
+    (joined.includes('/') ? joined : null)
+  return { path: path && plainPath(path), language: joined && joined !== path ? joined : null }
 }
 
 function Copy({ text }: { readonly text: string }) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { editedText } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { thrownMessage } from '../../text/index.ts'
@@ -61,7 +62,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
           setWritten(text)
         } else if (event.t === 'error') finish(event.message)
         else if (event.t === 'done') {
-          const code = withoutFence(text)
+          const code = fitIndentation(editedText(text, path), before)
           finish(code.trim() ? onDone(code) : null)
         }
       },
@@ -117,7 +118,8 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
   )
 }
 
-/** Models like to put code into a fenced block, also when they are told not to. */
-export function withoutFence(text: string): string {
-  return text.replace(/^\s*```[\w.-]*\n?/, '').replace(/\n?```\s*$/, '')
+/** A selection that begins behind the line's indentation has it already, and models write it again. */
+export function fitIndentation(code: string, before: string): string {
+  const indent = before.slice(before.lastIndexOf('\n') + 1)
+  return indent !== '' && indent.trim() === '' && code.startsWith(indent) ? code.slice(indent.length) : code
 }

@@ -5,7 +5,7 @@ import { countChanges } from './ChangedFiles.tsx'
 import { readInfo } from './CodeBlock.tsx'
 import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
 import { followAssistant } from './followAssistant.ts'
-import { withoutFence } from './InlineEdit.tsx'
+import { fitIndentation } from './InlineEdit.tsx'
 
 const chatId = 'cc_1'
 const tell = (event: CodeAiEvent) => appStore.onEvent({ type: 'code.ai', event })
@@ -87,6 +87,8 @@ test.each([
   ['src/a.ts', { path: 'src/a.ts', language: null }],
   ['json package.json', { path: 'package.json', language: 'json' }],
   ['ts ./src/a.ts', { path: 'src/a.ts', language: 'ts' }],
+  ['js:lib/b.js', { path: 'lib/b.js', language: 'js' }],
+  ['js title="lib/c d.js"', { path: 'lib/c d.js', language: 'js' }],
   ['c++', { path: null, language: 'c++' }],
   ['', { path: null, language: null }],
 ])('a block headed %j', (info, read) => {
@@ -94,11 +96,11 @@ test.each([
 })
 
 test.each([
-  ['```ts\nlet a\n```\n', 'let a'],
-  ['let a\n', 'let a\n'],
-  ['  ```\n  let a\n```', '  let a'],
-])('the code in %j', (text, code) => {
-  expect(withoutFence(text)).toBe(code)
+  ['goes', '  a()\n  ', '  b()', 'b()'],
+  ['stays when code stands before it', 'x = ', '  b()', '  b()'],
+  ['stays at the line’s beginning', 'a()\n', '  b()', '  b()'],
+])('indentation that the line has already: %s', (_, before, code, fitted) => {
+  expect(fitIndentation(code, before)).toBe(fitted)
 })
 
 test('changed lines are counted by their text', () => {

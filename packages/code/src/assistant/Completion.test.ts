@@ -10,13 +10,17 @@ import { tidyCompletion } from './tidyCompletion.ts'
 /** A server that fills in, and answers every prefix that ends in "slow" only when the connection is gone. */
 async function startInfillServer() {
   const asked: string[] = []
+  let isLoading = true
   const server = createServer(async (request, response) => {
     let text = ''
     for await (const piece of request) text += piece
     const body: unknown = JSON.parse(text)
     const prefix = isRecord(body) ? String(body.input_prefix) : ''
     asked.push(`${request.url} ${prefix}`)
-    if (!prefix.endsWith('slow')) response.end(JSON.stringify({ content: ` + 1;\n${prefix}` }))
+    if (isLoading) {
+      isLoading = false
+      response.writeHead(503).end('{"error":{"message":"Loading model"}}')
+    } else if (!prefix.endsWith('slow')) response.end(JSON.stringify({ content: ` + 1;\n${prefix}` }))
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
@@ -38,10 +42,10 @@ test('the smallest running model for code completes, and only the newest place',
   ])
   const { code } = await openCode({}, { ai })
   // The first request loads the HTTP client, and a busy computer may need longer for that than a completion has.
-  await code('complete', { prefix: 'first', suffix: '' })
+  expect(await code('complete', { prefix: 'first', suffix: '' })).toEqual({ text: '' })
   const slow = code('complete', { prefix: 'slow', suffix: '' })
   await until(() => asked.includes('/infill slow'), 20_000)
-  expect(await code('complete', { prefix: 'a', suffix: '\n  b' })).toEqual({ text: '+ 1;\na' })
+  expect(await code('complete', { prefix: 'a', suffix: '\n  b' })).toEqual({ text: ' + 1;\na' })
   expect(await slow).toEqual({ text: '' })
   expect(asked.slice(-2)).toEqual(['/infill slow', '/infill a'])
 })

@@ -1,4 +1,4 @@
-import { stripThinking } from '@velmora/core/types'
+import { withoutThoughts } from '@velmora/core/types'
 import { limitTime } from '@velmora/ground'
 import { idOf, type LocalModels, type RunningModel } from '../models/CodeModels.ts'
 import { infill } from '../models/infill.ts'
@@ -36,7 +36,7 @@ export class Completion {
       const { text, infillWorked } = await infill(model.endpoint, before, after, signal, canInfill)
       if (!infillWorked && canInfill)
         await this.#settings.change({ noInfill: [...new Set([...this.#settings.now.noInfill, id])] })
-      return tidyCompletion(stripThinking(text, 'begun'), suffix)
+      return tidyCompletion(withoutThoughts(text, 'begun'), suffix)
     } catch {
       return ''
     } finally {

@@ -1,5 +1,6 @@
-import { type LocalEndpoint, stripThinking } from '@velmora/core/types'
+import { type LocalEndpoint, withoutThoughts } from '@velmora/core/types'
 import { askLocal, fillIn, ModelFailure, NO_THINKING } from '@velmora/inference'
+import { fencedCode } from '../types/fencedCode.ts'
 
 export interface Infill {
   readonly text: string
@@ -39,10 +40,17 @@ async function complete(
   try {
     return await fillIn(target, body, signal)
   } catch (error) {
-    if (signal.aborted) throw error
-    return undefined
+    if (error instanceof ModelFailure && isForGood(error)) return undefined
+    throw error
   }
 }
+
+/** Other failures pass, as while the model still loads, and the next completion tries again. */
+function isForGood({ refusal }: ModelFailure): boolean {
+  return refusal !== undefined && (refusal.status < 500 || refusal.status === NOT_SUPPORTED)
+}
+
+const NOT_SUPPORTED = 501
 
 const INSTRUCTIONS =
   'You complete code. Reply with ONLY the text that goes at <CURSOR> — no explanation, no code fences, no repetition of the text around it. Keep it short: finish the current line or the next few lines.'
@@ -64,7 +72,7 @@ async function askInWords(
   }
   try {
     const { text } = await askLocal(target, body, signal)
-    return stripThinking(text, 'begun').replace(/^```\w*\n?|```$/g, '')
+    return fencedCode(withoutThoughts(text, 'begun'))
   } catch (error) {
     if (error instanceof ModelFailure && error.kind === 'refused') return ''
     throw error

@@ -1,6 +1,7 @@
 /** What the code workspace and the page tell each other, without any code that needs Node. */
 
 export * from './assistant.ts'
+export * from './fencedCode.ts'
 export * from './files.ts'
 export * from './operations.ts'
 export * from './plugins.ts'
