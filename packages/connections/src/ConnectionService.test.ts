@@ -87,6 +87,17 @@ it('takes a public server from its set-up to a call of the one tool that the use
   expect(registry.providers()).toEqual([])
 })
 
+it("gives agents a tool's instructions whole", async () => {
+  const instructions = `${'Read this first. '.repeat(18)}To invoke a command, name it.`
+  const pages = [[{ name: 'run', description: instructions, inputSchema: { type: 'object' } }]]
+  const connection = await service.create({ service: 'Notes', config: server(testServer({ pages })) })
+  // As it was kept once.
+  const cut = { mcpName: 'run', description: instructions.slice(0, 300), enabled: true, readOnly: false }
+  store.upsertConnection({ ...connection, config: { ...connection.config, tools: [cut] } })
+  await service.test(connection.id)
+  expect(registry.resolve('notes_run')?.tool.description).toContain(instructions)
+})
+
 it('keeps the server running when the choice changes, and the choices when it is tested again', async () => {
   const pages = [['pid', 'two']]
   const { id } = await service.create({ service: 'Notes', config: server(testServer({ pages })) })

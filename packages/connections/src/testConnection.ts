@@ -9,7 +9,8 @@ import type { ApiConfig, Connection, FilesConfig, McpConfig, ServerTool } from '
 
 const API_TIMEOUT_MS = 15_000
 const MAX_API_ANSWER = 100_000
-const MAX_TOOL_DESCRIPTION = 300
+/** Agents work by these instructions. Longer ones would cost more than they help. */
+const MAX_TOOL_DESCRIPTION = 4_000
 
 export interface TestOutcome {
   readonly status: ConnectionStatus
@@ -122,15 +123,14 @@ async function testServer(config: McpConfig, { token, server }: TestMeans): Prom
     return requiresSetup(`Add the token (it goes to the server as ${config.secretEnv}), then test again.`)
   await server?.start()
   const chosen = new Map(config.tools.map(tool => [tool.mcpName, tool]))
-  const tools = (server?.tools ?? []).map(
-    ({ name, description = '' }) =>
-      chosen.get(name) ?? {
-        mcpName: name,
-        description: description.slice(0, MAX_TOOL_DESCRIPTION),
-        enabled: false,
-        readOnly: false,
-      },
-  )
+  const tools = (server?.tools ?? []).map(({ name, description: given = '' }) => {
+    const description = given.slice(0, MAX_TOOL_DESCRIPTION)
+    const known = chosen.get(name)
+    if (!known) return { mcpName: name, description, enabled: false, readOnly: false }
+    // The user chose by what it said then. Of longer ones only this much was kept once.
+    const wasCut = known.description.length === 300 && description.startsWith(known.description)
+    return wasCut ? { ...known, description } : known
+  })
   return { status: 'connected', detail: serverDetail(tools), config: { ...config, tools } }
 }
 

@@ -4,6 +4,8 @@ import { useToolChoices } from './useToolChoices.ts'
 
 /** How long a description can be, in characters, to stand beside its tool. */
 const SHORT = 60
+/** Some hold pages of instructions for agents. */
+const MAX_SHOWN = 300
 
 interface ToolChoicesProps {
   readonly connection: Connection
@@ -25,7 +27,9 @@ export function ToolChoices({ connection, tools: stored, disabled, attempt }: To
         {tools.map(({ mcpName, description, enabled, readOnly }) => (
           <li key={mcpName}>
             <span className="code">{mcpName}</span>
-            <span className="hint">{description}</span>
+            <span className="hint" title={description.length > MAX_SHOWN ? description : undefined}>
+              {description.length > MAX_SHOWN ? `${description.slice(0, MAX_SHOWN)}…` : description}
+            </span>
             <label className="check">
               <input
                 type="checkbox"
