@@ -5,7 +5,7 @@ import { Gauge, Icon } from '../kit/index.ts'
 import { formatRate, plural } from '../text/index.ts'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
-import { downloadBytes, firstModel } from './modelOffer.ts'
+import { downloadBytes, firstModel, needsEngine } from './modelOffer.ts'
 import { capabilityLabel } from './modelWords.ts'
 import { artSlot } from './publisher.ts'
 import { formatGb, formatSize } from './sizes.ts'
@@ -54,7 +54,8 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
               onClick={controls.planEngine}
             >
               <Icon name="download" size={16} />
-              Install the AI engine ({formatSize(ai.runtime?.choice.downloadBytes ?? 0)})
+              {ai.runtime?.active ? 'Update' : 'Install'} the AI engine (
+              {formatSize(ai.runtime?.choice.downloadBytes ?? 0)})
             </button>
           )}
           <button type="button" className="button quiet" onClick={() => controls.openDetails(model.id)}>
@@ -69,7 +70,7 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
 
 /** Only where one is known to suit this computer, none runs and none is on its way. */
 function canInstallEngine({ runtime, tasks }: AiStatus): boolean {
-  if (!runtime || runtime.active || tasks.some(({ kind }) => kind === 'runtime')) return false
+  if (!runtime || !needsEngine(runtime) || tasks.some(({ kind }) => kind === 'runtime')) return false
   return runtime.choice.supported && runtime.choice.buildId !== null
 }
 

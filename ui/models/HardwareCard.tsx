@@ -1,12 +1,13 @@
 import './performance.css'
 import type { AiStatus } from '../../src/shared/bridge/index.ts'
+import type { ModelControls } from './ModelControls.ts'
 import { ModelsFolder } from './ModelsFolder.tsx'
 import { BACKEND_LABELS } from './modelWords.ts'
 import { formatGb } from './sizes.ts'
-import type { Act } from './useModelAction.ts'
 
 /** What this computer has for models, and where their files are kept. */
-export function HardwareCard({ ai, act }: { readonly ai: AiStatus; readonly act: Act }) {
+export function HardwareCard({ ai, controls }: { readonly ai: AiStatus; readonly controls: ModelControls }) {
+  const { act, busy, retryEngine } = controls
   const { detecting, hardwareProblem, runtime } = ai
   return (
     <section className="card panel" aria-label="This computer">
@@ -27,11 +28,7 @@ export function HardwareCard({ ai, act }: { readonly ai: AiStatus; readonly act:
         <p className="hint">
           The faster engine did not start here, so models use the{' '}
           {BACKEND_LABELS[runtime.active?.backend ?? 'cpu']}.{' '}
-          <button
-            type="button"
-            className="link"
-            onClick={() => act('retry-builds', () => velmora.retryRuntimeBuilds())}
-          >
+          <button type="button" className="link" disabled={busy !== null} onClick={retryEngine}>
             Try the faster one again
           </button>
         </p>

@@ -10,5 +10,7 @@ export interface ModelControls extends Pick<ModelAction, 'act' | 'busy'> {
   /** Without a question, for a button that says what it takes. */
   readonly downloadNow: (modelId: string, variantId: string) => void
   readonly planEngine: () => void
+  /** Tries the faster engines again that did not work here. */
+  readonly retryEngine: () => void
   readonly openDetails: (modelId: string) => void
 }

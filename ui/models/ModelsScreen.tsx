@@ -57,6 +57,16 @@ function Models({ ai }: { readonly ai: AiStatus }) {
       planDownload: (modelId, variantId) => ask(() => velmora.planModelDownload(modelId, variantId)),
       downloadNow: (modelId, variantId) => void act('download', () => downloadNow(modelId, variantId)),
       planEngine: () => ask(() => velmora.planRuntimeInstall()),
+      retryEngine() {
+        holdPlace()
+        act('plan', async () => {
+          const status = await velmora.retryRuntimeBuilds()
+          const { modelId, variantId } = status.server
+          if (!status.runtime?.choice.installed) setPlan(await velmora.planRuntimeInstall())
+          else if (modelId && variantId) return velmora.loadModel(modelId, variantId)
+          return status
+        })
+      },
       openDetails(modelId) {
         setError(null)
         setOpenModelId(modelId)
@@ -107,7 +117,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
         />
         <div className="pair">
           <SharePanel />
-          <HardwareCard ai={ai} act={act} />
+          <HardwareCard ai={ai} controls={controls} />
         </div>
       </div>
       {openModel && (

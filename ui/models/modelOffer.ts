@@ -1,4 +1,4 @@
-import type { AiStatus } from '../../src/shared/bridge/index.ts'
+import type { AiStatus, RuntimeView } from '../../src/shared/bridge/index.ts'
 import { type FoundVariant, findVariant } from './variants.ts'
 
 /**
@@ -31,8 +31,13 @@ export function willRun({ server, installed, tasks }: AiStatus): boolean {
 
 /** All that still has to come before it runs: the rest of its file, and the engine where there is none. */
 export function downloadBytes({ runtime }: Pick<AiStatus, 'runtime'>, { variant }: FoundVariant): number {
-  const engine = runtime?.active ? 0 : (runtime?.choice.downloadBytes ?? 0)
+  const engine = runtime && needsEngine(runtime) ? runtime.choice.downloadBytes : 0
   return Math.max(0, variant.sizeBytes - variant.partialBytes) + engine
+}
+
+/** There is none, or only that of an earlier version. */
+export function needsEngine({ active }: RuntimeView): boolean {
+  return !active || active.outdated
 }
 
 /** Gets a model at once, for a control that has said how large it is. */

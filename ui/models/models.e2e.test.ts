@@ -231,6 +231,21 @@ test('says from the start why no model can run here', async ({ openModels }) => 
   await savePicture(page, 'models-unsupported')
 })
 
+test('tries a faster engine again by saying what it takes', async ({ openModels }) => {
+  const idle = await catalogStatus()
+  const { page, ai, send } = await openModels({
+    answers: {
+      retryRuntimeBuilds: () => idle,
+      planRuntimeInstall: () => ({ ...licensedPlan(idle), kind: 'runtime', model: null, license: null }),
+    },
+  })
+  if (!ai.runtime) throw new Error('The sample has an engine.')
+  const failures = [{ backend: 'cuda', reason: 'no CUDA device', at: '2026-06-01T08:00:00.000Z' }] as const
+  await send({ type: 'ai.status', status: { ...ai, runtime: { ...ai.runtime, failures } } })
+  await page.getByRole('button', { name: 'Try the faster one again' }).click()
+  await page.getByRole('dialog', { name: 'Install the AI engine?' }).waitFor()
+})
+
 test('moves the models to another drive only with room for them', async ({ openModels }) => {
   const { page, bridge, ai } = await openModels({
     answers: {

@@ -18,7 +18,6 @@ export type ModelActionName =
   | 'verify'
   | 'remove'
   | 'detect'
-  | 'retry-builds'
 
 /** Runs a request; true when it succeeded. The status that it may answer is shown at once. */
 export type Act = (name: ModelActionName, work: () => Promise<unknown>) => Promise<boolean>

@@ -49,7 +49,14 @@ export async function busyStatus(): Promise<AiStatus> {
     ...status,
     runtime: status.runtime && {
       ...status.runtime,
-      active: { id: 'b11960-cuda', backend: 'cuda', version: '11960', devices: [], installedAt: NOW },
+      active: {
+        id: 'b11960-cuda',
+        backend: 'cuda',
+        version: '11960',
+        devices: [],
+        installedAt: NOW,
+        outdated: false,
+      },
     },
     installed,
     models: status.models.map(model => ({

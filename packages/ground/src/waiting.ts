@@ -1,3 +1,5 @@
+import { Patience } from './Patience.ts'
+
 /** Gives what the promise gives, or "timeout" when that takes longer. The timer alone keeps no process alive. */
 export async function within<T>(promise: Promise<T>, ms: number): Promise<T | 'timeout'> {
   let timer: NodeJS.Timeout | undefined
@@ -28,10 +30,10 @@ const LOOK_EVERY_MS = 100
 
 /** Whether the condition came to hold in time. */
 export async function until(condition: () => boolean, timeoutMs: number): Promise<boolean> {
-  const deadline = Date.now() + timeoutMs
+  const patience = new Patience(timeoutMs)
   while (!condition()) {
-    if (Date.now() >= deadline) return condition()
-    await pause(Math.min(LOOK_EVERY_MS, Math.max(0, deadline - Date.now())))
+    if (patience.isOver()) return condition()
+    await pause(Math.min(LOOK_EVERY_MS, timeoutMs))
   }
   return true
 }

@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
+import { Patience } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CodeModelOption } from '../types/index.ts'
 import type { AnthropicTarget, CodeModelTarget } from './conversation.ts'
@@ -115,8 +116,8 @@ export class CodeModels {
 
   /** The model's server; waits while it is starting. */
   async endpointFor(choice: ModelChoice): Promise<LocalEndpoint | undefined> {
-    const deadline = performance.now() + START_MS
-    while (performance.now() < deadline) {
+    const patience = new Patience(START_MS)
+    while (!patience.isOver()) {
       const running = this.#running(choice)
       if (running || !this.#isStarting(choice)) return running?.endpoint
       await setTimeout(LOOK_EVERY_MS)

@@ -45,8 +45,15 @@ test('A build is installed once it proved that it runs, with all its libraries',
   expect(readdirSync(join(root, 'runtimes/downloads'))).toEqual([])
 
   expect((await open([cuda])).active()).toEqual(runtime)
-  // The next release of Velmora brings a newer llama.cpp.
-  expect((await open([cuda], 'b12000')).active()).toBeUndefined()
+  // The next release of Velmora brings a newer llama.cpp; until that is here, this one serves.
+  const next = await open([cuda], 'b12000')
+  expect([next.active(), next.isCurrent(runtime), next.installedFor(cuda)]).toEqual([
+    runtime,
+    false,
+    undefined,
+  ])
+  await next.recordFailure('cuda', 'too old', runtime.build)
+  expect([next.hasFailed(runtime), next.failures()]).toEqual([true, []])
   rmSync(runtime.serverPath)
   expect((await open([cuda])).list()).toEqual([])
 })

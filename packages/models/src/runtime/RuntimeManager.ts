@@ -77,9 +77,16 @@ export class RuntimeManager {
     this.#state = state
   }
 
-  /** Those that can be used. An earlier release's stay on the disk, but are not among them. */
+  /** Those that can be used: this release's, or an earlier one's as long as there is none. */
   list(): readonly InstalledRuntime[] {
-    return this.#state.runtimes.filter(({ build }) => build === this.#release.build)
+    const { runtimes } = this.#state
+    const current = runtimes.filter(runtime => this.isCurrent(runtime))
+    return current.length > 0 ? current : runtimes.filter(({ build }) => build === runtimes.at(-1)?.build)
+  }
+
+  /** Whether it is of the release that belongs to this version of Velmora. */
+  isCurrent(runtime: InstalledRuntime | undefined): boolean {
+    return runtime?.build === this.#release.build
   }
 
   active(): InstalledRuntime | undefined {
@@ -95,8 +102,14 @@ export class RuntimeManager {
     return this.failures().map(({ backend }) => backend)
   }
 
+  hasFailed({ backend, build }: InstalledRuntime): boolean {
+    return this.#state.failures.some(failure => failure.backend === backend && failure.build === build)
+  }
+
   installedFor(build: RuntimeBuild): InstalledRuntime | undefined {
-    return this.list().find(({ backend, buildId }) => backend === build.backend && buildId === build.id)
+    return this.list().find(
+      runtime => this.isCurrent(runtime) && runtime.backend === build.backend && runtime.buildId === build.id,
+    )
   }
 
   downloadBytes(build: RuntimeBuild): number {
@@ -177,9 +190,8 @@ export class RuntimeManager {
     if (dirname(dir) === this.#folder) await rm(dir, { recursive: true, force: true })
   }
 
-  /** The back-end is not chosen again with this release until the failures are cleared. */
-  async recordFailure(backend: Backend, reason: string): Promise<void> {
-    const { build } = this.#release
+  /** The back-end is not chosen again with that release until the failures are cleared. */
+  async recordFailure(backend: Backend, reason: string, build = this.#release.build): Promise<void> {
     const others = this.#state.failures.filter(other => other.backend !== backend || other.build !== build)
     const at = new Date().toISOString()
     const failure = { backend, build, reason: reason.slice(0, MAX_REASON), at }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { LocalEndpoint } from '@velmora/core/types'
-import { ChildProgram, Listeners, messageOf, pause, scrubEnv, within } from '@velmora/ground'
+import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, within } from '@velmora/ground'
 import type { ServerState } from '../types/index.ts'
 import type { ChatChunk } from './chat.ts'
 import { chat, type InferenceRequest } from './chat.ts'
@@ -154,11 +154,16 @@ export class LlamaServer {
     const key = randomBytes(24).toString('base64url')
     let port: number
     let program: ChildProgram
+    let cause: string | undefined
+    const hear = (line: string) => {
+      cause = loadFailure(line) ?? cause
+      this.#note(line.replaceAll(key, '[api key]'))
+    }
     try {
       port = await freePort()
       // Stopped while the port was searched.
       if (life.stopped) return { reason: '', final: true }
-      program = await this.#spawn(spec, port, key)
+      program = await this.#spawn(serverArgs(spec, port, key), hear)
     } catch (error) {
       this.#note(`spawn error: ${messageOf(error)}`)
       return { reason: this.#describeExit(-1), final: false }
@@ -177,15 +182,14 @@ export class LlamaServer {
     const { code } = await program.exited
     this.#options.onLoaded?.(spec, false)
     const tooSlow = await waiting
-    return { reason: tooSlow ?? this.#describeExit(code), final: tooSlow !== undefined }
+    return { reason: tooSlow ?? this.#describeExit(code, cause), final: tooSlow !== undefined }
   }
 
-  #spawn(spec: LaunchSpec, port: number, key: string): Promise<ChildProgram> {
+  #spawn(args: readonly string[], hear: (line: string) => void): Promise<ChildProgram> {
     const { serverPath } = this.#options
-    const hear = (line: string) => this.#note(line.replaceAll(key, '[api key]'))
     return ChildProgram.start({
       file: serverPath,
-      args: serverArgs(spec, port, key),
+      args,
       cwd: dirname(serverPath),
       env: scrubEnv(process.env),
       onLine: hear,
@@ -196,13 +200,13 @@ export class LlamaServer {
   /** Gives the reason when the program had to be ended because it took too long. */
   async #awaitHealth({ program, port, key }: Launch, onReady: () => void): Promise<string | undefined> {
     const { readyTimeoutMs = 180_000 } = this.#options
-    const deadline = Date.now() + readyTimeoutMs
+    const patience = new Patience(readyTimeoutMs)
     while (program.running) {
       if (await isHealthy(port, key)) {
         if (program.running) onReady()
         return undefined
       }
-      if (Date.now() >= deadline) {
+      if (patience.isOver()) {
         void program.end(STOP_MS)
         return `llama-server did not become ready within ${Math.round(readyTimeoutMs / 1000)} s.`
       }
@@ -211,9 +215,8 @@ export class LlamaServer {
     return undefined
   }
 
-  #describeExit(code: number | null): string {
-    const last = this.#log.slice(-3).join(' | ')
-    return `llama-server exited (code ${code ?? 'signal'})${last && `: ${last}`}`.slice(0, 1000)
+  #describeExit(code: number | null, cause = this.#log.slice(-3).join(' | ')): string {
+    return `llama-server exited (code ${code ?? 'signal'})${cause && `: ${cause}`}`.slice(0, 1000)
   }
 
   #failure(): EngineError {
@@ -228,6 +231,11 @@ export class LlamaServer {
     this.#state = state
     this.#news.notify({ type: 'state', status: this.status() })
   }
+}
+
+/** Why a model could not be loaded. The lines after it are the same for every reason. */
+function loadFailure(line: string): string | undefined {
+  return /error loading model: (.+)/.exec(line)?.[1]
 }
 
 function isSameLaunch(a: LaunchSpec, b: LaunchSpec): boolean {

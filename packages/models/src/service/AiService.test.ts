@@ -181,17 +181,61 @@ test.for([
   expect(ai.status().server.state).toBe(state)
 })
 
-test('A build that can’t run a model gives way to the next installed one', async () => {
-  const { ai } = await openAiWorld({
-    models: { tiny: { failureOnCard: 'CUDA error: no kernel image' } },
-    installed: { models: ['tiny'], runtimes: ['cuda', 'cpu'] },
-    deps: { detect: async () => sampleHardware({ gpus: [RTX_4060] }) },
+describe('A build that can’t run a model', () => {
+  const withCard = { detect: async () => sampleHardware({ gpus: [RTX_4060] }) }
+
+  test('gives way to the next installed one', async () => {
+    const { ai } = await openAiWorld({
+      models: { tiny: { failureOnCard: 'createDevice: ErrorExtensionNotPresent' } },
+      installed: { models: ['tiny'], runtimes: ['cuda', 'cpu'] },
+      deps: withCard,
+    })
+    await ai.start()
+    await ai.load('tiny', Q)
+    const reason = 'llama-server exited (code 1): createDevice: ErrorExtensionNotPresent'
+    expect(ai.status()).toMatchObject({
+      server: { state: 'ready', backend: 'cpu' },
+      runtime: { failures: [{ backend: 'cuda', reason }] },
+    })
   })
-  await ai.start()
-  await ai.load('tiny', Q)
-  expect(ai.status()).toMatchObject({
-    server: { state: 'ready', backend: 'cpu' },
-    runtime: { failures: [{ backend: 'cuda', reason: expect.stringContaining('no kernel image') }] },
+
+  test.for<[string, boolean, RegExp]>([
+    ['no other does either', false, /^The model did not start: .*: unknown architecture$/],
+    [
+      'its file is damaged',
+      true,
+      /^The file of Model tiny is damaged \(.*unknown architecture\)\. Remove it/,
+    ],
+  ])('is not to blame when %s', async ([, isDamaged, problem]) => {
+    const { ai, dir } = await openAiWorld({
+      models: { tiny: { failure: 'unknown architecture' } },
+      installed: { models: ['tiny'], runtimes: ['cuda', 'cpu'] },
+      deps: withCard,
+    })
+    await ai.start()
+    const [{ sha256 = '' } = {}] = ai.status().installed
+    const file = join(dir, `models/${sha256}.gguf`)
+    if (isDamaged) writeFileSync(file, readFileSync(file, 'utf8').replace('tiny', 'tinx'))
+    await expect(ai.load('tiny', Q)).rejects.toThrow(problem)
+    expect(ai.status()).toMatchObject({ problem: expect.stringMatching(problem), runtime: { failures: [] } })
+  })
+
+  test('of an earlier release serves until the new one is here', async () => {
+    const { ai, dir } = await openAiWorld({
+      models: { tiny: {} },
+      installed: ON_CPU,
+      builds: [['cpu', {}]],
+    })
+    const state = join(dir, 'runtimes/state.json')
+    writeFileSync(state, readFileSync(state, 'utf8').replaceAll('"b11960', '"b11000'))
+    await ai.start()
+    await ai.load('tiny', Q)
+    expect(ai.status().runtime).toMatchObject({
+      active: { id: 'b11000-cpu', outdated: true },
+      choice: { installed: false },
+    })
+    ai.startDownload((await ai.planRuntimeInstall()).token, false)
+    await vi.waitFor(() => expect(ai.status().runtime?.active?.outdated).toBe(false), WAIT)
   })
 })
 

@@ -81,7 +81,12 @@ export class AiService {
     this.#context = context
     const processes = new ProcessFiles(dir)
     this.#processes = processes
-    const main = new MainModel({ context, processes, serversChanged })
+    const main = new MainModel({
+      context,
+      processes,
+      serversChanged,
+      isDamaged: model => this.#installed.isDamaged(model),
+    })
     this.#main = main
     const companions = new Companions({ context, main, processes, serversChanged })
     this.#companions = companions

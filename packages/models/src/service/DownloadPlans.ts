@@ -28,7 +28,7 @@ export class DownloadPlans {
     if (store.get(modelId, variantId)?.sha256 === sha256)
       throw new InvalidInput(`${name} ${quant} is already installed.`)
     refuseUnpublished(name, [variant])
-    const runtime = runtimes.active() ? null : this.#runtime(runtimes.select(hardware))
+    const runtime = runtimes.isCurrent(runtimes.active()) ? null : this.#runtime(runtimes.select(hardware))
     const fit = recommendation.all.find(entry => entry.modelId === modelId && entry.variantId === variantId)
     return this.#make({
       kind: 'model',

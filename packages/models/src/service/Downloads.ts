@@ -121,7 +121,7 @@ export class Downloads {
     { signal, view, update }: TaskControl,
   ): Promise<void> {
     const { store, runtimes } = this.#context.need()
-    if (!runtimes.active())
+    if (!runtimes.isCurrent(runtimes.active()))
       await this.#installer.installRuntime(signal, ({ complete, total, ...progress }) =>
         update({
           stage: complete ? 'checking' : 'runtime',

@@ -1,5 +1,5 @@
 import { InvalidInput } from '@velmora/ground/validate'
-import type { AiStatus } from '../types/index.ts'
+import type { AiStatus, ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import type { BuiltInModel } from './BuiltInModel.ts'
 import type { MainModel } from './MainModel.ts'
@@ -46,6 +46,12 @@ export class InstalledModels {
     if (isOwn) void builtIn.ensureBuiltIn()
   }
 
+  /** Reads the whole file to find out. */
+  async isDamaged({ modelId, variantId }: ModelChoice): Promise<boolean> {
+    if (!this.verifying) await this.verify(modelId, variantId)
+    return this.#isDamaged(modelId, variantId)
+  }
+
   async verify(modelId: string, variantId: string): Promise<void> {
     const { context } = this.#with
     const { store } = context.need()
@@ -66,6 +72,7 @@ export class InstalledModels {
     }
   }
 
+  /** As far as the last check tells. */
   #isDamaged(modelId: string, variantId: string): boolean {
     const { lastVerify } = this
     return lastVerify?.modelId === modelId && lastVerify.variantId === variantId && !lastVerify.ok

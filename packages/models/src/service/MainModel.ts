@@ -17,12 +17,20 @@ interface Collaborators {
   readonly processes: ProcessFiles
   /** Models that run may have changed. */
   readonly serversChanged: () => void
+  /** Compares the whole file with its digest. */
+  readonly isDamaged: (model: InstalledModel) => Promise<boolean>
 }
 
 interface Loading {
   readonly entry: CatalogEntry
   readonly installed: InstalledModel
   readonly signal: AbortSignal
+}
+
+/** A build that could not run the model. */
+interface Failure {
+  readonly runtime: InstalledRuntime
+  readonly reason: string
 }
 
 const MAX_MEMORY_RELOADS = 3
@@ -105,13 +113,11 @@ export class MainModel {
     const { model, variant } = loading.entry
     const { store, runtimes, hardware } = this.#with.context.need()
     await needFile(store.pathOf(loading.installed), model.name)
-    let runtime = pickRuntime(runtimes, hardware)
-    if (!runtime)
-      throw new InvalidInput(
-        'No runtime that works on this computer is installed. Install the runtime first (Models → Runtime).',
-      )
-    while (runtime) {
-      const { backend } = runtime
+    const failures: Failure[] = []
+    for (;;) {
+      const tried = failures.map(failure => failure.runtime)
+      const runtime = pickRuntime(runtimes, hardware, tried)
+      if (!runtime) throw await this.#whyNone(loading, failures)
       const plan = agentLaunchPlan(loading.entry, hardware, runtime)
       if (plan.fit === 'no')
         throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
@@ -119,24 +125,51 @@ export class MainModel {
       this.use = memoryUse(plan, model.layers)
       const context = Math.min(plan.context, this.#contextCap)
       try {
-        return await this.#start(server, loading, { ...plan, context })
+        await this.#start(server, loading, { ...plan, context })
+        // This one runs the model, so the others were to blame.
+        return await this.#blame(failures)
       } catch (error) {
         const reason = failureOf(server, error)
         await server.stop()
         if (error instanceof ServerStopped) throw error
-        const problem = whyNot(model.name, runtime, reason)
-        if (problem) throw this.#report(problem)
-        await runtimes.recordFailure(backend, reason)
+        if (isMemoryFailure(reason))
+          throw this.#report(
+            `This computer does not have enough free memory to start ${model.name} right now (${reason.slice(0, 160)}). Close some programs and load it again, or choose a smaller model.`,
+          )
+        failures.push({ runtime, reason })
         this.#with.context.log.warn(
-          `models: llama-server did not start on ${backend} (${reason}); trying the next installed build`,
+          `models: llama-server did not start on ${runtime.backend} (${reason}); trying the next installed build`,
         )
-        runtime = pickRuntime(runtimes, hardware)
-        if (runtime) continue
-        const next = runtimes.select(hardware).build
-        const advice = next ? ` Install the ${next.backend} build to try again.` : ''
-        throw this.#report(`The ${backend} build could not run this model (${reason}).${advice}`)
       }
     }
+  }
+
+  /** Why no installed build runs the model: there is none, the file is damaged, or nothing can run it here. */
+  async #whyNone({ entry, installed }: Loading, failures: readonly Failure[]): Promise<Error> {
+    const { context, isDamaged } = this.#with
+    const { runtimes, hardware } = context.need()
+    const last = failures.at(-1)
+    if (!last)
+      return new InvalidInput(
+        'No runtime that works on this computer is installed. Install the runtime first (Models → Runtime).',
+      )
+    const { runtime, reason } = last
+    if (await isDamaged(installed))
+      return this.#report(
+        `The file of ${entry.model.name} is damaged (${reason}). Remove it and download it again.`,
+      )
+    // What not even the processor runs is no fault of a build for graphics cards.
+    if (runtime.backend === 'cpu') return this.#report(`The model did not start: ${reason}`)
+    await this.#blame(failures)
+    const next = runtimes.select(hardware).build
+    const advice = next ? ` Install the ${next.backend} build to try again.` : ''
+    return this.#report(`The ${runtime.backend} build could not run this model (${reason}).${advice}`)
+  }
+
+  async #blame(failures: readonly Failure[]): Promise<void> {
+    const { runtimes } = this.#with.context.need()
+    for (const { runtime, reason } of failures)
+      await runtimes.recordFailure(runtime.backend, reason, runtime.build)
   }
 
   async #start(
@@ -218,11 +251,4 @@ export function makeServer({ store }: AiContext, { serverPath }: InstalledRuntim
     serverPath,
     onLoaded: ({ sha256 }, loaded) => (loaded ? store?.markLoaded(sha256) : store?.markUnloaded(sha256)),
   })
-}
-
-/** Nothing when another build may do better. */
-function whyNot(name: string, { backend }: InstalledRuntime, reason: string): string | undefined {
-  if (isMemoryFailure(reason))
-    return `This computer does not have enough free memory to start ${name} right now (${reason.slice(0, 160)}). Close some programs and load it again, or choose a smaller model.`
-  return backend === 'cpu' ? `The model did not start: ${reason}` : undefined
 }

@@ -22,14 +22,18 @@ export function agentLaunchPlan(
   return longer.find(({ fit }) => fit === base.fit) ?? base
 }
 
-/** The best installed build for this computer that did not fail here. */
-export function pickRuntime(runtimes: RuntimeManager, hardware: HardwareInfo): InstalledRuntime | undefined {
-  const failed = runtimes.failedBackends()
+/** The best installed build for this computer that did not fail here, nor now. */
+export function pickRuntime(
+  runtimes: RuntimeManager,
+  hardware: HardwareInfo,
+  tried: readonly InstalledRuntime[] = [],
+): InstalledRuntime | undefined {
   const best = runtimes.select(hardware).build?.backend
   const order = FALLBACK_ORDER.slice(best ? FALLBACK_ORDER.indexOf(best) : 0)
-  const installed = runtimes.list()
+  const installed = runtimes
+    .list()
+    .filter(runtime => !runtimes.hasFailed(runtime) && !tried.includes(runtime))
   return order
-    .filter(backend => !failed.includes(backend))
     .map(backend => installed.find(runtime => runtime.backend === backend))
     .find(runtime => runtime !== undefined)
 }

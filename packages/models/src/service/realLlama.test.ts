@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -6,6 +7,24 @@ import { installRealModel, llamaServer } from '../testing/realLlama.ts'
 import { type AiNews, AiService } from './AiService.ts'
 
 const WAIT = { timeout: 60_000, interval: 100 }
+
+test.skipIf(!llamaServer)('A damaged file isn’t taken for a lack of memory', async () => {
+  const dir = temporaryFolder()
+  installRealModel(dir, 'chat')
+  const [file = ''] = readdirSync(join(dir, 'models'))
+  const content = readFileSync(join(dir, 'models', file))
+  writeFileSync(join(dir, 'models', file), content.fill(0xff, 600, 606))
+  const warnings: string[] = []
+  const log = { info: () => {}, warn: (text: string) => void warnings.push(text), error: () => {} }
+  const settings = { getSetting: () => undefined, setSetting: () => {} }
+  const ai = new AiService({ dir, settings, log, appVersion: '1', autoBuiltIn: false })
+  onTestFinished(() => ai.shutdown())
+  await ai.start()
+  await expect(ai.load('velmora-orvessa-4b', 'q4_k_m')).rejects.toThrow(
+    /^The file of Velmora Orvessa 4B is damaged/,
+  )
+  expect(warnings.join()).not.toContain('memory')
+})
 
 test.skipIf(!llamaServer)('A real llama.cpp loads, streams, counts and is measured', async () => {
   const dir = temporaryFolder()

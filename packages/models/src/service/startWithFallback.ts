@@ -8,7 +8,7 @@ export const MIN_CONTEXT = 4096
 
 /** How llama.cpp and its drivers say that the memory is full. */
 const MEMORY_FAILURE =
-  /failed to create_context|failed to load model|GGML_ASSERT\(ctx->mem_buffer|out of memory|unable to allocate|cudaMalloc failed|ErrorOutOfDeviceMemory|failed to allocate/i
+  /failed to create_context|GGML_ASSERT\(ctx->mem_buffer|out of memory|unable to allocate|cudaMalloc failed|ErrorOutOfDeviceMemory|failed to allocate/i
 
 export function isMemoryFailure(text: string): boolean {
   return MEMORY_FAILURE.test(text)

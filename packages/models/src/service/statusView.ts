@@ -147,6 +147,7 @@ function runtimeView({ runtimes, catalog, hardware }: AiContext): RuntimeView | 
           version: active.version,
           devices: active.devices,
           installedAt: active.installedAt,
+          outdated: !runtimes.isCurrent(active),
         }
       : null,
     installed: runtimes.list().map(({ id, backend, version }) => ({ id, backend, version })),

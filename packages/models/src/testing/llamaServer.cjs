@@ -50,6 +50,8 @@ const {
   crash = 'GGML_ASSERT failed',
   /** What ends it whenever the graphics card is used. */
   failureOnCard = '',
+  /** Keeps it from ever being loaded. */
+  failure = '',
   /** Ends in the middle of an answer. */
   diesInAnswer = false,
   answer = 'Hello.',
@@ -61,7 +63,8 @@ if (Number(options['-c']) > maxContext)
     'ggml_backend_alloc_ctx_tensors: failed to allocate buffer',
     'llama_init: failed to create_context with model',
   )
-if (failureOnCard && options['-ngl'] !== '0') fail(failureOnCard)
+if (failureOnCard && options['-ngl'] !== '0') failToLoad(failureOnCard)
+if (failure) failToLoad(failure)
 const loadedAt = Date.now() + loadMs
 if (launches <= crashes) setTimeout(() => fail(crash), loadMs)
 
@@ -114,6 +117,17 @@ createServer((request, response) => {
 
 function readIfThere(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+}
+
+/** The true reason, and what llama.cpp says after any. */
+function failToLoad(reason) {
+  fail(
+    `llama_model_load: error loading model: ${reason}`,
+    'llama_model_load_from_file_impl: failed to load model',
+    `srv    load_model: failed to load model, '${options['-m']}'`,
+    'srv    operator(): operator(): cleaning up before exit...',
+    'srv  llama_server: exiting due to model loading error',
+  )
 }
 
 function fail(...lines) {

@@ -12,6 +12,7 @@ export interface ServerScript {
   readonly crashes?: number
   readonly crash?: string
   readonly failureOnCard?: string
+  readonly failure?: string
   readonly diesInAnswer?: boolean
   readonly answer?: string
 }

@@ -139,6 +139,8 @@ export interface RuntimeView {
     readonly version: string | null
     readonly devices: readonly string[]
     readonly installedAt: string
+    /** It serves until the release is here that belongs to this version of Velmora. */
+    readonly outdated: boolean
   } | null
   readonly installed: readonly {
     readonly id: string
