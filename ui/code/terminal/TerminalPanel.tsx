@@ -71,10 +71,11 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     // A program that reads from a pipe doesn't repeat what is typed.
     setRuns(now => changeRun(now, run.id, each => ({ ...each, output: appendOutput(each.output, text) })))
   }
+  const clear = () => setRuns(now => now.filter(isRunning))
   const enter = (text: string) => {
     if (busy) return answer(`${text}\n`)
     const command = text.trim()
-    if (command === 'clear' || command === 'cls') setRuns([])
+    if (command === 'clear' || command === 'cls') clear()
     else void start(command)
   }
   const focusField = () => {
@@ -98,7 +99,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
             Fix with AI
           </button>
         )}
-        <IconButton icon="x" label="Clear" size={16} onClick={() => setRuns(runs.filter(isRunning))} />
+        <IconButton icon="x" label="Clear" size={16} onClick={clear} />
         <IconButton
           icon="chevron-down"
           label="Hide the terminal"

@@ -24,13 +24,21 @@ export function followRun(runs: readonly TerminalRun[], event: RunEvent): readon
     case 'start': {
       if (runs.some(run => run.id === runId)) return runs
       const { label, command } = event
-      return [...runs.slice(1 - MAX_RUNS), { id: runId, label, command, output: NO_OUTPUT }]
+      // A plug-in was stopped to work on a newer text.
+      const others = runs.filter(run => run.code !== null || run.command !== command)
+      return [...withRoom(others), { id: runId, label, command, output: NO_OUTPUT }]
     }
     case 'data':
       return changeRun(runs, runId, run => ({ ...run, output: appendOutput(run.output, event.data) }))
     case 'exit':
       return changeRun(runs, runId, run => ({ ...run, code: event.code, ms: event.ms }))
   }
+}
+
+/** The oldest of those that have ended give way. Without its tab, nobody could stop a running one. */
+function withRoom(runs: readonly TerminalRun[]): readonly TerminalRun[] {
+  const leaving = runs.filter(run => !isRunning(run)).slice(0, Math.max(0, runs.length + 1 - MAX_RUNS))
+  return runs.filter(run => !leaving.includes(run))
 }
 
 export function changeRun(

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { RunEvent } from '../../../src/shared/bridge/index.ts'
 import { collapseCarriageReturns, parseAnsi } from './ansi.ts'
 import { appendOutput, drawBlocks, NO_OUTPUT, textOf } from './output.ts'
 import { followRun, type TerminalRun } from './runs.ts'
@@ -58,12 +59,18 @@ describe('output', () => {
   })
 })
 
-test('the terminal has 12 tabs, and forgets the oldest', () => {
-  let runs: readonly TerminalRun[] = []
-  for (let run = 0; run < 13; run++)
-    runs = followRun(runs, { runId: `r${run}`, t: 'start', label: 'l', command: 'c', cwd: '/' })
-  runs = followRun(runs, { runId: 'r0', t: 'data', data: 'lost' })
-  runs = followRun(runs, { runId: 'r12', t: 'exit', code: null, ms: 5 })
-  expect(runs.map(run => run.id)).toEqual(Array.from({ length: 12 }, (_, index) => `r${index + 1}`))
-  expect(runs.at(-1)).toMatchObject({ code: null, ms: 5 })
+test('of more than 12 tabs the oldest goes whose command has ended', () => {
+  const start = (runId: string, command = runId) =>
+    ({ runId, t: 'start', label: command, command, cwd: '/' }) as const
+  const end = (runId: string, code: number | null) => ({ runId, t: 'exit', code, ms: 5 }) as const
+  const idsAfter = (...events: readonly RunEvent[]) =>
+    events.reduce(followRun, [] as readonly TerminalRun[]).map(({ id }) => id)
+  const all = Array.from({ length: 12 }, (_, index) => `r${index}`)
+  const started = all.map(id => start(id))
+  expect(idsAfter(...started, start('new'))).toEqual([...all, 'new'])
+  expect(idsAfter(...started, end('r2', 0), end('r1', 1), start('new'))).toEqual([
+    ...all.filter(id => id !== 'r1'),
+    'new',
+  ])
+  expect(idsAfter(start('a', 'format'), end('a', null), start('b', 'format'))).toEqual(['b'])
 })
