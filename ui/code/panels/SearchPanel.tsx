@@ -3,6 +3,7 @@ import type { SearchMatch, SearchResult } from '../../../src/shared/bridge/index
 import { ErrorNote, takeFocus } from '../../kit/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { folderOf, nameOf } from '../files/paths.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 
@@ -77,7 +78,8 @@ function FileMatches({ path, matches, api }: FileMatchesProps) {
     <section className="file-matches">
       <h3 title={path}>
         <FileGlyph name={path} />
-        <span className="grow">{path}</span>
+        <span>{nameOf(path)}</span>
+        <span className="grow hint">{folderOf(path)}</span>
         <span className="count">{matches.length}</span>
       </h3>
       {matches.slice(0, MAX_SHOWN).map(match => (
