@@ -15,6 +15,7 @@ interface Props {
 }
 
 const POLL_MS = 5000
+const LONG_MS = 1500
 const MESSAGE_REQUEST =
   'Look at my uncommitted changes (run `git diff` and `git status`) and write a clear, conventional commit message for them. Only reply with the message.'
 
@@ -53,8 +54,14 @@ export function GitPanel({ api, isRepository, visible }: Props) {
   const changes = status?.changes ?? []
   const commit = () =>
     act(async () => {
-      setStatus(await velmora.code('gitCommit', { message: message.trim() }))
-      setMessage('')
+      // The project's hooks may take minutes. There they can be seen at work, and stopped.
+      const late = setTimeout(() => api.showTerminal(), LONG_MS)
+      try {
+        setStatus(await velmora.code('gitCommit', { message: message.trim() }))
+        setMessage('')
+      } finally {
+        clearTimeout(late)
+      }
     })
   return (
     <>

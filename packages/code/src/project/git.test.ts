@@ -3,6 +3,7 @@ import { chmodSync, existsSync, mkdirSync, rmSync, utimesSync, writeFileSync } f
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Runner } from '../run/Runner.ts'
 import { gitCommit, gitOriginal, gitStatus, readStatus } from './git.ts'
 
 beforeEach(() => {
@@ -15,6 +16,9 @@ beforeEach(() => {
   return () => vi.unstubAllEnvs()
 })
 
+const commit = (root: string, message: string, runner = new Runner(() => {})) =>
+  gitCommit(root, message, runner)
+
 function repository() {
   const root = temporaryFolder()
   const git = (...args: string[]) => execFileSync('git', args, { cwd: root, stdio: 'pipe' }).toString()
@@ -26,7 +30,7 @@ test('a repository tells its branch and every kind of change', async () => {
   const { root, git, write } = repository()
   expect(await gitStatus(root)).toEqual({ branch: 'main', ahead: 0, behind: 0, changes: [] })
   for (const name of ['edited', 'gone', 'old name', 'staged']) write(name, `${name}\n`.repeat(20))
-  await gitCommit(root, 'First "quoted" $(touch pwned)')
+  await commit(root, 'First "quoted" $(touch pwned)')
   expect(git('log', '--format=%s').trim()).toBe('First "quoted" $(touch pwned)')
   expect(existsSync(join(root, 'pwned'))).toBe(false)
 
@@ -36,6 +40,7 @@ test('a repository tells its branch and every kind of change', async () => {
   write('added é', '')
   git('add', 'added é')
   write('a -> b.txt', '')
+  write('"a"\t\\.txt', '')
   const status = await gitStatus(root)
   expect(Object.fromEntries(status?.changes.map(({ path, status }) => [path, status]) ?? [])).toEqual({
     edited: 'modified',
@@ -43,11 +48,44 @@ test('a repository tells its branch and every kind of change', async () => {
     'new name': 'renamed',
     'added é': 'added',
     'a -> b.txt': 'untracked',
+    '"a"\t\\.txt': 'untracked',
   })
   expect(await gitOriginal(root, 'gone')).toBe('gone\n'.repeat(20))
   expect(await gitOriginal(root, 'a -> b.txt')).toBeNull()
-  await gitCommit(root, 'Second')
-  await expect(gitCommit(root, 'Third')).rejects.toThrow('nothing to commit')
+  await commit(root, 'Second')
+  await expect(commit(root, 'Third')).rejects.toThrow('nothing to commit')
+})
+
+test('a merge is committed once its conflicts are settled', async () => {
+  const { root, git, write } = repository()
+  const all = ['text', 'kept']
+  for (const name of all) write(name, 'one\n')
+  await commit(root, 'First')
+  git('checkout', '-qb', 'other')
+  write('text', 'theirs\n')
+  rmSync(join(root, 'kept'))
+  await commit(root, 'Theirs')
+  git('checkout', '-q', 'main')
+  for (const name of all) write(name, 'ours\n')
+  await commit(root, 'Ours')
+  expect(() => git('merge', 'other')).toThrow()
+
+  await expect(commit(root, 'Merge')).rejects.toThrow(/conflicts: text\..*could not merge kept\./)
+  write('text', 'both\n')
+  await expect(commit(root, 'Merge')).rejects.toThrow('could not merge kept')
+  git('rm', 'kept')
+  await commit(root, 'Merge')
+  expect(git('show', 'HEAD:text')).toBe('both\n')
+})
+
+test('a hook is seen at work, and can be stopped', async () => {
+  const { root, write } = repository()
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\necho checking\nsleep 60\n', { mode: 0o755 })
+  write('a', 'a')
+  const runner: Runner = new Runner(event => {
+    if (event.t === 'data' && event.data.includes('checking')) void runner.kill(event.runId)
+  })
+  await expect(commit(root, 'First', runner)).rejects.toThrow('The commit was stopped.')
 })
 
 test('a commit without an author says how to name one', async () => {
@@ -57,7 +95,7 @@ test('a commit without an author says how to name one', async () => {
   // Git would otherwise make one up where the computer has a full name.
   git('config', 'user.useConfigOnly', 'true')
   write('new', '')
-  await expect(gitCommit(root, 'First')).rejects.toThrow('git config --global user.name "Your Name"')
+  await expect(commit(root, 'First')).rejects.toThrow('git config --global user.name "Your Name"')
 })
 
 test('a folder without a repository has no status', async () => {
@@ -77,7 +115,7 @@ test('looking at a repository runs no program that it names', async () => {
   inner.git('add', '.')
   inner.git('commit', '-qm', 'Inner')
   git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', inner.root, 'sub')
-  await gitCommit(root, 'All')
+  await commit(root, 'All')
   expect(await gitStatus(root)).toMatchObject({ branch: 'main', changes: [] })
 
   write('watch', `#!/bin/sh\n${pwn}\n`)
@@ -106,12 +144,12 @@ test('looking at a repository runs no program that it names', async () => {
 })
 
 test('the header tells how far two branches are apart', () => {
-  expect(readStatus('## main...origin/main [ahead 2, behind 1]\n')).toMatchObject({
+  expect(readStatus('## main...origin/main [ahead 2, behind 1]\0')).toMatchObject({
     branch: 'main',
     ahead: 2,
     behind: 1,
   })
-  expect(readStatus('## HEAD (no branch)\n').branch).toBe('HEAD (no branch)')
+  expect(readStatus('## HEAD (no branch)\0').branch).toBe('HEAD (no branch)')
 })
 
 test.each([
@@ -125,5 +163,5 @@ test.each([
   ['DD', 'conflict'],
   [' T', 'modified'],
 ])('the pair "%s" means %s', (pair, status) => {
-  expect(readStatus(`## main\n${pair} a\n`).changes).toEqual([{ path: 'a', status }])
+  expect(readStatus(`## main\0${pair} a\0`).changes).toEqual([{ path: 'a', status }])
 })

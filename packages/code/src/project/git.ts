@@ -1,11 +1,16 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { UserError } from '@velmora/ground'
+import { gitEnvironment, textOfFile, UserError } from '@velmora/ground'
+import { plain } from '../run/plain.ts'
+import type { Runner } from '../run/Runner.ts'
 import type { ChangeStatus, GitStatus } from '../types/index.ts'
+import { refuseConflicts } from './conflicts.ts'
 import { lookWithGit } from './lookWithGit.ts'
 import { git } from './runGit.ts'
 
 const MAX_CHANGES = 2_000
+/** A project's first commit may hold very many files. */
+const ADD_MS = 600_000
 
 export function isRepo(folder: string): boolean {
   return existsSync(join(folder, '.git'))
@@ -18,6 +23,7 @@ export async function gitStatus(folder: string): Promise<GitStatus | null> {
     'status',
     '--porcelain=v1',
     '-b',
+    '-z',
     '--untracked-files=all',
     // Each repository inside has settings of its own, and git would look for changes by them.
     '--ignore-submodules=dirty',
@@ -28,25 +34,36 @@ export async function gitStatus(folder: string): Promise<GitStatus | null> {
 /** The file as it was committed last; none when it never was. */
 export async function gitOriginal(folder: string, path: string): Promise<string | null> {
   if (!isRepo(folder)) return null
-  const { ok, out } = await lookWithGit(folder, ['show', `HEAD:${path}`])
-  return ok ? out : null
+  const { ok, bytes } = await lookWithGit(folder, ['show', `HEAD:${path}`])
+  return ok ? textOfFile(bytes).text : null
 }
 
 /** Its advice names the setting in every language. */
 const ASKS_FOR_IDENTITY = /git config --global user\.email/
 
-/** Commits every change. Fails with git's own words, except where their end doesn't say what is missing. */
-export async function gitCommit(folder: string, message: string): Promise<void> {
-  const added = await git(folder, ['add', '-A'])
+/**
+ * Commits every change, as a command that can be seen and stopped: the project's hooks may take minutes. Fails with
+ * git's own words, except where their end doesn't say what is missing.
+ */
+export async function gitCommit(
+  folder: string,
+  message: string,
+  runner: Pick<Runner, 'start'>,
+): Promise<void> {
+  await refuseConflicts(folder)
+  const added = await git(folder, ['add', '-A'], { timeMs: ADD_MS })
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
-  const { ok, out, err } = await git(folder, ['commit', '-m', message])
-  if (ok) return
-  if (ASKS_FOR_IDENTITY.test(err))
+  const args = ['commit', '-m', message]
+  const program = { file: 'git', args, env: gitEnvironment(process.env) }
+  const { code, output } = await runner.start('git commit', folder, 'git commit', program).completion
+  if (code === 0) return
+  if (code === null) throw new UserError('The commit was stopped.')
+  if (ASKS_FOR_IDENTITY.test(output))
     throw new UserError(
       'Git needs your name and email for a commit. Run these two commands in the terminal, then commit again: ' +
         'git config --global user.name "Your Name" and git config --global user.email you@example.com',
     )
-  const lastLines = (err || out).trim().split('\n').slice(-3).join(' ')
+  const lastLines = plain(output).trim().split('\n').slice(-3).join(' ')
   throw new Error(lastLines || 'git commit failed.')
 }
 
@@ -60,27 +77,24 @@ const STATUS: Readonly<Record<string, ChangeStatus>> = {
   '?': 'untracked',
 }
 
-/** Reads what `git status --porcelain=v1 -b` prints. */
+/** Reads what `git status --porcelain=v1 -b -z` prints. */
 export function readStatus(output: string): GitStatus {
-  const lines = output.split('\n').filter(line => line !== '')
-  const header = lines.find(line => line.startsWith('## '))?.slice(3) ?? ''
+  const [first = '', ...entries] = output.split('\0')
+  const header = first.slice(3)
+  const changes: GitStatus['changes'][number][] = []
+  for (let at = 0; entries[at] && changes.length < MAX_CHANGES; at++) {
+    const entry = entries[at] ?? ''
+    const pair = entry.slice(0, 2)
+    changes.push({ path: entry.slice(3), status: STATUS[letterOf(pair)] ?? 'modified' })
+    // The old place of a file that was moved follows as an entry of its own.
+    if (/[RC]/.test(pair)) at++
+  }
   return {
     branch: header.split('...')[0]?.replace(/^No commits yet on /, '') || null,
     ahead: Number(/ahead (\d+)/.exec(header)?.[1] ?? 0),
     behind: Number(/behind (\d+)/.exec(header)?.[1] ?? 0),
-    changes: lines
-      .filter(line => !line.startsWith('## '))
-      .slice(0, MAX_CHANGES)
-      .map(readChange),
+    changes,
   }
-}
-
-function readChange(line: string): GitStatus['changes'][number] {
-  const pair = line.slice(0, 2)
-  const named = line.slice(3)
-  // Of a file that was moved, only the new place counts. Any other name may hold an arrow of its own.
-  const path = /[RC]/.test(pair) ? (named.split(' -> ')[1] ?? named) : named
-  return { path: path.replace(/^"|"$/g, ''), status: STATUS[letterOf(pair)] ?? 'modified' }
 }
 
 function letterOf(pair: string): string {

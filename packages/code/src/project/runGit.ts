@@ -9,6 +9,8 @@ export interface GitResult {
   /** Git ran, succeeded, and kept to the limits. */
   readonly ok: boolean
   readonly out: string
+  /** The same, as git wrote it. */
+  readonly bytes: Buffer
   readonly err: string
 }
 
@@ -17,16 +19,20 @@ export interface GitRules {
   readonly settings?: readonly GitSetting[]
   /** Whether it may ask servers, which a repository can have answered by any program. */
   readonly mayAskServers?: boolean
+  readonly timeMs?: number
 }
 
 /** Runs the user's git without a shell. */
 export async function git(
   folder: string,
   args: readonly string[],
-  { settings, mayAskServers = true }: GitRules = {},
+  { settings, mayAskServers = true, timeMs = TIME_MS }: GitRules = {},
 ): Promise<GitResult> {
   const streams = { out: new Output(), err: new Output() }
-  const result = (ok: boolean) => ({ ok, out: streams.out.text, err: streams.err.text })
+  const result = (ok: boolean) => {
+    const { bytes } = streams.out
+    return { ok, out: bytes.toString(), bytes, err: streams.err.bytes.toString() }
+  }
   let program: ChildProgram | undefined
   const hear = (output: Output) => (bytes: Buffer) => {
     // One that writes this much is not worth waiting for.
@@ -47,12 +53,12 @@ export async function git(
       onErrorOutput: hear(streams.err),
     })
   } catch (error) {
-    return { ok: false, out: '', err: messageOf(error) }
+    return { ok: false, out: '', bytes: Buffer.alloc(0), err: messageOf(error) }
   }
   // Nobody answers its questions.
   program.closeInput()
   // Its exit alone doesn't say that all it wrote has arrived.
-  await within(program.closed, TIME_MS)
+  await within(program.closed, timeMs)
   const isLate = program.running
   if (isLate) await program.end(GRACE_MS)
   const { code } = await program.exited
@@ -67,8 +73,8 @@ class Output {
     return this.#length > MAX_OUTPUT
   }
 
-  get text(): string {
-    return Buffer.concat(this.#pieces).toString('utf8')
+  get bytes(): Buffer {
+    return Buffer.concat(this.#pieces)
   }
 
   /** Whether there was room for it. */

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { ChildProgram, messageOf, within } from '@velmora/ground'
+import { ChildProgram, messageOf, type ProgramStart, within } from '@velmora/ground'
 import type { RunEvent } from '../types/index.ts'
 import { CommandOutput } from './CommandOutput.ts'
 import { shellFor } from './shellFor.ts'
@@ -39,17 +39,18 @@ export class Runner {
     this.#emit = emit
   }
 
-  start(command: string, cwd: string, label = command): Run {
+  /** Runs the command line in the user's shell, or the program that it stands for. */
+  start(command: string, cwd: string, label = command, program: Program = shellFor(command)): Run {
     const runId = `run_${randomBytes(6).toString('hex')}`
     const began = performance.now()
     const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
     this.#emit({ runId, t: 'start', command, label, cwd })
-    const program = startShell(command, cwd, output)
+    const started = startProgram(program, cwd, output)
     const givenUp = new Promise<null>(resolve => {
-      this.#runs.set(runId, { program, giveUp: () => resolve(null) })
+      this.#runs.set(runId, { program: started, giveUp: () => resolve(null) })
     })
     const end = async (): Promise<RunResult> => {
-      const code = await Promise.race([program.then(codeOf), givenUp])
+      const code = await Promise.race([started.then(codeOf), givenUp])
       output.end()
       this.#runs.delete(runId)
       this.#emit({ runId, t: 'exit', code, ms: Math.round(performance.now() - began) })
@@ -109,22 +110,24 @@ export class Runner {
   }
 }
 
-/** Gives nothing when the shell can't start; the output then says why. */
-async function startShell(
-  command: string,
+type Program = Pick<ProgramStart, 'file' | 'args' | 'verbatim'> & { readonly env?: NodeJS.ProcessEnv }
+
+/** Gives nothing when the program can't start; the output then says why. */
+async function startProgram(
+  { env = process.env, ...program }: Program,
   cwd: string,
   output: CommandOutput,
 ): Promise<ChildProgram | undefined> {
   try {
-    const program = await ChildProgram.start({
-      ...shellFor(command),
+    const child = await ChildProgram.start({
+      ...program,
       cwd,
-      env: { ...process.env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      env: { ...env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
       onOutput: output.stream(),
       onErrorOutput: output.stream(),
     })
-    output.source = program
-    return program
+    output.source = child
+    return child
   } catch (error) {
     output.add(`\r\n${messageOf(error)}\r\n`)
     return undefined

@@ -46,7 +46,7 @@ export function runOperations({ need, runner }: Collaborators): Answers<RunOpera
     async gitCommit(input) {
       const { message } = record2(input, 'The commit', ['message'])
       const { root } = need()
-      await gitCommit(root, str(message, 'The message', { max: 2_000 }))
+      await gitCommit(root, str(message, 'The message', { max: 2_000 }), runner)
       return gitStatus(root)
     },
   }
