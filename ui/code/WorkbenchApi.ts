@@ -10,6 +10,8 @@ export interface WorkbenchApi {
    */
   review(path: string, proposed: string, original: string | null | undefined, label: string): Promise<void>
   reloadIfClean(path: string): Promise<void>
+  /** Lets open files follow an item that was renamed. */
+  renamed(from: string, to: string): void
   activePath(): string | null
   selection(): string
   /** Counted from 1. */

@@ -1,6 +1,8 @@
+import { insertNewlineAndIndent } from '@codemirror/commands'
+import { Text } from '@codemirror/state'
 import { expect, test } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
-import { indentationOf } from './editor/createEditorState.ts'
+import { createEditorState, indentationOf } from './editor/createEditorState.ts'
 import { languageFor } from './editor/languageFor.ts'
 import { rankFiles } from './panels/rankFiles.ts'
 import { runCommandFor } from './panels/runCommandFor.ts'
@@ -25,6 +27,24 @@ test.each([
   ['a "\t"\n    b', '\t'],
 ])('%j is indented by %j', (text, indentation) => {
   expect(indentationOf(text)).toBe(indentation)
+})
+
+test.each([
+  ['const a = 1|const b = 2\n', 'const a = 1\nconst b = 2\n'],
+  ['function f() {\n  a()|b()\n}\n', 'function f() {\n  a()\n  b()\n}\n'],
+  ['let a = b + |c\n', 'let a = b + \n  c\n'],
+  ['f({|})\n', 'f({\n  \n})\n'],
+])('a line broken at the bar in %j', (text, broken) => {
+  const at = text.indexOf('|')
+  const callbacks = { onUpdate() {}, onSave() {}, onInlineEdit() {}, onAddToChat() {} }
+  const completion = { complete: async () => '', completionOn: () => false }
+  const made = createEditorState(Text.of(text.replace('|', '').split('\n')), 'a.ts', {
+    ...callbacks,
+    ...completion,
+  })
+  let state = made.update({ selection: { anchor: at } }).state
+  insertNewlineAndIndent({ state, dispatch: change => (state = change.state) })
+  expect(state.doc.toString()).toBe(broken)
 })
 
 test.each([

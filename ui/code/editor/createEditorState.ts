@@ -14,7 +14,14 @@ import {
   syntaxHighlighting,
 } from '@codemirror/language'
 import { highlightSelectionMatches, searchKeymap } from '@codemirror/search'
-import { Compartment, EditorState, type Extension, Prec, type Text } from '@codemirror/state'
+import {
+  Compartment,
+  EditorState,
+  type Extension,
+  Prec,
+  type StateEffect,
+  type Text,
+} from '@codemirror/state'
 import {
   crosshairCursor,
   drawSelection,
@@ -30,6 +37,7 @@ import {
 import { nameOf } from '../files/paths.ts'
 import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
 import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
+import { indentBroken } from './indentBroken.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
 import { reviewSlot } from './review.ts'
@@ -43,7 +51,8 @@ export interface EditorCallbacks {
   readonly completionOn: () => boolean
 }
 
-const languageSlot = new Compartment()
+/** What depends on the file's name. */
+const pathSlot = new Compartment()
 
 /** The editor's state for one file. */
 export function createEditorState(text: Text, path: string, callbacks: EditorCallbacks): EditorState {
@@ -61,6 +70,7 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       dropCursor(),
       EditorState.allowMultipleSelections.of(true),
       indentOnInput(),
+      indentBroken,
       indentUnit.of(indentationOf(text.sliceString(0, 4000))),
       syntaxHighlighting(EDITOR_HIGHLIGHT),
       bracketMatching(),
@@ -83,13 +93,21 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
         ...completionKeymap,
         indentWithTab,
       ]),
-      languageSlot.of(languageFor(nameOf(path)).support?.() ?? []),
+      pathSlot.of(forPath(path)),
       EDITOR_THEME,
-      EditorView.contentAttributes.of({ 'aria-label': path, tabindex: '0' }),
       EditorView.updateListener.of(callbacks.onUpdate),
       reviewSlot.of([]),
     ],
   })
+}
+
+export const setPath = (path: string): StateEffect<unknown> => pathSlot.reconfigure(forPath(path))
+
+function forPath(path: string): Extension {
+  return [
+    languageFor(nameOf(path)).support?.() ?? [],
+    EditorView.contentAttributes.of({ 'aria-label': path, tabindex: '0' }),
+  ]
 }
 
 /** A tab, or as many blanks as the start of a file shows. */

@@ -1,8 +1,9 @@
 import { type ChangeDesc, EditorState, type Text, type TransactionSpec } from '@codemirror/state'
 import { EditorView, type ViewUpdate } from '@codemirror/view'
 import type { FileVersion } from '../../../src/shared/bridge/index.ts'
-import { createEditorState, type EditorCallbacks } from '../editor/createEditorState.ts'
+import { createEditorState, type EditorCallbacks, setPath } from '../editor/createEditorState.ts'
 import { OpenFile } from './OpenFile.ts'
+import { isWithin } from './paths.ts'
 
 export interface EditorTab {
   readonly path: string
@@ -27,7 +28,7 @@ const START: CursorPosition = { line: 1, column: 1 }
 
 /** The open files in the order of their tabs. One editor shows them in turn; meanwhile each keeps its own state. */
 export class EditorTabs {
-  readonly #callbacks: (path: string) => Omit<EditorCallbacks, 'onUpdate'>
+  readonly #callbacks: Omit<EditorCallbacks, 'onUpdate'>
   readonly #files = new Map<string, OpenFile>()
   readonly #listeners = new Set<() => void>()
   #view: EditorView | null = null
@@ -35,7 +36,7 @@ export class EditorTabs {
   #tabs: OpenTabs = { tabs: [], active: null }
   #position = START
 
-  constructor(callbacks: (path: string) => Omit<EditorCallbacks, 'onUpdate'>) {
+  constructor(callbacks: Omit<EditorCallbacks, 'onUpdate'>) {
     this.#callbacks = callbacks
   }
 
@@ -89,8 +90,8 @@ export class EditorTabs {
   /** `version` is the one on the disk; none without a file. */
   add(path: string, text: Text, version: FileVersion | null): OpenFile {
     const state = createEditorState(text, path, {
-      ...this.#callbacks(path),
-      onUpdate: update => this.#onUpdate(path, update),
+      ...this.#callbacks,
+      onUpdate: update => this.#onUpdate(update),
     })
     const file = new OpenFile(path, state, version)
     this.#files.set(path, file)
@@ -123,6 +124,21 @@ export class EditorTabs {
     this.publish()
   }
 
+  /** Lets the open files follow an item that was renamed: one of them, or a folder around some. */
+  rename(from: string, to: string): void {
+    for (const file of this.files.filter(({ path }) => isWithin(path, from))) {
+      const path = to + file.path.slice(from.length)
+      // A file that was deleted since may still be open by that name.
+      if (this.#files.has(path)) continue
+      file.path = path
+      this.apply(file, { effects: setPath(path) })
+    }
+    const files = this.files
+    this.#files.clear()
+    for (const file of files) this.#files.set(file.path, file)
+    this.publish()
+  }
+
   /** Changes a file's state, whether or not the editor shows it. */
   apply(file: OpenFile, change: TransactionSpec): void {
     if (this.#view && this.#active === file) {
@@ -141,8 +157,8 @@ export class EditorTabs {
     this.#tell()
   }
 
-  #onUpdate(path: string, { state, changes, docChanged, selectionSet }: ViewUpdate): void {
-    const file = this.#files.get(path)
+  #onUpdate({ state, changes, docChanged, selectionSet }: ViewUpdate): void {
+    const file = this.#active
     if (!file) return
     file.state = state
     if (docChanged) this.#changed(file, changes)

@@ -18,7 +18,8 @@ export interface EditedRange {
 
 /** One open file: its editor state, and what we know of the disk. */
 export class OpenFile {
-  readonly path: string
+  /** Changes when the file is renamed here. */
+  path: string
   state: EditorState
   /** Where the editor stood when another file took its place. */
   scroll: StateEffect<unknown> | null = null

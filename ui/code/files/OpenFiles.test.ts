@@ -24,13 +24,13 @@ function start(made: CodeProject): void {
   vi.stubGlobal('velmora', bridge.bridge)
   ask.mockReset().mockResolvedValue(true)
   notify.mockReset()
-  tabs = new EditorTabs(() => ({
+  tabs = new EditorTabs({
     onSave() {},
     onInlineEdit() {},
     onAddToChat() {},
     complete: async () => '',
     completionOn: () => false,
-  }))
+  })
   files = new OpenFiles({ tabs, ask, notify, onReloaded() {} })
 }
 
@@ -88,6 +88,23 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   ask.mockResolvedValue(true)
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
+})
+
+test('an open file follows its new name, also with unsaved text', async () => {
+  await files.open('a.ts')
+  type('x')
+  project.files.delete('a.ts')
+  project.files.set('src/b.py', 'one\ntwo\n')
+  tabs.rename('a.ts', 'src/b.py')
+  tabs.rename('src', 'lib')
+  project.files.set('lib/b.py', 'one\ntwo\n')
+  await files.save('lib/b.py')
+  expect(tabs.getTabs()).toEqual({
+    active: 'lib/b.py',
+    tabs: [{ path: 'lib/b.py', dirty: false, review: null }],
+  })
+  expect(project.files.get('lib/b.py')).toBe('xone\ntwo\n')
+  expect(project.files.has('a.ts')).toBe(false)
 })
 
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {

@@ -75,6 +75,7 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
       act(async () => {
         const to = joinPath(folderOf(path), name)
         await velmora.code('rename', { from: path, to })
+        api.renamed(path, to)
         moveOpen(path, to)
       }),
     remove: ({ path, kind }) =>

@@ -54,21 +54,22 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const ai = useHiddenPart(aiPanel, { shownAtFirst: true, backToEditor })
 
   const [{ tabs, files }] = useState(() => {
-    const editorTabs: EditorTabs = new EditorTabs(path => ({
-      onSave: () => void openFiles.save(path),
+    const editorTabs: EditorTabs = new EditorTabs({
+      onSave: () => editorTabs.active && void openFiles.save(editorTabs.active.path),
       // At once, since the next key is already meant for what opens.
       onInlineEdit: () => flushSync(() => setEdited(startEdit(editorTabs))),
       onAddToChat() {
         flushSync(ai.show)
-        aiPanel.current?.attach(path, editorTabs.selection() || null)
+        const path = editorTabs.active?.path
+        if (path) aiPanel.current?.attach(path, editorTabs.selection() || null)
       },
       complete: (prefix, suffix) =>
-        velmora.code('complete', { path, prefix, suffix }).then(
+        velmora.code('complete', { path: editorTabs.active?.path ?? '', prefix, suffix }).then(
           ({ text }) => text,
           () => '',
         ),
       completionOn: completion.isOn,
-    }))
+    })
     const onReloaded = () => setReloads(count => count + 1)
     const openFiles = new OpenFiles({ tabs: editorTabs, ask, notify, onReloaded })
     return { tabs: editorTabs, files: openFiles }
@@ -83,6 +84,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       side.clearEditor()
     },
     reloadIfClean: path => files.reloadIfClean(path),
+    renamed: (from, to) => tabs.rename(from, to),
     activePath: () => tabs.active?.path ?? null,
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
