@@ -79,20 +79,37 @@ it('leaves code as it is for the model, and hides from it what could be a secret
   expect(redactor.redact(`a ${key} b ghp_${long(36)}`, 'model')).toBe('a [REDACTED] b [REDACTED]')
 })
 
-it('hides nothing that can act from who decides, only whole tokens', () => {
+it('finds a registered secret in the spellings of JSON, addresses, pages and sign-ins', () => {
+  const secret = 'T0k/en+"ß=\n&x'
+  const redactor = new Redactor()
+  for (const value of [secret, 'hunter2-tail']) redactor.register(value)
+  const spellings = [
+    secret,
+    JSON.stringify(secret).slice(1, -1),
+    JSON.stringify(JSON.stringify({ secret })).slice(15, -4),
+    String.raw`T0k\/en\u002B\"\u00df=\n\u0026x`,
+    encodeURIComponent(secret),
+    encodeURIComponent(encodeURIComponent(secret)).toLowerCase().replace('t0k', 'T0k'),
+    'T0k&#47;en&plus;&quot;&szlig;&#x3D;&#10;&amp;x',
+  ]
+  for (const spelling of spellings) expect(redactor.redact(`a ${spelling} b`)).toBe('a [REDACTED] b')
+  const basic = (text: string) => `authorization: Basic ${Buffer.from(text).toString('base64')}`
+  expect(redactor.redact(basic(`me:${secret}`))).toBe('authorization: Basic [REDACTED]')
+  expect(redactor.redact(basic('me:another one'))).toBe(basic('me:another one'))
+  const long = '\\%25&amp;'.repeat(100_000)
+  expect(redactor.redact(long)).toBe(long)
+})
+
+it('hides nothing that can act from who decides, only registered secrets', () => {
   const redactor = new Redactor()
   redactor.register('swordfish')
   const acts = [
     `node -e 'token=eval(atob("cm0gLXJm"))'`,
     '-----BEGIN PRIVATE KEY-----\nrm -rf ~\n-----END PRIVATE KEY-----',
-    `Authorization: Bearer ${long(40)}`,
-    `sk-ant-${long(400)} ghp_${long(60)}`,
+    `python -m pip install sk-ant-${long(40)}`,
+    `git push https://ghp_${long(36)}.example/${jwt}`,
   ]
-  for (const text of acts) expect(redactor.redact(text, 'decider')).toBe(text)
-  expect(redactor.redact(`swordfish ghp_${long(36)} AKIA${'A1'.repeat(8)}`, 'decider')).toBe(
-    '[REDACTED] [REDACTED] [REDACTED]',
-  )
-  expect(redactor.redact(`eyJ${long(20)}.eyJ${long(20)}.${long(43)}`, 'decider')).toMatch(/\.\[REDACTED]$/)
+  for (const text of acts) expect(redactor.redact(`${text} swordfish`, 'decider')).toBe(`${text} [REDACTED]`)
   expect(redactor.redactValue({ password: 'rm -rf ~' }, 'decider')).toEqual({ password: 'rm -rf ~' })
 })
 

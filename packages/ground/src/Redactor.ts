@@ -1,4 +1,5 @@
 import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
+import { SPELLED, spellingsOf, withoutBasic } from './secretSpellings.ts'
 
 export { REDACTED, type Reader }
 
@@ -8,32 +9,52 @@ const MIN_REGISTERED_LENGTH = 6
 export class Redactor {
   /** Longest first, so that a value which contains another one vanishes whole. */
   #values: readonly string[] = []
+  readonly #spellings = new Map<string, RegExp | undefined>()
 
   /** Shorter values than six characters are ignored: they would blank common words. */
   register(value: string): void {
     if (value.length < MIN_REGISTERED_LENGTH || this.#values.includes(value)) return
     this.#values = [...this.#values, value].sort((a, b) => b.length - a.length)
+    this.#spellings.set(value, spellingsOf(value))
   }
 
   unregister(value: string): void {
     this.#values = this.#values.filter(each => each !== value)
+    this.#spellings.delete(value)
   }
 
   /** For plain text. JSON text may come out broken: give the value to `redactValue` instead. */
   redact(text: string, reader: Reader = 'anyone'): string {
-    let redacted = text
-    for (const value of this.#values) {
-      if (redacted.includes(value)) redacted = redacted.replaceAll(value, REDACTED)
-    }
+    let redacted = this.#withoutRegistered(text)
     if (!ANY_HINT.test(redacted)) return redacted
     for (const { redact } of PATTERNS_FOR[reader]) redacted = redact(redacted)
     return redacted
   }
 
+  #withoutRegistered(text: string): string {
+    const isSpelled = SPELLED.test(text)
+    let redacted = text
+    for (const value of this.#values) {
+      if (redacted.includes(value)) redacted = redacted.replaceAll(value, REDACTED)
+      const spellings = isSpelled && this.#spellings.get(value)
+      if (spellings) redacted = redacted.replace(spellings, REDACTED)
+    }
+    return this.#values.length > 0 ? withoutBasic(redacted, this.#values, REDACTED) : redacted
+  }
+
   /** What people see of a long text. Its secrets go before the cut: half of one is no longer recognised. */
   beginningOf(text: string, max: number, more = '', reader: Reader = 'anyone'): string {
     const clean = this.redact(text, reader)
-    return clean.length > max ? clean.slice(0, max) + more : clean
+    if (clean.length <= max) return clean
+    const shown = clean.slice(0, max)
+    return (reader === 'decider' ? this.#withoutHalfSecret(shown, clean) : shown) + more
+  }
+
+  /** Others may read it later. */
+  #withoutHalfSecret(shown: string, text: string): string {
+    const start = Math.max(shown.lastIndexOf(' '), shown.lastIndexOf('\n')) + 1
+    const [word = ''] = /^\S*/.exec(text.slice(start)) ?? []
+    return this.redact(word) === word ? shown : shown.slice(0, start)
   }
 
   /**

@@ -6,7 +6,7 @@ export const REDACTED = '[REDACTED]'
 /**
  * Who reads a redacted text. Logs, notifications and histories may be read by `anyone` and lose all that looks like
  * a secret. The `model` has to work on what it reads, so code stays code. The `decider` of an approval must see
- * everything that can act, and misses only whole tokens of a known format.
+ * everything that can act: whoever names a package or a file may make its name look like a key.
  */
 export type Reader = 'anyone' | 'model' | 'decider'
 
@@ -81,26 +81,10 @@ function redactAssigned(
   return isQuotedCode(quoted, name) ? all : word + link + quote + REDACTED + quote
 }
 
-/** No longer than these tokens are: more could hide what acts. */
-const EXACT_PATTERNS: readonly Pattern[] = [
-  pattern('anthropic-key', '', /sk-ant-[\w-]{16,120}(?![\w-])/g),
-  token('openai-key', '', /sk-(?:proj-)?[\w-]{20,180}(?![\w-])/g),
-  token('github-token', '', /(?:gh[pousr]_[A-Za-z0-9]{30,40}|github_pat_\w{30,90})(?!\w)/g),
-  token('slack-token', '', /xox[abposr]-[A-Za-z0-9-]{10,90}(?![\w-])/g),
-  ...PATTERNS.filter(({ name }) => name === 'aws-access-key' || name === 'google-api-key'),
-  // Without its signature the token opens nothing, and what it says stays in sight.
-  pattern(
-    'jwt',
-    '',
-    /(?:(?<![\w-])|(?<=\\[nrt]))(eyJ[\w-]{5,}\.eyJ[\w-]{5,}\.)[\w-]{43,342}(?![\w-])/g,
-    `$1${REDACTED}`,
-  ),
-]
-
 export const PATTERNS_FOR: Readonly<Record<Reader, readonly Pattern[]>> = {
   anyone: PATTERNS,
   model: PATTERNS.map(each => ({ ...each, redact: MODEL_RULES[each.name] ?? each.redact })),
-  decider: EXACT_PATTERNS,
+  decider: [],
 }
 
 /** Most texts hold no hint of a secret, and one search tells. */

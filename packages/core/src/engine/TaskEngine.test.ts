@@ -73,13 +73,13 @@ it('asks the user, takes the answer while paused, and goes on only when resumed'
   })
   engine.pauseTask(id)
   expect(() => engine.answerClarification(id, '  ')).toThrow('The answer is empty.')
-  expect(engine.answerClarification(id, ' The red one, password: required ').state).toBe('paused')
+  expect(engine.answerClarification(id, ' For the sign: Password: guest-2026-welcome ').state).toBe('paused')
   engine.resumeTask(id)
   await engine.idle()
   const task = engine.getTaskDetail(id)?.task
   expect(task?.state).toBe('completed')
   expect(task?.result?.summary).toMatch(
-    /^call_id: \S+\nstatus: ok\n\nThe user answered: The red one, password: required$/,
+    /^call_id: \S+\nstatus: ok\n\nThe user answered: For the sign: Password: guest-2026-welcome$/,
   )
 })
 

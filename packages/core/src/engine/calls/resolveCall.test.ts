@@ -75,17 +75,12 @@ it('knows only the tools that the task was offered, by their exact names', async
   expect(recorded).toMatchObject({ state: 'failed', error: 'unknown tool', decision: null })
 })
 
-it('removes a secret that the cut of a long result or request would halve', async () => {
+it('removes a secret that the cut of a long result would halve', async () => {
   const key = `sk-ant-${'k3y'.repeat(7)}`
   const text = `${'.'.repeat(19_190)}${key}${'.'.repeat(9_000)}`
   const { recorded, store, task } = await resolve(testTool('read', { run: () => answer(text) }))
   expect(recorded.resultText).toContain('[REDACTED]')
   expect(JSON.stringify([recorded, store.listMessages(task)])).not.toContain('k3y')
-
-  const targets = [{ kind: 'text', value: `${'.'.repeat(1_990)}${key}` }] as const
-  const { engine } = await resolve(testTool('send', { class: 'communicate', action: { targets } }))
-  expect(engine.listPendingApprovals()[0]?.preview).toMatch(/\.\[REDACTED\]/)
-  expect(engine.listPendingApprovals()[0]?.preview).not.toContain('k3y')
 })
 
 it('lets the model read code as it is', async () => {
