@@ -20,7 +20,6 @@ import {
   LedStrip,
   LineChart,
   Mark,
-  Markdown,
   ModalDialog,
   MoneyInput,
   Notice,
@@ -35,6 +34,7 @@ import {
   TabList,
   tabId,
 } from './index.ts'
+import { Markdown } from './markdown/Markdown.tsx'
 
 function Gallery() {
   return (

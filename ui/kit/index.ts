@@ -1,4 +1,7 @@
-/** The widgets that every screen is made of. Their styles, and plain ones such as `button`, are in ui/styles/kit. */
+/**
+ * The widgets that every screen is made of. Their styles, and plain ones such as `button`, are in ui/styles/kit.
+ * Import `markdown/Markdown.tsx` by itself: home opens sooner without its parser.
+ */
 export * from './bringIntoView.ts'
 export * from './ChoiceCards.tsx'
 export * from './ConfirmButton.tsx'
@@ -21,9 +24,9 @@ export * from './LedStrip.tsx'
 export * from './Mark.tsx'
 export * from './ModalDialog.tsx'
 export * from './MoneyInput.tsx'
-export * from './markdown/Markdown.tsx'
 export * from './Notice.tsx'
 export * from './NumberInput.tsx'
+export * from './PopupMenu.tsx'
 export * from './ProgressBar.tsx'
 export * from './SegmentedControl.tsx'
 export * from './Select.tsx'

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import type { TryChatEvent } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, Markdown } from '../kit/index.ts'
+import { ErrorNote } from '../kit/index.ts'
+import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { type FollowedAnswer, followAnswer } from '../store/followAnswer.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { followTryAnswer, NEW_ANSWER, type TryAnswer, tryAnswerHint } from './tryAnswer.ts'

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { Mark, Markdown } from '../kit/index.ts'
+import { Mark } from '../kit/index.ts'
+import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { useHour } from '../store/useHour.ts'
 import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../text/index.ts'
 

@@ -1,7 +1,8 @@
 import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
 import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
-import { Markdown, StatusDot } from '../kit/index.ts'
+import { StatusDot } from '../kit/index.ts'
+import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
 
 interface TaskResultProps {

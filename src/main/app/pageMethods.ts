@@ -38,7 +38,7 @@ export function pageMethods(app: AppContext): readonly BridgeFamily[] {
     }),
     applicationMethods({
       ...services,
-      host: platform.host,
+      platform,
       rendererSubscribed: () => window.subscribed(),
     }),
   ]

@@ -1,13 +1,17 @@
 import { hostname } from 'node:os'
 import type { ProviderStatus, TaskEngine, ToolRegistry } from '@velmora/core'
-import type { Host } from '@velmora/platform'
+import { str } from '@velmora/ground/validate'
+import type { Platform } from '@velmora/platform'
 import type { ApplicationMethods } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import type { Handlers } from './registerIpc.ts'
 import { CATEGORY_LABELS } from './toolGroups.ts'
 
 interface ApplicationServices {
-  readonly host: Host
+  readonly platform: {
+    readonly host: Platform['host']
+    readonly desktop: Pick<Platform['desktop'], 'openAddress'>
+  }
   readonly engine: TaskEngine
   readonly registry: ToolRegistry
   readonly statuses: () => readonly ProviderStatus[]
@@ -17,7 +21,8 @@ interface ApplicationServices {
 }
 
 export function applicationMethods(services: ApplicationServices): Handlers<ApplicationMethods> {
-  const { host, engine, registry, statuses, engineReady, rendererSubscribed } = services
+  const { platform, engine, registry, statuses, engineReady, rendererSubscribed } = services
+  const { host, desktop } = platform
   return {
     getAppInfo: () => ({
       version: host.version,
@@ -32,6 +37,14 @@ export function applicationMethods(services: ApplicationServices): Handlers<Appl
       engineReady: engineReady(),
       pendingNavigation: rendererSubscribed(),
     }),
+    openWebPage: address =>
+      desktop.openAddress(
+        str(address, 'The address', {
+          max: 8_000,
+          pattern: /^https?:\/\//i,
+          patternHint: 'Only web addresses can be opened in the browser.',
+        }),
+      ),
     providerStatuses: statuses,
     listTools: () =>
       registry

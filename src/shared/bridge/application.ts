@@ -29,6 +29,8 @@ export interface ApplicationMethods {
   getAppInfo(): Promise<AppInfo>
   /** Reading it also marks the page as listening for navigation. */
   getAppState(): Promise<AppState>
+  /** Opens a web address in the user's own browser. */
+  openWebPage(address: string): Promise<void>
   providerStatuses(): Promise<readonly ProviderStatus[]>
   listTools(): Promise<readonly ToolView[]>
 }

@@ -175,6 +175,7 @@ export const BRIDGE_METHODS = {
 
   getAppInfo: 0,
   getAppState: 0,
+  openWebPage: 1,
   providerStatuses: 0,
 } as const satisfies Record<string, 0 | 1 | 2 | 3> & Declared
 

@@ -1,5 +1,6 @@
 import { memo, useCallback } from 'react'
-import { type CodeBlockRenderer, ErrorNote, Markdown } from '../../kit/index.ts'
+import { ErrorNote } from '../../kit/index.ts'
+import { type CodeBlockRenderer, Markdown } from '../../kit/markdown/Markdown.tsx'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { nameOf } from '../files/paths.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
@@ -46,9 +47,8 @@ function Question({ message: { text, context } }: { readonly message: CodeAiMess
 function Answer({ message, api, onUndone }: Props) {
   const { id, text, reasoning, tools, edits, chatId, done, error, meta } = message
   const codeBlock = useCallback<CodeBlockRenderer>(
-    (info, code, key, closed) => (
+    (info, code, closed) => (
       <CodeBlock
-        key={key}
         info={info}
         code={code}
         // An open fence looks like a whole file.
@@ -96,4 +96,4 @@ function WritingDots() {
   )
 }
 
-const plainBlock: CodeBlockRenderer = (info, code, key) => <CodeBlock key={key} info={info} code={code} />
+const plainBlock: CodeBlockRenderer = (info, code) => <CodeBlock info={info} code={code} />

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { FileEntry, ItemKind } from '../../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon, IconButton } from '../../kit/index.ts'
+import { ErrorNote, Icon, IconButton, type MenuItem } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
-import { TreeMenu, type TreeMenuItem } from './TreeMenu.tsx'
+import { TreeMenu } from './TreeMenu.tsx'
 import { TreeNameInput } from './TreeNameInput.tsx'
 import { type FileTreeState, useFileTree } from './useFileTree.ts'
 
@@ -115,7 +115,7 @@ function Item({ entry, depth, ...shared }: { readonly entry: FileEntry } & Omit<
     if (!isOpen) tree.toggle(path)
     setNaming({ folder: path, kind: what })
   }
-  const menu: readonly TreeMenuItem[] = [
+  const menu: readonly MenuItem[] = [
     ...(kind === 'dir'
       ? [
           { label: 'New file here', run: () => createHere('file') },

@@ -1,6 +1,7 @@
 import './timeline.css'
 import { memo, useEffect, useState } from 'react'
-import { Markdown, StatusDot } from '../../kit/index.ts'
+import { StatusDot } from '../../kit/index.ts'
+import { Markdown } from '../../kit/markdown/Markdown.tsx'
 import { WithSettingsLinks } from '../../manage/settings/SettingsLink.tsx'
 import { taskStateLabel } from '../../text/index.ts'
 import { condenseTimeline, type TimelineItem } from './buildTimeline.ts'

@@ -1,0 +1,70 @@
+import { createContext, type ReactNode, use, useState } from 'react'
+import { thrownMessage } from '../../text/index.ts'
+import { copyText } from '../copyText.ts'
+import { PopupMenu } from '../PopupMenu.tsx'
+
+interface Props {
+  /** Whatever the text says; only web addresses can be opened. */
+  readonly address: string
+  readonly children: ReactNode
+}
+
+/** A picture's address inside of a link has no press of its own. */
+const InsideLink = createContext(false)
+
+/**
+ * A link in text that a model wrote, which may have read what it says on any page. A press shows the whole address,
+ * and only a second one opens it.
+ */
+export function AnswerLink({ address, children }: Props) {
+  const [anchor, setAnchor] = useState<DOMRect | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  if (use(InsideLink)) return children
+  const target = webAddress(address)
+  const label = <InsideLink value>{children}</InsideLink>
+  if (!target) {
+    return (
+      <span className="markdown-link" title={address}>
+        {label}
+      </span>
+    )
+  }
+  const open = () => {
+    setFailure(null)
+    velmora.openWebPage(target).catch(thrown => setFailure(thrownMessage(thrown)))
+  }
+  return (
+    <>
+      <a
+        className="markdown-link"
+        href={target}
+        title={target}
+        aria-haspopup="menu"
+        onClick={event => {
+          event.preventDefault()
+          setAnchor(event.currentTarget.getBoundingClientRect())
+        }}
+      >
+        {label}
+      </a>
+      {failure && <span className="error-note"> {failure}</span>}
+      {anchor && (
+        <PopupMenu
+          label={`Link to ${target}`}
+          items={[
+            { label: 'Open in your browser', run: open },
+            { label: 'Copy the address', run: () => copyText(target) },
+          ]}
+          anchor={anchor}
+          onClose={() => setAnchor(null)}
+        >
+          <code>{target}</code>
+        </PopupMenu>
+      )}
+    </>
+  )
+}
+
+function webAddress(address: string): string | null {
+  return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address).href : null
+}
