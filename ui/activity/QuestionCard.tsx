@@ -3,6 +3,7 @@ import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { cleanTitle, formatWhen } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
+import { OpenPage } from './OpenPage.tsx'
 import { useDecision } from './useDecision.ts'
 
 interface QuestionCardProps {
@@ -16,7 +17,7 @@ interface QuestionCardProps {
 
 /** What an agent wants to know, with the answers it offers and room for another. */
 export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
-  const { taskId, taskTitle, taskState, options, askedAt } = question
+  const { taskId, taskTitle, taskState, options, askedAt, page } = question
   const { busy, error, act } = useDecision()
   const [text, setText] = useState('')
 
@@ -55,6 +56,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           ))}
         </div>
       )}
+      {page && <OpenPage taskId={taskId} address={page} />}
       <form className="answer-row" onSubmit={submit}>
         <input
           className="text-field"

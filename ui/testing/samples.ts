@@ -194,6 +194,7 @@ export function sampleQuestion(fields: Partial<OpenQuestion> = {}): OpenQuestion
     question: 'Should the reply accept the new rent or ask for a meeting first?',
     options: ['Accept it', 'Ask for a meeting'],
     askedAt: minutesAgo(40),
+    page: null,
     ...fields,
   }
 }

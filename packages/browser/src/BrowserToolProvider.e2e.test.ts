@@ -5,6 +5,7 @@ import type { ToolInput } from '@velmora/core/tools'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { startDesktop } from '../../../test/support/desktop.ts'
 import { createBrowserProvider } from './createBrowserProvider.ts'
 import type { BrowserOptions } from './launch/BrowserOptions.ts'
 import { realBrowser, startLocalSite } from './testing/index.ts'
@@ -195,6 +196,19 @@ test('stays open for a step that waits for the user, and for nothing else', asyn
   expect(site.received).toHaveLength(1)
   later(10)
   expect((await step('click', order)).error).toContain('Velmora had lost track of the browser page')
+})
+
+test('lets the user sign in on the page, and goes on there', async () => {
+  const desktop = await startDesktop()
+  onTestFinished(() => desktop.stop())
+  vi.stubEnv('DISPLAY', desktop.display)
+  const { provider, site, opens, reads } = await browse()
+  await opens('/account')
+  const page = await provider.userPages.open(toolContext().task.id, site.origin)
+  expect(await until(() => site.received.length > 0, 20_000)).toBe(true)
+  await page.close()
+  expect(await page.closed).toBe(true)
+  expect(await reads()).toContain('visitor=7; user=ann')
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {

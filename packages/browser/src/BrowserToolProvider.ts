@@ -9,6 +9,8 @@ import {
   type ToolDescriptor,
   type ToolInput,
   type ToolResult,
+  type UserPage,
+  type UserPages,
 } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, textIn, textsIn } from '@velmora/ground'
 import {
@@ -24,10 +26,12 @@ import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { answerText, splitSections } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
-import type { BrowserMapping } from './tools/browserTool.ts'
+import { BROWSER_RESOURCE, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
+import { PageWindow } from './window/PageWindow.ts'
+import { READ_VISIT, RUN_SCRIPT, returnTo, type Visit, visitIn } from './window/visit.ts'
 
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
 const RECOVERY_MARGIN_MS = 15_000
@@ -78,6 +82,10 @@ export class BrowserToolProvider extends McpToolProvider {
   #downloads: string[] = []
   /** The call that keeps the browser open; no step may run beside it. */
   #staying: Promise<unknown> | undefined
+  /** Where the next step goes on if the browser closes before it. */
+  #left: Visit | undefined
+  #lastTaskId = ''
+  #window: PageWindow | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -107,10 +115,9 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   override async stop(): Promise<void> {
-    if (this.connection.state === 'ready' && this.#session.used) {
-      // A browser that is closed in order keeps what sites stored.
-      await this.connection.callTool('browser_close', {}, { timeoutMs: CLOSE_TIMEOUT_MS }).catch(() => {})
-    }
+    this.#left = undefined
+    await this.#window?.close()
+    await this.#closeBrowser()
     await super.stop()
     this.#session.reset()
     await this.#removeLeftovers()
@@ -139,6 +146,9 @@ export class BrowserToolProvider extends McpToolProvider {
     if (!mapping) return super.execute(name, input, ctx)
     await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
+    await this.#comeBack()
+    this.#left = undefined
+    this.#lastTaskId = ctx.task.id
     if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
@@ -177,6 +187,48 @@ export class BrowserToolProvider extends McpToolProvider {
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
     if (isNeeded) this.#staying = this.#resync()
+  }
+
+  readonly userPages: UserPages = {
+    resource: BROWSER_RESOURCE,
+    keepPlace: () => {
+      this.#staying = this.#keepPlace()
+    },
+    open: (taskId, url) => this.#openForUser(taskId, url),
+  }
+
+  async #keepPlace(): Promise<void> {
+    if (this.#session.page().kind !== 'page' || this.#mayHaveClosed()) return
+    const script = { code: READ_VISIT }
+    const answer = await this.#call(RUN_SCRIPT, script, { timeoutMs: RECOVERY_TIMEOUT_MS }).catch(() => {})
+    this.#left = (answer && visitIn(answer)) ?? this.#left
+  }
+
+  async #openForUser(taskId: string, url: string): Promise<UserPage> {
+    await this.#staying
+    await this.#keepPlace()
+    const left = this.#left
+    const visit = { cookies: left?.cookies ?? [], url: (this.#lastTaskId === taskId && left?.url) || url }
+    this.#left = visit
+    await this.#closeBrowser()
+    this.#session.forget('The user has the page in a window.')
+    const window = await PageWindow.open(this.#settings, visit)
+    this.#window = window
+    const closed = window.closed.then(async left => {
+      this.#window = undefined
+      this.#left = left ?? visit
+      await this.#comeBack()
+      return left?.isChanged === true
+    })
+    return { closed, toFront: () => window.toFront(), close: () => window.close() }
+  }
+
+  /** Opens the browser where it was left, signed in as it was, unless it is still there. */
+  async #comeBack(): Promise<void> {
+    if (!this.#left || !this.#isLost()) return
+    const timeoutMs = this.#settings.navigationTimeoutMs + RECOVERY_TIMEOUT_MS
+    await this.#call(RUN_SCRIPT, { code: returnTo(this.#left) }, { timeoutMs }).catch(() => {})
+    await this.#resync()
   }
 
   #isLost(): boolean {
@@ -325,6 +377,12 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.connection.stop()
     this.#session.forget('Velmora could not stop a page that kept loading.')
     return false
+  }
+
+  /** In order, so that it keeps what sites stored. */
+  async #closeBrowser(): Promise<void> {
+    if (this.connection.state !== 'ready' || !this.#session.used) return
+    await this.connection.callTool('browser_close', {}, { timeoutMs: CLOSE_TIMEOUT_MS }).catch(() => {})
   }
 
   async #removeLeftovers(): Promise<void> {

@@ -21,6 +21,10 @@ interface ApprovalServices {
 export function approvalMethods({ engine, store }: ApprovalServices): Handlers<ApprovalMethods> {
   return {
     listPendingApprovals: () => engine.listPendingApprovals().map(approval => approvalView(approval, store)),
+    foreseenPicture: toolCallId => {
+      const picture = engine.foreseenPicture(entityId(toolCallId, 'Tool call id'))
+      return picture ? `data:${picture.mediaType};base64,${picture.dataBase64}` : null
+    },
     decideApproval: (approvalId, decision, options) => {
       const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])
       const note = optionalStr(fields.note, 'The note', { max: 2000 })

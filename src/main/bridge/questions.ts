@@ -1,6 +1,7 @@
 import type { SqliteStore, Task, ToolCall } from '@velmora/core'
 import { defaultRedactor, isRecord } from '@velmora/ground'
 import { type OpenQuestion, QUESTION_STATES } from '../../shared/bridge/index.ts'
+import { questionPage } from '../services/QuestionPages.ts'
 
 const MAX_TASKS = 200
 const MAX_OPTIONS = 6
@@ -10,13 +11,13 @@ export function openQuestions(store: SqliteStore): readonly OpenQuestion[] {
   const questions = new Map<string, OpenQuestion>()
   for (const call of store.findToolCallsByState(['awaiting_answer'])) {
     const task = questions.has(call.taskId) ? null : store.getTask(call.taskId)
-    if (task && QUESTION_STATES.includes(task.state)) questions.set(task.id, questionOf(task, call))
+    if (task && QUESTION_STATES.includes(task.state)) questions.set(task.id, questionOf(store, task, call))
     if (questions.size === MAX_TASKS) break
   }
   return [...questions.values()].sort((a, b) => (a.askedAt < b.askedAt ? -1 : a.askedAt > b.askedAt ? 1 : 0))
 }
 
-function questionOf(task: Task, call: ToolCall): OpenQuestion {
+function questionOf(store: SqliteStore, task: Task, call: ToolCall): OpenQuestion {
   const control = isRecord(call.resultData) ? call.resultData.control : null
   const { question, options } = isRecord(control) ? control : {}
   const view = {
@@ -27,6 +28,7 @@ function questionOf(task: Task, call: ToolCall): OpenQuestion {
     question: isText(question) ? question : 'The agent has a question for you.',
     options: Array.isArray(options) ? options.filter(isText).slice(0, MAX_OPTIONS) : [],
     askedAt: call.endedAt ?? call.startedAt ?? task.updatedAt,
+    page: questionPage(store, call),
   }
   // For the user, who must read the question as it was asked.
   return defaultRedactor.redactValue(view, 'model')

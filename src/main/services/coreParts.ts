@@ -9,6 +9,7 @@ import { connectionsPart } from './connectionsPart.ts'
 import { discoveryPart } from './discoveryPart.ts'
 import { observationPart } from './observationPart.ts'
 import { passingPausesPart } from './passingPausesPart.ts'
+import { questionPagesPart } from './questionPagesPart.ts'
 import type { ServicePart } from './ServicePart.ts'
 import type { Core } from './Services.ts'
 import { schedulerPart } from './schedulerPart.ts'
@@ -29,6 +30,7 @@ export function createCoreParts(core: Core): readonly ServicePart[] {
     schedulerPart(scheduler, log),
     passingPausesPart(core, scheduler),
     discoveryPart(core, discovery),
+    questionPagesPart(core),
     observationPart(new ObservationManager(core, discovery, foregroundSampling(core.paths))),
   ]
 }

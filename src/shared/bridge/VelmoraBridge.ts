@@ -14,13 +14,14 @@ import type { ObservationMethods } from './observation.ts'
 import type { PerformanceMethods } from './performance.ts'
 import type { ScheduleMethods } from './schedules.ts'
 import type { SettingsMethods } from './settings.ts'
-import type { ApprovalMethods, TaskMethods } from './tasks.ts'
+import type { ApprovalMethods, QuestionMethods, TaskMethods } from './tasks.ts'
 import type { UpdateMethods } from './updates.ts'
 
 /** The object `velmora` in the page's global scope. A refused request rejects with a sentence for the user. */
 export interface VelmoraBridge
   extends TaskMethods,
     ApprovalMethods,
+    QuestionMethods,
     SettingsMethods,
     AccountMethods,
     ApplicationMethods,

@@ -23,7 +23,10 @@ export const BRIDGE_METHODS = {
   setAutomationEnabled: 1,
   isAutomationEnabled: 0,
 
+  openQuestionPage: 1,
+
   listPendingApprovals: 0,
+  foreseenPicture: 1,
   decideApproval: 3,
   listRules: 0,
   deleteRule: 1,

@@ -89,6 +89,8 @@ export interface OpenQuestion {
   readonly question: string
   readonly options: readonly string[]
   readonly askedAt: string
+  /** The address of the page that it came up on. */
+  readonly page: string | null
 }
 
 export interface TaskMethods {
@@ -111,8 +113,15 @@ export interface TaskMethods {
   isAutomationEnabled(): Promise<boolean>
 }
 
+export interface QuestionMethods {
+  /** Shows the user the page that the task's question came up on. Ends when they close it or the question is over. */
+  openQuestionPage(taskId: string): Promise<void>
+}
+
 export interface ApprovalMethods {
   listPendingApprovals(): Promise<readonly ApprovalView[]>
+  /** What the page or window looks like that a waiting step would act on, as the address of a picture. */
+  foreseenPicture(toolCallId: string): Promise<string | null>
   decideApproval(
     approvalId: string,
     decision: 'approve' | 'reject',

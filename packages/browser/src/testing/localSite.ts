@@ -71,6 +71,19 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
     `<form method="post" action="/"><label>Email <input name="email"></label>
      <label>Password <input type="password" name="password"></label><button>Sign in</button></form>`,
   ],
+  '/account': () => [
+    'Your account',
+    `<p id="known"></p><script>
+       known.textContent = document.cookie
+       const signIn = () => {
+         document.cookie = 'user=ann'
+         fetch('/signed-in', { method: 'POST' })
+       }
+       // Whoever can see the page signs in.
+       if (/Headless/.test(navigator.userAgent)) document.cookie = 'visitor=7'
+       else setTimeout(signIn, 1000)
+     </script>`,
+  ],
   '/dialogs': () => [
     'Dialogs',
     `<button onclick="alert('Hello')">Greet</button>

@@ -35,7 +35,7 @@ export type BrowserMapping = McpToolMapping &
   Required<Pick<McpToolMapping, 'toServerArgs' | 'fromServerResult'>>
 
 /** Every step takes it, so one task at a time drives the browser. */
-const BROWSER_RESOURCE = 'browser'
+export const BROWSER_RESOURCE = 'browser'
 
 export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): BrowserMapping {
   const { name, readOnly } = spec

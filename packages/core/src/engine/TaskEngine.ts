@@ -217,6 +217,17 @@ export class TaskEngine {
     return owner === null ? null : this.#engine.store.getTask(owner)
   }
 
+  /**
+   * Keeps the tasks from a resource while the user needs it, and gives what frees it; nothing while a task has it.
+   * Those that wait for it read the holder's name.
+   */
+  reserve(resource: string, holder: string): (() => void) | undefined {
+    if (!this.locks.tryAcquire([resource], holder).ok) return undefined
+    return () => {
+      if (this.locks.release(resource, holder)) requeueWaiting(this.#engine)
+    }
+  }
+
   /** One tick of what the engine does by the clock. */
   housekeeping(): void {
     try {

@@ -16,6 +16,7 @@ export class SupervisedProvider implements ToolProvider {
   readonly id: string
   readonly title: string
   readonly foresee?: NonNullable<ToolProvider['foresee']>
+  readonly userPages?: NonNullable<ToolProvider['userPages']>
   readonly #inner: ToolProvider
   readonly #log: Logger
   #startError: string | null = null
@@ -27,6 +28,7 @@ export class SupervisedProvider implements ToolProvider {
     this.#inner = inner
     this.#log = log
     if (inner.foresee) this.foresee = inner.foresee.bind(inner)
+    if (inner.userPages) this.userPages = inner.userPages
   }
 
   /** Never fails: the status tells. */

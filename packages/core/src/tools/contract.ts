@@ -26,6 +26,24 @@ export interface ToolProvider {
   foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */
   stayReady?(): void
+  readonly userPages?: UserPages
+}
+
+/** Lets the user go on by hand on a page that a task came to, above all to sign in there. */
+export interface UserPages {
+  /** What the provider's tools lock. */
+  readonly resource: string
+  /** The user may take long to come: what the browser forgets when it closes is noted. */
+  keepPlace(): void
+  /** Opens the page in a window for the user alone. No tool of the provider may run before it is closed. */
+  open(taskId: string, url: string): Promise<UserPage>
+}
+
+export interface UserPage {
+  /** Whether the user did something there that changed where the page stands. */
+  readonly closed: Promise<boolean>
+  toFront(): void
+  close(): Promise<void>
 }
 
 export type ProviderState = 'ready' | 'starting' | 'degraded' | 'failed' | 'stopped' | 'unsupported'

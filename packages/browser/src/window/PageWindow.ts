@@ -1,0 +1,85 @@
+import { mkdir, readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isRecord, parseRecord, sessionEnv, UserError, writeFileAtomic } from '@velmora/ground'
+import { McpServerConnection } from '@velmora/mcp'
+import type { BrowserSettings } from '../launch/BrowserOptions.ts'
+import { buildServerSpec } from '../launch/serverSpec.ts'
+import { BE_DONE, RUN_SCRIPT, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
+
+const OPENING_MS = 60_000
+/** As long as timers reach, which is weeks. */
+const ANY_TIME_MS = 2 ** 31 - 1
+
+export interface LeftWindow extends Visit {
+  /** Whether the user went on to another page there, signed in or the like. */
+  readonly isChanged: boolean
+}
+
+/**
+ * The agent's browser in a window, for the user alone: of what happens there, only how it was left is learnt. No
+ * other browser may run on the same profile meanwhile.
+ */
+export class PageWindow {
+  /** How it was left, once it is closed; nothing when the browser broke off. */
+  readonly closed: Promise<LeftWindow | undefined>
+  readonly #server: McpServerConnection
+
+  private constructor(server: McpServerConnection) {
+    this.#server = server
+    this.closed = this.#untilClosed()
+  }
+
+  static async open(settings: BrowserSettings, visit: Visit): Promise<PageWindow> {
+    await keepNoPasswords(settings.profileDir)
+    const session = Object.entries(sessionEnv(process.env)).map(([name, value = '']) => [name, value])
+    const env = { ...Object.fromEntries(session), ...settings.env }
+    const server = new McpServerConnection(
+      buildServerSpec({ ...settings, env, headless: false, idleTimeoutMs: 0 }),
+    )
+    const answer = await server
+      .callTool(RUN_SCRIPT, { code: showToUser(visit) }, { timeoutMs: OPENING_MS })
+      .catch(() => undefined)
+    if (answer && !answer.isError) return new PageWindow(server)
+    await server.stop()
+    throw new UserError('The browser could not open a window. Try again, or restart Velmora.')
+  }
+
+  toFront(): void {
+    const code = 'page => page.bringToFront()'
+    void this.#server.callTool(RUN_SCRIPT, { code }).catch(() => {})
+  }
+
+  async close(): Promise<void> {
+    await this.#server.callTool(RUN_SCRIPT, { code: BE_DONE }).catch(() => this.#server.stop())
+    await this.closed
+  }
+
+  async #untilClosed(): Promise<LeftWindow | undefined> {
+    try {
+      const answer = await this.#server.callTool(
+        RUN_SCRIPT,
+        { code: UNTIL_CLOSED },
+        { timeoutMs: ANY_TIME_MS },
+      )
+      return visitIn(answer)
+    } catch {
+      return undefined
+    } finally {
+      await this.#server.stop()
+    }
+  }
+}
+
+/** The browser would offer to keep what is typed there, with which the agent could sign in and pay by itself. */
+async function keepNoPasswords(profileDir: string): Promise<void> {
+  const file = join(profileDir, 'Default', 'Preferences')
+  const preferences = parseRecord(await readFile(file, 'utf8').catch(() => '')) ?? {}
+  const { autofill } = preferences
+  const changed = {
+    ...preferences,
+    credentials_enable_service: false,
+    autofill: { ...(isRecord(autofill) ? autofill : {}), credit_card_enabled: false },
+  }
+  await mkdir(dirname(file), { recursive: true })
+  await writeFileAtomic(file, JSON.stringify(changed))
+}

@@ -1,0 +1,53 @@
+import type { UserPage } from '@velmora/core'
+import { answer, call, TestTools, testEngine, testTool } from '@velmora/core/testing'
+import { Deferred } from '@velmora/ground'
+import { expect, it, vi } from 'vitest'
+import { QuestionPages } from './QuestionPages.ts'
+
+/** A task that came to a page and asks its user to sign in there, with a window that the test closes. */
+async function askToSignIn() {
+  const shown = { pageState: 'page', url: 'https://mail.example/login' }
+  const tools = new TestTools([
+    testTool('open', { run: () => answer('', { data: shown }), resources: () => ['browser'] }),
+  ])
+  const window = new Deferred<boolean>()
+  const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve(false)) }
+  const pages = { resource: 'browser', keepPlace: vi.fn(), open: vi.fn(async (): Promise<UserPage> => page) }
+  const script = [call('open'), call('task_ask_user', { question: 'Sign in, please.' }), call('open')]
+  const { engine, store } = await testEngine({
+    script: [...script, { text: 'Read.' }],
+    providers: [Object.assign(tools, { id: 'browser' })],
+  })
+  const questions = new QuestionPages({ engine, store, pages: () => pages })
+  questions.follow()
+  const { id } = engine.createTask({ intent: 'Read my mail' })
+  await engine.idle()
+  return { engine, questions, id, pages, page, window, calls: () => store.listToolCalls(id) }
+}
+
+it('goes on with the task when the user has signed in and closed the page', async () => {
+  const { engine, questions, id, pages, page, window, calls } = await askToSignIn()
+  expect(pages.keepPlace).toHaveBeenCalledOnce()
+  const closed = questions.open(id)
+  expect(pages.open).toHaveBeenCalledWith(id, 'https://mail.example/login')
+  expect(engine.locks.owner('browser')).not.toBeNull()
+  void questions.open(id)
+  await vi.waitFor(() => expect(page.toFront).toHaveBeenCalledTimes(2))
+  window.resolve(true)
+  await closed
+  await engine.idle()
+  expect(calls()[1]?.resultText).toContain('signed in as they are')
+  expect(calls()[2]?.state).toBe('succeeded')
+  await expect(questions.open(id)).rejects.toThrow('There is no question about a page any more.')
+})
+
+it('closes the page with the question, and keeps the question when nothing was done there', async () => {
+  const { engine, questions, id, page, calls } = await askToSignIn()
+  const closed = questions.open(id)
+  engine.answerClarification(id, 'Done')
+  await closed
+  await engine.idle()
+  expect(page.close).toHaveBeenCalledOnce()
+  expect(calls()[1]?.resultText).toContain('Done')
+  expect(calls()[2]?.state).toBe('succeeded')
+})

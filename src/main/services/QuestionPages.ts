@@ -1,0 +1,98 @@
+import type { EngineEvent, SqliteStore, TaskEngine, ToolCall, UserPage, UserPages } from '@velmora/core'
+import { isRecord, UserError } from '@velmora/ground'
+
+/** How far back the step may lie that a question is about. */
+const NEAR_CALLS = 10
+/** As tasks read it that wait for the browser. */
+const HOLDER = 'the page that you opened'
+const WENT_ON =
+  'The user opened the page in a window, did something there and closed it, without another answer. Read the page again: it stands where they left it, signed in as they are. Ask again if you still need an answer.'
+
+/** The address of the page that a question came up on, if it did. */
+export function questionPage(store: Pick<SqliteStore, 'listToolCalls'>, call: ToolCall): string | null {
+  const before = store.listToolCalls(call.taskId, Math.max(0, call.seq - 1 - NEAR_CALLS), NEAR_CALLS)
+  const shown = before
+    .filter(({ seq }) => seq < call.seq)
+    .map(({ resultData }) => resultData)
+    .findLast(data => isRecord(data) && 'pageState' in data)
+  return isRecord(shown) && typeof shown.url === 'string' ? shown.url : null
+}
+
+interface Deps {
+  readonly engine: Pick<TaskEngine, 'reserve' | 'answerClarification' | 'subscribe'>
+  readonly store: Pick<SqliteStore, 'listToolCalls' | 'findToolCallsByState' | 'getToolCall'>
+  /** Of the tools that open pages, once they can. */
+  readonly pages: () => UserPages | undefined
+}
+
+interface Shown {
+  readonly page: Promise<UserPage>
+  /** Settles when the page is closed, and the task goes on if it can. */
+  readonly over: Promise<void>
+}
+
+/** Shows the user the page that an agent's question came up on, for as long as the question stands. */
+export class QuestionPages {
+  readonly #deps: Deps
+  /** By the id of the call that asks. */
+  readonly #shown = new Map<string, Shown>()
+
+  constructor(deps: Deps) {
+    this.#deps = deps
+  }
+
+  /** Listens to the engine until it is told to stop. */
+  follow(): () => void {
+    return this.#deps.engine.subscribe(event => this.#hear(event))
+  }
+
+  /** Ends when the page is closed. One that is open already comes to the front. */
+  async open(taskId: string): Promise<void> {
+    const call = this.#deps.store
+      .findToolCallsByState(['awaiting_answer'])
+      .find(waiting => waiting.taskId === taskId)
+    const url = call && questionPage(this.#deps.store, call)
+    if (!url) throw new UserError('There is no question about a page any more.')
+    const { page, over } = this.#shown.get(call.id) ?? this.#show(call, url)
+    page.then(({ toFront }) => toFront()).catch(() => {})
+    await over
+  }
+
+  #show(call: ToolCall, url: string): Shown {
+    const pages = this.#deps.pages()
+    if (!pages) throw new UserError("The agent's browser is not running. Restart Velmora to try again.")
+    const free = this.#deps.engine.reserve(pages.resource, HOLDER)
+    if (!free) throw new UserError('Another task is using the browser. Try again when it is done.')
+    const page = pages.open(call.taskId, url)
+    const shown = { page, over: this.#untilClosed(call, page, free) }
+    this.#shown.set(call.id, shown)
+    return shown
+  }
+
+  async #untilClosed({ id, taskId }: ToolCall, page: Promise<UserPage>, free: () => void): Promise<void> {
+    let isChanged = false
+    try {
+      isChanged = await (await page).closed
+    } finally {
+      this.#shown.delete(id)
+      free()
+    }
+    const { engine, store } = this.#deps
+    const isAsked = store.getToolCall(id)?.state === 'awaiting_answer'
+    // Whoever only looked at the page has yet to answer.
+    if (isChanged && isAsked) engine.answerClarification(taskId, WENT_ON)
+  }
+
+  #hear(event: EngineEvent): void {
+    if (event.type !== 'toolcall.updated') return
+    const { toolCall } = event
+    if (toolCall.state !== 'awaiting_answer') {
+      this.#shown
+        .get(toolCall.id)
+        ?.page.then(({ close }) => close())
+        .catch(() => {})
+    } else if (questionPage(this.#deps.store, toolCall)) {
+      this.#deps.pages()?.keepPlace()
+    }
+  }
+}
