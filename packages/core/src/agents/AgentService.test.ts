@@ -1,3 +1,5 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it, test } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
@@ -164,16 +166,14 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
     purpose: 'Drafts replies.',
     instructions: 'Use the key sk-ant-api03-abcdefghijklmnopqrst.',
     tools: ['?*', 'files_read', 'mail_send'],
-    directories: ['/home/ana/Requests', 'Desktop'],
+    directories: ['/home/ana/Requests', '~/Downloads', 'Desktop', '../shared'],
     domains: ['*', '*.example.com'],
     autonomy: 'trusted',
     per_run_usd: 5,
     can_delegate_to: ['operator', 'nobody'],
     schedule: { cron: ' 0  8 * * 1-5', prompt: '' },
   }
-  const draft = (
-    input: typeof proposal | { schedule: { cron: string } } | { name: string; per_run_usd: number },
-  ) =>
+  const draft = (input: Partial<Omit<typeof proposal, 'schedule'>> & { schedule?: { cron: string } }) =>
     agents.draft(
       'Reply to requests each morning',
       new ScriptedProvider([{ toolCalls: [{ name: 'propose_specialist', input }], costUsd: 0.01 }]),
@@ -186,7 +186,7 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
       grants: {
         tools: ['files_read', 'task_*'],
         apps: [],
-        directories: ['/home/ana/Requests'],
+        directories: ['/home/ana/Requests', join(homedir(), 'Downloads'), join(homedir(), 'Desktop')],
         domains: ['*.example.com'],
         scope: 'strict',
       },
@@ -201,7 +201,7 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
     notes: [
       'A draft never gets every tool; only the tools it named are kept.',
       'Unknown tools left out: mail_send.',
-      'Folders must be full paths; left out: Desktop.',
+      'Folders must be full paths; left out: ../shared.',
       'A draft never gets every website; only the sites it named are kept.',
       'Drafts start in Guided autonomy; you can raise it yourself after testing.',
       'Per-run budget capped at $2.00 for a new specialist.',
@@ -211,6 +211,9 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
   expect((await draft({ schedule: { cron: '0 0 8 * * 1' } })).notes).toEqual([
     'The suggested timetable was not valid (A schedule needs 5 fields (minute hour day month weekday); got 6.); add one in Schedules after testing.',
   ])
+  const unlimited = await draft({ tools: ['files_*'] })
+  expect(unlimited.input.grants?.scope).toBe('open')
+  expect(unlimited.notes).toEqual(['It names no folder, so it asks you before it first uses one.'])
   await expect(draft({ name: 'Cheap', per_run_usd: 0.004 })).rejects.toThrow(
     'The per-run budget must be between 0.01 and 100.',
   )
@@ -218,6 +221,6 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
     'No draft came back.',
   )
   const since = '2026-01-01T00:00:00.000Z'
-  expect(store.sumUsage({ since, agentId: 'operator', category: 'model' })).toBeCloseTo(0.04)
+  expect(store.sumUsage({ since, agentId: 'operator', category: 'model' })).toBeCloseTo(0.05)
   expect(agents.list()).toHaveLength(1)
 })

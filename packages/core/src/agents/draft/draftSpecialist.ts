@@ -52,7 +52,7 @@ function systemText(tools: readonly ToolDescriptor[], agents: readonly Agent[]):
   return [
     "You design a specialist agent for Velmora, a personal operator that works on the user's own computer with their permission.",
     "Read the user's description and call propose_specialist exactly once. Apply least privilege: grant only the tools, apps, folders and websites the job needs. Prefer Guided autonomy. Never include secrets.",
-    'Folders must be absolute paths. If the description implies a recurring time ("each morning", "every Friday"), include a schedule with a 5-field cron in local time.',
+    'Folders must be absolute paths or begin with "~/", the user\'s own folder. If the description implies a recurring time ("each morning", "every Friday"), include a schedule with a 5-field cron in local time.',
     '',
     'Available tools (name — what it is for):',
     ...tools.map(({ name, title, category }) => `- ${name} — ${title} (${category})`),

@@ -1,7 +1,11 @@
+import { homedir } from 'node:os'
 import { isRecord, numberIn, textIn, textsIn } from '@velmora/ground'
-import { isAbsolutePath } from '../../policy/targets.ts'
+import type { Grants } from '../../policy/rules.ts'
+import { isAbsolutePath, isPathWithin, matchAnyGlob } from '../../policy/targets.ts'
 import { describeTimetable } from '../../schedule/cron/describeTimetable.ts'
 import { parseCron } from '../../schedule/cron/parseCron.ts'
+import { safeResolve } from '../../tools/builtin/files/guardPath.ts'
+import type { ToolDescriptor } from '../../tools/contract.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
 import { MEMORY_SCOPES } from '../../types/agent.ts'
 import type { AgentDraft, AgentInput } from '../records.ts'
@@ -9,25 +13,31 @@ import { matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
 import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
 
 type Proposal = Readonly<Record<string, unknown>>
+
+interface Around extends Surroundings {
+  readonly now: Date
+  readonly tools: readonly ToolDescriptor[]
+}
+
 type Notes = string[]
 
 /** The most that a drafted specialist may spend. */
 const DRAFT_LIMITS = { perRunUsd: 2, perDayUsd: 10 }
 
 /** Cuts what the model proposed down to the least that the job needs, and says of each cut why. */
-export function narrow(proposal: Proposal, around: Surroundings & { readonly now: Date }): AgentDraft {
+export function narrow(proposal: Proposal, around: Around): AgentDraft {
   const notes: Notes = []
   const delegates = texts(proposal, 'can_delegate_to').filter(id =>
     around.agents.some(agent => agent.id === id),
   )
+  const listed = {
+    tools: toolsOf(proposal, around.toolNames, notes),
+    directories: foldersOf(proposal, notes),
+    domains: websitesOf(proposal, notes),
+    apps: texts(proposal, 'apps').slice(0, 50),
+  }
   const input: AgentInput = {
-    grants: {
-      tools: toolsOf(proposal, around.toolNames, notes),
-      directories: foldersOf(proposal, notes),
-      domains: websitesOf(proposal, notes),
-      apps: texts(proposal, 'apps').slice(0, 50),
-      scope: 'strict',
-    },
+    grants: { ...listed, scope: scopeFor(listed, around.tools, notes) },
     autonomy: autonomyOf(proposal, notes),
     budget: budgetOf(proposal, notes),
     delegation: { canDelegateTo: delegates, maxDepth: delegates.length > 0 ? 1 : 0 },
@@ -56,11 +66,16 @@ function toolsOf(proposal: Proposal, toolNames: readonly string[], notes: Notes)
   return withNeededTools(named.filter(isKnown), { canDelegateTo: [] })
 }
 
+/** Models know the user's own folder only as "~", and that others lie in it. */
 function foldersOf(proposal: Proposal, notes: Notes): readonly string[] {
   const proposed = texts(proposal, 'directories')
-  const relative = proposed.filter(folder => !isAbsolutePath(folder))
-  if (relative.length > 0) notes.push(`Folders must be full paths; left out: ${relative.join(', ')}.`)
-  return proposed.filter(isAbsolutePath).slice(0, 50)
+  const isClear = (folder: string) => isAbsolutePath(folder) || isPathWithin(safeResolve(folder), homedir())
+  const unclear = proposed.filter(folder => !isClear(folder))
+  if (unclear.length > 0) notes.push(`Folders must be full paths; left out: ${unclear.join(', ')}.`)
+  return proposed
+    .filter(isClear)
+    .map(folder => (isAbsolutePath(folder) ? folder : safeResolve(folder)))
+    .slice(0, 50)
 }
 
 function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {
@@ -69,6 +84,30 @@ function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {
   if (named.length < proposed.length)
     notes.push('A draft never gets every website; only the sites it named are kept.')
   return named.slice(0, 50)
+}
+
+/** With tools for things of which it names none, a specialist could do nothing unless it may ask. */
+function scopeFor(
+  { tools, ...lists }: Omit<Grants, 'scope'>,
+  registered: readonly ToolDescriptor[],
+  notes: Notes,
+): Grants['scope'] {
+  const needs = new Set(registered.filter(({ name }) => matchAnyGlob(name, tools)).flatMap(needOf))
+  const missing = [...needs].filter(need => lists[need].length === 0)
+  for (const need of missing)
+    notes.push(`It names no ${NOUNS[need]}, so it asks you before it first uses one.`)
+  return missing.length > 0 ? 'open' : 'strict'
+}
+
+type Need = 'directories' | 'domains' | 'apps'
+
+const NOUNS: Readonly<Record<Need, string>> = { directories: 'folder', domains: 'website', apps: 'app' }
+
+function needOf({ name, category }: ToolDescriptor): readonly Need[] {
+  if (category === 'files' || category === 'terminal') return ['directories']
+  if (category === 'desktop') return ['apps']
+  // A search goes to no site of anybody's choice.
+  return category === 'browser' && name !== 'web_search' ? ['domains'] : []
 }
 
 function autonomyOf({ autonomy }: Proposal, notes: Notes): 'suggest' | 'guided' {
