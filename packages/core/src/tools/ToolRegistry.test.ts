@@ -109,6 +109,8 @@ test('what takes too long to check is left to the tool’s server, and holds not
   })
   const $defs = { ...Object.fromEntries(steps), 30: { type: 'string' } }
   expect(errorsOf(property({ $ref: '#/$defs/0' }, { $defs }), { a: 1 })).toBe('')
+  const circle = { $ref: '#/$defs/circle' }
+  expect(errorsOf(property(circle, { $defs: { circle: { anyOf: [circle] } } }), { a: 1 })).toBe('')
   expect(errorsOf({ type: 'string', pattern: '^(a+)+$' }, `${'a'.repeat(50)}b`)).toBe('')
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(4_000)
 })

@@ -1,12 +1,12 @@
 import { isRecord } from '@velmora/ground/json'
 import { placeIn, type Schema } from './plainSchema.ts'
 
-/** More than the largest schemas of real tools need. */
-const MAX_STEPS = 5_000
+/** Reading a schema takes up to a tenth of a millisecond for each. */
+const MAX_STEPS = 300
 
 /**
- * Whether checking an input surely takes time in proportion to it. Parts that refer to each other, comparisons of
- * items and most patterns may take for ever instead.
+ * Whether the schema is read at once, and checking an input surely takes time in proportion to it. Parts that refer to
+ * each other, comparisons of items and most patterns may take for ever instead.
  */
 export function isQuickToCheck(schema: Schema): boolean {
   const known = new Map<string, number>()
@@ -26,6 +26,7 @@ export function isQuickToCheck(schema: Schema): boolean {
     if (!isRecord(value)) return 1
     let steps = 1
     for (const [name, member] of Object.entries(value)) {
+      if (steps > MAX_STEPS) break
       if (typeof member === 'string' && name === '$ref') steps += stepsBehind(member)
       else steps += isSlow(name, member) ? Number.POSITIVE_INFINITY : stepsOf(member)
     }

@@ -64,9 +64,9 @@ function compile(schema: Readonly<Record<string, unknown>>): ValidateFunction {
   throw refusal
 }
 
-/** An outside server's schema must not halt the program. */
-const READING_LIMIT_MS = 250
-const CHECKING_LIMIT_MS = 100
+/** An outside server's schema must not halt the program: the first check of an input takes both. */
+const READING_LIMIT_MS = 35
+const CHECKING_LIMIT_MS = 15
 
 const sandbox: { work?: () => void } = {}
 const doWork = new Script('work()')
@@ -86,7 +86,8 @@ function inTime<Result>(work: () => Result, limitMs: number): Result | undefined
     doWork.runInContext(sandbox, { timeout: limitMs })
     return done?.result
   } catch (error) {
-    if (isTimeout(error)) return undefined
+    // Parts that refer to each other may also go deeper than the program can.
+    if (isTimeout(error) || error instanceof RangeError) return undefined
     throw error
   } finally {
     delete sandbox.work

@@ -6,8 +6,8 @@ const MAX_AROUND = 20
 /** How far above it the titles of what an entry stands in are looked for. */
 const MAX_ABOVE = 200
 
-/** Of more lines that read the same, nobody waits until each is compared with each. */
-const MAX_COMPARED = 1_000
+/** How many entries are compared in all: nobody waits until each of thousands is compared with each. */
+const MAX_COMPARED = 1_000_000
 
 /** In place of a mark it tells whether a secret would have been hidden there. */
 const SAMPLE_SECRET = 'a1b2c3d4e5f6a7b8c9'
@@ -20,7 +20,7 @@ const SAMPLE_SECRET = 'a1b2c3d4e5f6a7b8c9'
 export function putSecretsBack(written: string, present: string, redact: (text: string) => string): string {
   if (!written.includes(REDACTED)) return written
   const kept = wholeLines(present)
-  const seen = kept.map(line => withoutReturn(redact(line)))
+  const seen = redactedLines(kept, redact)
   const lines = written.split('\n').map(withoutReturn)
   // Nothing but a mark is the copy of a key.
   const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at]) || written.trim() === REDACTED
@@ -32,14 +32,22 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
       .map(([line]) => line),
   )
 
-  const known = new Map<string, readonly (number | undefined)[]>()
+  const known = new Map<string, ReadonlyMap<number, number | undefined>>()
+  let left = MAX_COMPARED
   const placeOf = (line: string, at: number): number | undefined => {
     const candidates = places.get(line) ?? []
     if (ofOneSecret.has(line)) return candidates[0]
-    const alike = twins.get(line) ?? []
-    const found = known.get(line) ?? pair(lines, alike, seen, candidates)
-    known.set(line, found)
-    return found[alike.indexOf(at)]
+    let found = known.get(line)
+    if (!found) {
+      const alike = twins.get(line) ?? []
+      const comparisons = alike.length * candidates.length
+      const isTooMuch = comparisons > left
+      if (!isTooMuch) left -= comparisons
+      const places = isTooMuch ? inOrder(alike, candidates) : pair(lines, alike, seen, candidates)
+      found = new Map(alike.map((at, i) => [at, places[i]]))
+      known.set(line, found)
+    }
+    return found.get(at)
   }
   return written
     .split('\n')
@@ -58,6 +66,12 @@ export function putSecretsBack(written: string, present: string, redact: (text: 
 function lostSecret(line: string, number: number): string {
   const shown = line.trim().slice(0, 100)
   return `line ${number} (${shown}) has ${REDACTED} where Velmora hid a secret from you, and the present file has no such line to take it from. Nothing was changed. Write that line exactly as you read it, or leave it out.`
+}
+
+/** All at once where that gives the same number of lines: one by one they take ten times as long. */
+function redactedLines(lines: readonly string[], redact: (text: string) => string): readonly string[] {
+  const together = redact(lines.join('\n')).split('\n')
+  return (together.length === lines.length ? together : lines.map(redact)).map(withoutReturn)
 }
 
 /** The lines of a text, but a private key in one piece: it is hidden behind one mark. */
@@ -100,17 +114,19 @@ function pair(
   seen: readonly string[],
   places: readonly number[],
 ): readonly (number | undefined)[] {
-  const inOrder = alike.length === places.length ? places : []
-  if (Math.max(alike.length, places.length) > MAX_COMPARED) return inOrder
   const entries = places.map(place => entryAround(seen, place))
-  const found = alike.map(at => {
-    const entry = entryAround(lines, at)
+  const written = alike.map(at => entryAround(lines, at))
+  const found = written.map(entry => {
     const shared = entries.map(known => likeness(entry, known))
     const most = Math.max(...shared)
     return shared.indexOf(most) === shared.lastIndexOf(most) ? places[shared.indexOf(most)] : undefined
   })
   const isClear = !found.includes(undefined) && new Set(found).size === found.length
-  return isClear || !inOrder.length ? found : inOrder
+  return isClear || alike.length !== places.length ? found : places
+}
+
+function inOrder(alike: readonly number[], places: readonly number[]): readonly number[] {
+  return alike.length === places.length ? places : []
 }
 
 /** How many lines two entries share. The first one is often the title and counts twice. */
