@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AiStatus, ModelsFolderPreview, ModelsFolderView } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, Icon, ProgressBar, showWhole } from '../kit/index.ts'
+import { ConfirmButton, ErrorNote, Icon, ProgressBar, showWhole } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { shortenPath } from './modelWords.ts'
-import { formatGb } from './sizes.ts'
+import { formatGb, formatSize } from './sizes.ts'
 
 /** A folder that waits to be confirmed. */
 type NewFolder = Pick<ModelsFolderPreview, 'path' | 'freeBytes' | 'moveBytes' | 'enoughToMove'>
@@ -22,7 +22,7 @@ export function ModelsFolder({ ai }: { readonly ai: AiStatus }) {
   // When these change, so does what the folder holds, or its room.
   useEffect(() => {
     read()
-  }, [read, ai.installed.length, moving, ai.hardware?.freeDiskBytes])
+  }, [read, ai.installed.length, ai.tasks.length, moving, ai.problem, ai.hardware?.freeDiskBytes])
 
   if (!info) return null
   const run = (work: () => Promise<void>) =>
@@ -40,13 +40,25 @@ export function ModelsFolder({ ai }: { readonly ai: AiStatus }) {
       setChosen(preview)
       setMove(preview.moveBytes > 0 && preview.enoughToMove)
     })
-  const apply = ({ path }: NewFolder) =>
+  const apply = ({ path, moveBytes }: NewFolder) =>
     run(async () => {
-      appStore.setAi(await velmora.applyModelsFolder({ move, reset: path === info.defaultPath }))
+      const choice = { move: move && moveBytes > 0, reset: path === info.defaultPath }
+      appStore.setAi(await velmora.applyModelsFolder(choice))
       setChosen(null)
     })
+  const removeLeftovers = (close: () => void) =>
+    run(async () => {
+      appStore.setAi(await velmora.removeModelLeftovers())
+      close()
+    })
   const chooseDefault = () =>
-    setChosen({ path: info.defaultPath, freeBytes: null, moveBytes: info.usedBytes, enoughToMove: true })
+    setChosen({
+      path: info.defaultPath,
+      freeBytes: null,
+      // What isn't there can't be moved.
+      moveBytes: info.problem ? 0 : info.usedBytes,
+      enoughToMove: true,
+    })
   return (
     <>
       <div className="folder">
@@ -76,6 +88,20 @@ export function ModelsFolder({ ai }: { readonly ai: AiStatus }) {
         </button>
       </div>
       <ErrorNote error={info.problem} />
+      {info.leftoverBytes > 0 && (
+        <div className="folder">
+          <div className="hint">
+            {formatSize(info.leftoverBytes)} of stopped downloads, earlier engines and models no longer
+            offered
+          </div>
+          <ConfirmButton
+            label="Remove"
+            confirmLabel={`Remove ${formatSize(info.leftoverBytes)}`}
+            disabled={saving || moving}
+            onConfirm={removeLeftovers}
+          />
+        </div>
+      )}
       {chosen && (
         <ConfirmFolder
           folder={chosen}

@@ -274,6 +274,23 @@ test('moves the models to another drive only with room for them', async ({ openM
   ])
 })
 
+test('removes what earlier downloads left, at the second press', async ({ openModels }) => {
+  let leftoverBytes = FOLDER.leftoverBytes
+  const { page, ai, bridge } = await openModels({
+    answers: { getModelsFolder: () => ({ ...FOLDER, leftoverBytes }) },
+  })
+  bridge.answer({
+    removeModelLeftovers: () => {
+      leftoverBytes = 0
+      return ai
+    },
+  })
+  const computer = page.getByRole('region', { name: 'This computer', exact: true })
+  await computer.getByRole('button', { name: 'Remove' }).click()
+  await computer.getByRole('button', { name: 'Remove 1.3 GB' }).click()
+  await computer.getByText('1.3 GB').waitFor({ state: 'detached' })
+})
+
 test('checks a model’s file and removes it at the second press', async ({ openModels }) => {
   const { page, bridge, ai, send } = await openModels({ answers: { removeModel: () => ai } })
   await page.getByRole('button', { name: 'About Granite 4.2 3B' }).click()

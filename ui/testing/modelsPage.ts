@@ -154,6 +154,7 @@ export const FOLDER: ModelsFolderView = {
   defaultPath: 'C:\\Users\\Ana\\AppData\\Roaming\\Velmora\\ai\\models',
   freeBytes: 212 * GIB,
   usedBytes: 9.3 * GIB,
+  leftoverBytes: 1.3 * GIB,
   moving: null,
   problem: null,
 }

@@ -54,6 +54,7 @@ export function modelMethods({ ai, platform, mainWindow }: ModelServices): Handl
     },
 
     getModelsFolder: () => ai.modelsFolder(),
+    removeModelLeftovers: () => ai.removeLeftovers(),
     chooseModelsFolder: async () => {
       const options = { title: 'Where should Velmora save models?', mayCreate: true }
       picked = (await dialogs.pickFolder(options, mainWindow())) ?? undefined

@@ -145,6 +145,7 @@ export const BRIDGE_METHODS = {
   loadCompanionModel: 2,
   stopCompanionModel: 2,
   getModelsFolder: 0,
+  removeModelLeftovers: 0,
   chooseModelsFolder: 0,
   applyModelsFolder: 1,
 

@@ -60,6 +60,8 @@ export interface ModelMethods {
   openAiLink(link: AiLink, modelId?: string): Promise<void>
 
   getModelsFolder(): Promise<ModelsFolderView>
+  /** Takes away what earlier downloads and versions left. */
+  removeModelLeftovers(): Promise<AiStatus>
   /** Lets the user pick a folder, which `applyModelsFolder` then takes. Null when nothing was picked. */
   chooseModelsFolder(): Promise<ModelsFolderPreview | null>
   applyModelsFolder(options: ModelsFolderOptions): Promise<AiStatus>

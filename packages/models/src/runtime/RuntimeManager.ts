@@ -190,6 +190,15 @@ export class RuntimeManager {
     if (dirname(dir) === this.#folder) await rm(dir, { recursive: true, force: true })
   }
 
+  /** Earlier releases once they aren't needed, and what failed installations left; not the one that runs. */
+  async leftovers(running: InstalledRuntime | undefined): Promise<readonly string[]> {
+    const needed = new Set([...this.list(), ...(running ? [running] : [])].map(({ id }) => id))
+    const engines = (await readdir(this.#folder)).filter(name => !needed.has(name))
+    const downloads = join(this.#options.root, 'runtimes/downloads')
+    const archives = await readdir(downloads).catch(() => [])
+    return [...engines.map(name => join(this.#folder, name)), ...archives.map(name => join(downloads, name))]
+  }
+
   /** The back-end is not chosen again with that release until the failures are cleared. */
   async recordFailure(backend: Backend, reason: string, build = this.#release.build): Promise<void> {
     const others = this.#state.failures.filter(other => other.backend !== backend || other.build !== build)

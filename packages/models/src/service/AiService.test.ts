@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -84,7 +84,6 @@ describe('Downloads', () => {
     expect(settings.get('ai.acceptedLicenses')).toMatchObject([{ modelId: 'tiny', license: 'x1' }])
     const key = `model:tiny:${Q}`
     expect(() => ai.dismissDownload(key)).toThrow('Cancel the download first.')
-    await expect(ai.setModelsFolder(undefined, false)).rejects.toThrow('A download is running.')
     await vi.waitFor(() => expect(host.requests).toHaveLength(1), WAIT)
     ai.cancelDownload(key)
     await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('paused'), WAIT)
@@ -319,6 +318,38 @@ describe('The models folder', () => {
     expect(await ai.modelsFolder()).toMatchObject({ path: target, custom: true, moving: null })
     await ai.setModelsFolder(undefined, false)
     expect(settings.get('ai.modelsDir')).toBeNull()
+  })
+
+  test('can change while a download runs, which goes on there', async () => {
+    const { ai, host } = await openAiWorld({ models: { tiny: {} }, installed: { runtimes: ['cpu'] } })
+    await ai.start()
+    host.misbehave((_, response) => void response.write('{'))
+    ai.startDownload((await ai.planModelDownload('tiny', Q)).token, false)
+    await vi.waitFor(() => expect(taskIn(ai)?.bytes).toBe(1), WAIT)
+    const target = temporaryFolder()
+    await ai.setModelsFolder(target, false)
+    await vi.waitFor(() => expect(taskIn(ai)?.phase).toBe('done'), WAIT)
+    expect(host.requests.at(-1)?.range).toBe('bytes=1-')
+    expect(readdirSync(target)).toHaveLength(1)
+  })
+
+  test('has room again once the user removed what earlier downloads and versions left', async () => {
+    const { ai, dir } = await openAiWorld({ models: { tiny: {} }, installed: ON_CPU })
+    await ai.start()
+    const part = join(dir, `models/${'ab'.repeat(32)}.gguf.part`)
+    const engine = join(dir, 'runtimes/llama.cpp/b9000-cpu')
+    expect((await ai.modelsFolder()).leftoverBytes).toBe(0)
+    writeFileSync(part, 'begun')
+    mkdirSync(engine)
+    writeFileSync(join(engine, 'llama-server'), 'old')
+    expect((await ai.modelsFolder()).leftoverBytes).toBe(8)
+    await ai.removeLeftovers()
+    expect([existsSync(part), existsSync(engine), (await ai.modelsFolder()).leftoverBytes]).toEqual([
+      false,
+      false,
+      0,
+    ])
+    await ai.load('tiny', Q)
   })
 
   test('on a drive that is away is told, and used again once it is back', async () => {

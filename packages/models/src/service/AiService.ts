@@ -19,13 +19,15 @@ import { AiSettings, type SettingsTable } from './AiSettings.ts'
 import { BuiltInModel } from './BuiltInModel.ts'
 import { Companions } from './Companions.ts'
 import { Downloads } from './Downloads.ts'
+import { DriveWatch } from './DriveWatch.ts'
 import { InstalledModels } from './InstalledModels.ts'
+import { Leftovers } from './Leftovers.ts'
 import { type LocalModelEndpoint, localEndpoints } from './localEndpoints.ts'
 import { MainModel } from './MainModel.ts'
 import { ModelsFolder } from './ModelsFolder.ts'
 import { type NodeHello, nodeHello } from './nodeHello.ts'
 import { type KillStale, killStaleDefault, ProcessFiles } from './ProcessFiles.ts'
-import { startUp } from './startUp.ts'
+import { autoload, startUp } from './startUp.ts'
 import { statusView } from './statusView.ts'
 import { TryOut } from './TryOut.ts'
 
@@ -66,7 +68,9 @@ export class AiService {
   readonly #downloads: Downloads
   readonly #builtIn: BuiltInModel
   readonly #installed: InstalledModels
+  readonly #leftovers: Leftovers
   readonly #folder: ModelsFolder
+  readonly #drive: DriveWatch
   readonly #tryOut = new TryOut(chat => this.#news.notify({ type: 'chat', chat }))
   #publishing: NodeJS.Timeout | undefined
   #started: Promise<void> | undefined
@@ -98,7 +102,12 @@ export class AiService {
     const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
     this.#builtIn = new BuiltInModel({ context, downloads, main, automatic, retrySeconds })
     this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
-    this.#folder = new ModelsFolder({ context, downloads, main, companions })
+    this.#leftovers = new Leftovers({ context, downloads, main })
+    this.#folder = new ModelsFolder({ context, downloads, main, companions, leftovers: this.#leftovers })
+    this.#drive = new DriveWatch(context, () => {
+      // The chosen model could not start without its drive.
+      if (!main.server) void autoload(context, main)
+    })
   }
 
   subscribe(listener: (news: AiNews) => void): () => void {
@@ -119,6 +128,7 @@ export class AiService {
     }).finally(() => {
       this.#hasStarted = true
       this.#changed()
+      if (!this.#context.closed) this.#drive.start()
     })
     return this.#started
   }
@@ -128,9 +138,10 @@ export class AiService {
     this.#context.closed = true
     clearTimeout(this.#publishing)
     this.#builtIn.stop()
+    this.#drive.stop()
     this.#tryOut.cancelAll()
     this.#downloads.tasks.stopAll()
-    await Promise.allSettled([this.#companions.stopAll(), this.#main.stop()])
+    await Promise.allSettled([this.#companions.stopAll(), this.#main.stop(), this.#folder.stop()])
     this.#processes.noteCompanions([])
     this.#processes.noteMain(undefined)
   }
@@ -248,6 +259,12 @@ export class AiService {
   /** Without a folder, the usual one. */
   async setModelsFolder(folder: string | undefined, move: boolean): Promise<AiStatus> {
     await this.#folder.set(folder, move)
+    return this.status()
+  }
+
+  /** Takes away what earlier downloads and versions left. */
+  async removeLeftovers(): Promise<AiStatus> {
+    await this.#leftovers.remove()
     return this.status()
   }
 

@@ -19,6 +19,8 @@ interface DownloadTask {
   readonly work: Work
   /** Present while it runs. */
   stop: AbortController | undefined
+  /** Done when it doesn't run any more. Never fails. */
+  ended: Promise<void>
 }
 
 interface Options {
@@ -47,10 +49,6 @@ export class DownloadTasks {
     return this.#tasks.get(key)?.stop !== undefined
   }
 
-  get anyRunning(): boolean {
-    return [...this.#tasks.keys()].some(key => this.isRunning(key))
-  }
-
   /** Lists it and starts it. */
   add(task: NewTask, work: Work): void {
     if (this.isRunning(task.key)) throw new InvalidInput(`${task.label} is already downloading.`)
@@ -58,9 +56,10 @@ export class DownloadTasks {
       view: { ...task, stage: task.kind, phase: 'downloading', bytes: 0, speed: 0, error: null },
       work,
       stop: undefined,
+      ended: Promise.resolve(),
     }
     this.#tasks.set(task.key, listed)
-    void this.#run(listed)
+    this.#start(listed)
   }
 
   retry(key: string): void {
@@ -68,7 +67,7 @@ export class DownloadTasks {
     if (!task) throw new InvalidInput('That download is no longer listed. Choose Download again.')
     const { error } = task.view
     if (error && !error.retryable) throw new InvalidInput(error.message)
-    void this.#run(task)
+    this.#start(task)
   }
 
   cancel(key: string): void {
@@ -88,8 +87,21 @@ export class DownloadTasks {
     for (const { stop } of this.#tasks.values()) stop?.abort()
   }
 
+  /** Holds the downloads of models for a while; done when none runs. What it gives lets them go on. */
+  async hold(): Promise<() => void> {
+    const held = [...this.#tasks.values()].filter(({ stop, view }) => stop && view.kind === 'model')
+    for (const { stop } of held) stop?.abort()
+    await Promise.all(held.map(({ ended }) => ended))
+    return () => {
+      for (const task of held) if (this.#tasks.get(task.view.key) === task) this.#start(task)
+    }
+  }
+
+  #start(task: DownloadTask): void {
+    if (!task.stop) task.ended = this.#run(task)
+  }
+
   async #run(task: DownloadTask): Promise<void> {
-    if (task.stop) return
     const { log, changed, ended } = this.#options
     const stop = new AbortController()
     const update = (fields: Partial<DownloadTaskView>) => {

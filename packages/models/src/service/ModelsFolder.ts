@@ -1,13 +1,15 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
-import { freeDiskBytes } from '@velmora/download'
+import { fileSize, freeDiskBytes } from '@velmora/download'
 import { InvalidInput } from '@velmora/ground/validate'
 import { findModel } from '../catalog/catalog.ts'
 import { formatGB } from '../recommend/formatGB.ts'
+import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { ModelsFolderPreview, ModelsFolderView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import type { Companions } from './Companions.ts'
 import type { Downloads } from './Downloads.ts'
+import type { Leftovers } from './Leftovers.ts'
 import type { MainModel } from './MainModel.ts'
 import { needFile } from './needFile.ts'
 
@@ -16,6 +18,7 @@ interface Collaborators {
   readonly downloads: Downloads
   readonly main: MainModel
   readonly companions: Companions
+  readonly leftovers: Leftovers
 }
 
 /** What a move leaves free on the new drive. */
@@ -24,15 +27,17 @@ const RESERVE = 2 ** 30
 /** Where model files are, and how they get elsewhere. */
 export class ModelsFolder {
   readonly #with: Collaborators
+  /** The change that is under way. */
+  #change: { readonly stop: AbortController; readonly ended: Promise<void> } | undefined
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
   }
 
   async view(): Promise<ModelsFolderView> {
-    const { store, defaultFolder: defaultPath, moving = null } = this.#with.context
-    if (store?.folderProblem) await store.reopenFolder()
-    if (store && !store.folderProblem) this.#forgetProblem()
+    const { context, leftovers } = this.#with
+    const { store, defaultFolder: defaultPath, moving = null } = context
+    await store?.reopenFolder()
     const path = store?.folder ?? defaultPath
     return {
       path,
@@ -40,6 +45,7 @@ export class ModelsFolder {
       defaultPath,
       freeBytes: (await freeDiskBytes(path)) ?? null,
       usedBytes: sizeOf(store?.files() ?? []),
+      leftoverBytes: await leftovers.measure(),
       moving,
       problem: store?.folderProblem ?? null,
     }
@@ -50,7 +56,7 @@ export class ModelsFolder {
     const { store } = this.#with.context.need()
     const path = resolve(folder)
     const freeBytes = (await freeDiskBytes(path)) ?? null
-    const moveBytes = sizeOf(await store.filesOutside(path))
+    const moveBytes = sizeOf(await this.#movable(path))
     return {
       path,
       freeBytes,
@@ -60,65 +66,83 @@ export class ModelsFolder {
     }
   }
 
-  /** Without a folder, the usual one. A move stops the models that run, and starts the main one again. */
+  /**
+   * Without a folder, the usual one. Unfinished downloads go there too, and go on. A move stops the models that run,
+   * and starts the main one again.
+   */
   async set(folder: string | undefined, move: boolean): Promise<void> {
-    const { context, downloads } = this.#with
-    const { store } = context.need()
+    const { context } = this.#with
+    context.need()
     context.refuseWhileMoving()
-    if (downloads.tasks.anyRunning)
-      throw new InvalidInput(
-        'A download is running. Let it finish (or pause it) before changing where models are saved.',
-      )
     const target = folder === undefined ? context.defaultFolder : resolve(folder)
     if (relative(context.defaultFolder, target) !== '' && isInside(target, context.dir))
       throw new InvalidInput('Choose a folder outside Velmora’s own AI folder.')
-    if (move) await this.#move(target)
-    else await store.setFolder(target)
-    context.settings.modelsDir = folder === undefined ? undefined : target
-    this.#forgetProblem()
-    context.log.info(`models: new downloads go to ${store.folder}`)
+    const stop = new AbortController()
+    const changed = this.#set(target, move, stop.signal)
+    this.#change = { stop, ended: changed.catch(() => {}) }
+    await changed
+  }
+
+  /** Done when no copy is half there. */
+  async stop(): Promise<void> {
+    this.#change?.stop.abort()
+    await this.#change?.ended
+  }
+
+  async #set(target: string, move: boolean, signal: AbortSignal): Promise<void> {
+    const { context, downloads, main } = this.#with
+    const { store } = context.need()
+    const { settings } = context
+    // From now on nothing new begins to use or write a file.
+    context.moving = { done: 0, total: 0, to: target }
+    context.changed()
+    // What waited for its drive can run now, too.
+    const runs = main.loaded ? move : store.folderProblem !== undefined && settings.autoload
+    const release = await downloads.tasks.hold()
+    try {
+      if (move) await this.#move(target, signal)
+      else await store.setFolder(target, signal)
+      settings.modelsDir = store.usesDefaultFolder ? undefined : target
+      context.log.info(`models: new downloads go to ${store.folder}`)
+    } finally {
+      context.moving = undefined
+      if (!context.closed) release()
+      context.changed()
+    }
+    const { selected } = settings
+    if (runs && selected)
+      context.background(
+        main.load(selected.modelId, selected.variantId, { remember: false }),
+        'the chosen model could not start again',
+      )
     await downloads.measurePartials()
     await context.hardware?.refreshFreeSpace()
     context.changed()
   }
 
-  async #move(to: string): Promise<void> {
+  async #move(to: string, signal: AbortSignal): Promise<void> {
     const { context, main, companions } = this.#with
     const { store } = context.need()
-    // From now on nothing new begins to use or write a file.
-    context.moving = { done: 0, total: 0, to }
-    context.changed()
-    const wasLoaded = main.loaded !== undefined
-    try {
-      await this.#refuseWithoutFiles(to)
-      await this.#refuseWithoutRoom(to)
-      await companions.stopAll()
-      await main.stop()
-      await store.moveTo(to, {
-        onProgress: progress => {
-          context.moving = { ...progress, to }
-          context.changed()
-        },
-      })
-    } finally {
-      context.moving = undefined
-      context.changed()
-    }
+    await this.#refuseWithoutFiles(to)
+    await this.#refuseWithoutRoom(to)
+    await companions.stopAll()
+    await main.stop()
+    await store.moveTo(to, {
+      signal,
+      onProgress: progress => {
+        context.moving = { ...progress, to }
+        context.changed()
+      },
+    })
     context.log.info(`models: moved the model files to ${to}`)
-    const { selected } = context.settings
-    if (wasLoaded && selected)
-      context.background(
-        main.load(selected.modelId, selected.variantId, { remember: false }),
-        'could not start again after the move',
-      )
   }
 
-  /** The folder can be used again. */
-  #forgetProblem(): void {
-    const { context } = this.#with
-    if (!context.problem?.startsWith('The models folder')) return
-    context.problem = undefined
-    context.changed()
+  /** The files elsewhere that are there to be moved. */
+  async #movable(to: string): Promise<readonly InstalledModel[]> {
+    const { store } = this.#with.context.need()
+    const files = await store.filesOutside(to)
+    const sizes = await Promise.all(files.map(model => fileSize(store.pathOf(model))))
+    return files.filter((_, index) => sizes[index] !== 0)
   }
 
   /** Before anything is stopped for the move, as is the next one. */

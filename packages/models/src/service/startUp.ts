@@ -45,7 +45,6 @@ async function open(context: AiContext): Promise<boolean> {
     const store = await ModelStore.open({ root, folder: settings.modelsDir })
     for (const repair of store.repairs) log.info(`models: ${repair}`)
     if (store.folderProblem) log.warn(`models: ${store.folderProblem}`)
-    context.problem = store.folderProblem
     context.runtimes = await RuntimeManager.open({ root, release: catalog.runtime })
     context.store = store
     return true
@@ -58,7 +57,11 @@ async function open(context: AiContext): Promise<boolean> {
   }
 }
 
-async function autoload({ settings, store, runtimes, log }: AiContext, main: MainModel): Promise<void> {
+/** Starts the chosen model, if one is to run. Never fails. */
+export async function autoload(
+  { settings, store, runtimes, log }: AiContext,
+  main: MainModel,
+): Promise<void> {
   const { selected } = settings
   if (!settings.autoload || !selected || !runtimes?.list().length) return
   const { modelId, variantId } = selected

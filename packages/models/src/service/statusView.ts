@@ -62,7 +62,7 @@ export function statusView({ context, downloads, main, companions, installed, aw
     tasks: downloads.tasks.views(),
     verifying: installed.verifying ?? null,
     lastVerify: installed.lastVerify,
-    problem: context.problem ?? null,
+    problem: context.problem ?? store?.folderProblem ?? null,
     autostart: settings.autoload,
     companions: companions.list().map(companion => companionView(companion, context)),
     companionLoading: companions.loading ?? null,

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -17,7 +18,8 @@ import { sampleCatalogModel } from '../testing/catalog.ts'
 import { ModelStore } from './ModelStore.ts'
 
 const content = randomBytes(2 ** 20)
-const sha256 = createHash('sha256').update(content).digest('hex')
+const digestOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+const sha256 = digestOf(content)
 let host: FileHost
 let root: string
 
@@ -76,28 +78,51 @@ describe('Installed files', () => {
 })
 
 describe('Opening again', () => {
-  test('drops what is gone, but not what is on a drive that is away', async () => {
-    const drive = join(temporaryFolder(), 'drive')
-    const store = await ModelStore.open({ root, folder: drive })
-    await store.install(...model())
-    rmSync(drive, { recursive: true })
-    // Something stands where the drive was.
-    writeFileSync(drive, '')
-    const away = await ModelStore.open({ root, folder: drive })
-    expect(away.folderProblem).toMatch(/^The models folder .* Plug the drive back in, or choose another/)
-    await expect(away.install(...model('other'))).rejects.toMatchObject({ code: 'folder' })
-    rmSync(drive)
-    await away.install(...model('other'))
-    expect(away.folderProblem).toBeUndefined()
-    await away.remove('other', 'q8_0')
+  test.for<[string, (drive: string) => void]>([
+    ['gone', () => {}],
+    ['an empty place', drive => mkdirSync(drive)],
+  ])(
+    'keeps models whose drive is %s, writes nothing there, and finds them under another name',
+    async ([, leave]) => {
+      const drive = join(temporaryFolder(), 'drive')
+      const store = await ModelStore.open({ root, folder: drive })
+      await store.install(...model())
+      const part = 'ab'.repeat(32)
+      writeFileSync(store.partPath(part), 'begun')
+      writeFileSync(`${store.partPath(part)}.json`, '{}')
+      renameSync(drive, `${drive}-2`)
+      leave(drive)
+      const away = await ModelStore.open({ root, folder: drive })
+      expect(away.repairs).toEqual([`tiny:q8_0: its folder ${drive} is not available; kept`])
+      expect(away.folderProblem).toMatch(/^The models folder .* Plug the drive back in, or choose another/)
+      const other = host.add('/other', randomBytes(9))
+      const [entry, variant] = model('other')
+      await expect(
+        away.install(entry, { ...variant, url: other, sha256: 'cd'.repeat(32) }),
+      ).rejects.toMatchObject({ code: 'folder' })
+      expect(existsSync(join(drive, `${sha256}.gguf`))).toBe(false)
 
-    rmSync(drive, { recursive: true })
-    const kept = await ModelStore.open({ root })
-    expect(kept.repairs).toEqual([`tiny:q8_0: its folder ${drive} is not available; kept`])
-    mkdirSync(drive)
-    const dropped = await ModelStore.open({ root })
-    expect(dropped.repairs).toEqual(['tiny:q8_0: file missing, entry dropped'])
-    expect(listed().models).toEqual([])
+      expect(await away.filesOutside(`${drive}-2`)).toEqual([])
+      await away.setFolder(`${drive}-2`)
+      expect([away.folderProblem, listed().models]).toMatchObject([
+        undefined,
+        [{ file: fileIn(`${drive}-2`) }],
+      ])
+      expect(readFileSync(away.partPath(part), 'utf8')).toBe('begun')
+    },
+  )
+
+  test('drops what is gone from a folder that is there', async () => {
+    const store = await ModelStore.open({ root, folder: temporaryFolder() })
+    await store.install(...model())
+    const rest = randomBytes(9)
+    const variant = { id: 'q8_0', url: host.add('/rest', rest), sizeBytes: 9, sha256: digestOf(rest) }
+    const entry = sampleCatalogModel({ id: 'rest', variants: [variant] })
+    await store.install(entry, entry.variants[0])
+    rmSync(fileIn(store.folder))
+    const { repairs } = await ModelStore.open({ root })
+    expect(repairs).toEqual(['tiny:q8_0: file missing, entry dropped'])
+    expect(listed().models).toMatchObject([{ modelId: 'rest' }])
   })
 
   test.for(['{"v":2,"models":[]}', '{"v":1,"models":[{"file":"../../x"}]}', 'half a li'])(
@@ -136,6 +161,22 @@ describe('Moving', () => {
     expect(listed().models).toMatchObject([{ file: `models/${sha256}.gguf` }])
     expect(readFileSync(fileIn(store.folder)).equals(content)).toBe(true)
     expect(readdirSync(drive)).toEqual([])
+  })
+
+  test('leaves no half copy when it is stopped, nor after a crash', async () => {
+    const drive = mkdtempSync('/dev/shm/velmora-models-')
+    onTestFinished(() => rmSync(drive, { recursive: true, force: true }))
+    const store = await ModelStore.open({ root })
+    await store.install(...model())
+    const stop = new AbortController()
+    const moved = store.moveTo(drive, { signal: stop.signal, onProgress: () => stop.abort() })
+    await expect(moved).rejects.toMatchObject({ code: 'cancelled' })
+    expect(readdirSync(drive)).toEqual([])
+    expect(existsSync(fileIn(store.folder))).toBe(true)
+
+    writeFileSync(join(store.folder, `${sha256}.gguf.moving`), 'half')
+    await ModelStore.open({ root })
+    expect(readdirSync(store.folder)).toEqual([`${sha256}.gguf`])
   })
 
   test('keeps each file where the list says until the list says otherwise', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, realpath, rm } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { Downloader, type DownloadProgress, fileSize } from '@velmora/download'
 import { JsonFile, messageOf } from '@velmora/ground'
@@ -50,6 +50,7 @@ export class ModelStore {
       store.#folder = resolve(folder)
       await store.reopenFolder()
     }
+    for (const place of new Set([store.#defaultFolder, store.#folder])) await removeHalfCopies(place)
     if (dropped) await store.#save()
     return store
   }
@@ -97,6 +98,11 @@ export class ModelStore {
     return this.#folder === this.#defaultFolder
   }
 
+  /** Whether the user's folder has models, so that it must be there. */
+  get holdsModels(): boolean {
+    return this.#filesHere().length > 0
+  }
+
   partPath(sha256: string): string {
     return `${this.pathOf({ file: this.#fileFor(sha256) })}.part`
   }
@@ -135,6 +141,7 @@ export class ModelStore {
     }
     this.#models = [...this.#models.filter(other => keyOf(other) !== keyOf(model)), model]
     await this.#save()
+    if (installed) await this.#removeUnlisted(installed)
     return model
   }
 
@@ -147,7 +154,7 @@ export class ModelStore {
       throw new StoreError('in_use', `${key} is loaded; stop it before removing it.`)
     this.#models = this.#models.filter(other => other !== model)
     await this.#save()
-    if (!this.#withDigest(model.sha256)) await rm(this.pathOf(model), { force: true })
+    await this.#removeUnlisted(model)
   }
 
   /** Compares the whole file with its digest. */
@@ -162,29 +169,36 @@ export class ModelStore {
     return result
   }
 
-  /** New files go there; the ones that are here stay where they are. Without a folder, the usual one. */
-  async setFolder(folder = this.#defaultFolder): Promise<void> {
+  /**
+   * New files go there, and unfinished ones are taken along; the finished ones that are here stay where they are.
+   * Without a folder, the usual one.
+   */
+  async setFolder(folder = this.#defaultFolder, signal?: AbortSignal): Promise<void> {
     const chosen = resolve(folder)
     await mkdir(chosen, { recursive: true })
-    this.#folder = chosen
-    this.folderProblem = undefined
+    await this.#findAgain(chosen)
+    await this.#enter(chosen, signal)
   }
 
-  /** Looks again for the folder: its drive may be back, or gone. */
+  /** Looks again for the folder: its drive may be back, or gone. Where no models are listed, it is made if missing. */
   async reopenFolder(): Promise<void> {
-    try {
-      await mkdir(this.#folder, { recursive: true })
-      this.folderProblem = undefined
-    } catch (error) {
-      this.folderProblem = `The models folder ${this.#folder} cannot be opened (${messageOf(error)}). Plug the drive back in, or choose another folder in Models.`
-    }
+    const reason = await this.#whyClosed()
+    this.folderProblem =
+      reason &&
+      `The models folder ${this.#folder} cannot be opened (${reason}). Plug the drive back in, or choose another folder in Models.`
   }
 
   /** The files that moving to a folder would carry there. */
   async filesOutside(folder: string): Promise<readonly InstalledModel[]> {
-    const target = await realFolder(resolve(folder))
-    const folders = await Promise.all(this.files().map(model => realFolder(dirname(this.pathOf(model)))))
-    return this.files().filter((_, index) => folders[index] !== target)
+    const target = resolve(folder)
+    const there = await realFolder(target)
+    const outside = await Promise.all(
+      this.files().map(async model => {
+        const isThere = (await realFolder(dirname(this.pathOf(model)))) === there
+        return !isThere && !(await this.#isFoundIn(target, model))
+      }),
+    )
+    return this.files().filter((_, index) => outside[index])
   }
 
   /** One file after another, so that each can be used whatever happens to the rest. */
@@ -194,6 +208,7 @@ export class ModelStore {
   ): Promise<void> {
     const target = resolve(folder)
     await mkdir(target, { recursive: true })
+    await this.#findAgain(target)
     const files = await this.filesOutside(target)
     const used = files.find(({ sha256 }) => this.isLoaded(sha256))
     if (used) throw new StoreError('in_use', `${used.modelId} is running; stop it before moving models.`)
@@ -216,10 +231,19 @@ export class ModelStore {
       await rm(from, { force: true })
       done += size
     }
-    if ((await realFolder(this.#folder)) !== (await realFolder(target)))
-      await movePartials(this.#folder, target)
-    this.#folder = target
-    this.folderProblem = undefined
+    await this.#enter(target, signal)
+  }
+
+  /** Files that nothing needs: parts of downloads that nobody wants any more, and models that the list doesn't have. */
+  async leftovers(wanted: readonly string[]): Promise<readonly string[]> {
+    const folders = new Set([this.#folder, this.#defaultFolder])
+    const found = await Promise.all(
+      [...folders].map(async folder => {
+        const names = await readdir(folder).catch(() => [])
+        return names.filter(name => this.#isLeftover(name, folder, wanted)).map(name => join(folder, name))
+      }),
+    )
+    return found.flat()
   }
 
   /** A server began to use the file; it can't be removed or moved until it ends. */
@@ -233,6 +257,62 @@ export class ModelStore {
 
   isLoaded(sha256: string): boolean {
     return (this.#uses.get(sha256) ?? 0) > 0
+  }
+
+  /** Nothing when files can be written. */
+  async #whyClosed(): Promise<string | undefined> {
+    const sizes = await Promise.all(this.#filesHere().map(fileSize))
+    // A drive may leave its empty place behind, where nothing must be written as if it were there.
+    if (sizes.length > 0) return sizes.some(size => size > 0) ? undefined : 'its models are not there'
+    try {
+      await mkdir(this.#folder, { recursive: true })
+      return undefined
+    } catch (error) {
+      return messageOf(error)
+    }
+  }
+
+  /** The files of models that are to be in the user's folder. */
+  #filesHere(): readonly string[] {
+    if (this.usesDefaultFolder) return []
+    return this.#models.map(model => this.pathOf(model)).filter(path => dirname(path) === this.#folder)
+  }
+
+  async #enter(folder: string, signal: AbortSignal | undefined): Promise<void> {
+    if ((await realFolder(this.#folder)) !== (await realFolder(folder)))
+      await movePartials(this.#folder, folder, signal)
+    this.#folder = folder
+    this.folderProblem = undefined
+  }
+
+  /** Models whose folder has another name now, or is on a drive that has. */
+  async #findAgain(folder: string): Promise<void> {
+    const files = this.files()
+    const found = await Promise.all(files.map(model => this.#isFoundIn(folder, model)))
+    if (!found.includes(true)) return
+    for (const [index, { sha256 }] of files.entries())
+      if (found[index]) this.#update(sha256, { file: this.#fileFor(sha256, folder) })
+    await this.#save()
+  }
+
+  /** Not where the list says, but there. */
+  async #isFoundIn(folder: string, model: InstalledModel): Promise<boolean> {
+    const [here, there] = await Promise.all(
+      [model.file, this.#fileFor(model.sha256, folder)].map(file => fileSize(this.pathOf({ file }))),
+    )
+    return here === 0 && there === model.sizeBytes
+  }
+
+  /** The file stays as long as an entry means it. */
+  async #removeUnlisted(model: InstalledModel): Promise<void> {
+    if (!this.#withDigest(model.sha256)) await rm(this.pathOf(model), { force: true })
+  }
+
+  #isLeftover(name: string, folder: string, wanted: readonly string[]): boolean {
+    const [, digest = '', part] = /^([0-9a-f]{64})\.gguf(\.part(?:\.json)?)?$/.exec(name) ?? []
+    if (!digest || wanted.includes(digest) || this.#downloads.has(digest)) return false
+    // In a folder of the user's, another Velmora may keep models too.
+    return part !== undefined || (folder === this.#defaultFolder && !this.#withDigest(digest))
   }
 
   get #defaultFolder(): string {
@@ -265,6 +345,13 @@ export class ModelStore {
     }
     await running
   }
+}
+
+/** What a crash left of moving models there. */
+async function removeHalfCopies(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => [])
+  const halves = names.filter(name => name.endsWith('.moving'))
+  await Promise.all(halves.map(name => rm(join(folder, name), { force: true })))
 }
 
 /** Where a folder really is, whatever links lead there. */

@@ -19,23 +19,26 @@ export async function recoverList(list: JsonFile<InstalledList>, root: string): 
   if (list.damaged)
     repairs.push(`installed.json was unreadable and was moved to ${basename(await list.setAside())}`)
   await removeDrafts(root)
+  const files = await Promise.all(
+    listed.map(async model => ({ model, found: await look(resolve(root, model.file)) })),
+  )
+  // A drive that is away may leave its empty folder behind.
+  const open = new Set(files.filter(({ found }) => found).map(({ model }) => dirname(model.file)))
   const models: InstalledModel[] = []
-  for (const model of listed) {
-    const problem = await problemOf(model, root)
+  for (const { model, found } of files) {
+    const problem = problemOf(model, found, open.has(dirname(model.file)))
     if (problem) repairs.push(`${keyOf(model)}: ${problem.text}`)
     if (!problem || problem.kept) models.push(model)
   }
   return { models, dropped: models.length < listed.length, repairs }
 }
 
-async function problemOf({ file, sizeBytes }: InstalledModel, root: string) {
-  const found = await look(resolve(root, file))
+function problemOf({ file, sizeBytes }: InstalledModel, found: Stats | undefined, isFolderOpen: boolean) {
   if (found?.size === sizeBytes) return undefined
   if (found)
     return { text: `file has ${found.size} bytes, expected ${sizeBytes}; entry dropped`, kept: false }
-  const folder = dirname(file)
-  if (isAbsolute(file) && !(await look(folder))?.isDirectory())
-    return { text: `its folder ${folder} is not available; kept`, kept: true }
+  if (isAbsolute(file) && !isFolderOpen)
+    return { text: `its folder ${dirname(file)} is not available; kept`, kept: true }
   return { text: 'file missing, entry dropped', kept: false }
 }
 

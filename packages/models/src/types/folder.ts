@@ -17,6 +17,8 @@ export interface ModelsFolderView {
   /** Null when the drive can't say. */
   readonly freeBytes: number | null
   readonly usedBytes: number
+  /** What earlier downloads and versions left, which can be removed. */
+  readonly leftoverBytes: number
   readonly moving: MoveView | null
   /** Why a chosen folder can't be used now. */
   readonly problem: string | null
