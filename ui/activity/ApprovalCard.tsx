@@ -2,7 +2,7 @@ import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
 import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
-import { formatUntil } from '../text/index.ts'
+import { formatUntil, fullNote } from '../text/index.ts'
 import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
 import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
@@ -121,6 +121,8 @@ function GrantHint({ targets }: { readonly targets: ApprovalView['grantTargets']
   )
 }
 
+const NOTE_LIMIT = 2000
+
 interface RejectFormProps {
   readonly note: string
   readonly onNote: (note: string) => void
@@ -146,7 +148,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
         <span>Tell the agent why (optional)</span>
         <input
           className="text-field"
-          maxLength={2000}
+          maxLength={NOTE_LIMIT}
           placeholder="For example: send it only to Maria, not to the whole team"
           autoComplete="off"
           ref={takeFocus}
@@ -155,6 +157,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
           onKeyDown={closeOnEscape}
         />
       </label>
+      <ErrorNote error={fullNote(note, NOTE_LIMIT)} />
       <div className="actions">
         <button type="submit" className="button danger" disabled={busy}>
           Reject

@@ -1,10 +1,12 @@
 import { type FormEvent, useState } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
-import { cleanTitle, formatWhen } from '../text/index.ts'
+import { cleanTitle, formatWhen, fullNote } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { OpenPage } from './OpenPage.tsx'
 import { useDecision } from './useDecision.ts'
+
+const LIMIT = 4000
 
 interface QuestionCardProps {
   readonly question: OpenQuestion
@@ -61,7 +63,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         <input
           className="text-field"
           aria-label="Your answer"
-          maxLength={4000}
+          maxLength={LIMIT}
           placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
           autoComplete="off"
           value={text}
@@ -75,7 +77,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           Answer
         </button>
       </form>
-      <ErrorNote error={error} />
+      <ErrorNote error={error ?? fullNote(text, LIMIT)} />
     </DecisionCard>
   )
 }

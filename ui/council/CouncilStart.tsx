@@ -4,6 +4,7 @@ import { Icon, Notice, SegmentedControl, sendOnEnter, takeFocus } from '../kit/i
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
+import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
 import { EarlierCouncils } from './EarlierCouncils.tsx'
 import { MemberChoice } from './MemberChoice.tsx'
 import { useMembers } from './useMembers.ts'
@@ -21,6 +22,7 @@ export function CouncilStart() {
   const { busy, act } = useAction(attempt)
   const members = useMembers()
   const asked = question.trim()
+  const note = error ?? fullNote(question, REQUEST_LIMIT, { readsFiles: false })
 
   const start = () => {
     if (asked === '') return
@@ -48,7 +50,7 @@ export function CouncilStart() {
           aria-label="Question for the council"
           placeholder="Ask the council a hard question"
           rows={2}
-          maxLength={8000}
+          maxLength={REQUEST_LIMIT}
           spellCheck
           value={question}
           onChange={event => setQuestion(event.target.value)}
@@ -72,7 +74,7 @@ export function CouncilStart() {
           </button>
         </div>
       </form>
-      {error && <Notice tone="danger">{error}</Notice>}
+      {note && <Notice tone="danger">{note}</Notice>}
       <MemberChoice members={members} debates={length === 'debate'} />
       <EarlierCouncils />
     </div>

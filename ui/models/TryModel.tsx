@@ -4,6 +4,7 @@ import { ErrorNote } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { type FollowedAnswer, followAnswer } from '../store/followAnswer.ts'
 import { useAttempt } from '../store/useAttempt.ts'
+import { fullNote } from '../text/index.ts'
 import { followTryAnswer, NEW_ANSWER, type TryAnswer, tryAnswerHint } from './tryAnswer.ts'
 
 const MAX_LENGTH = 4000
@@ -65,7 +66,7 @@ export function TryModel() {
         </button>
       </form>
       <div className="answer" aria-live="polite" aria-busy={busy}>
-        <ErrorNote error={error} />
+        <ErrorNote error={error ?? fullNote(question, MAX_LENGTH, { readsFiles: false })} />
         {answer && <Answer answer={answer} />}
       </div>
     </>

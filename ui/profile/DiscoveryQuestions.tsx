@@ -2,6 +2,9 @@ import type { ProfileQuestion, ProfileTopic } from '@velmora/core/types'
 import { useId, useState } from 'react'
 import { ErrorNote, singlePress } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
+import { fullNote } from '../text/index.ts'
+
+const ANSWER_LIMIT = 1000
 
 type Answers = Readonly<Partial<Record<ProfileTopic, string>>>
 
@@ -67,7 +70,7 @@ function Question({
         <input
           id={id}
           className="text-field"
-          maxLength={1000}
+          maxLength={ANSWER_LIMIT}
           placeholder={`e.g. ${examples[0] ?? hint}`}
           aria-describedby={`${id}-hint`}
           value={answer}
@@ -86,6 +89,7 @@ function Question({
       <p id={`${id}-hint`} className="hint">
         {hint}
       </p>
+      <ErrorNote error={fullNote(answer, ANSWER_LIMIT, { readsFiles: false })} />
     </div>
   )
 }

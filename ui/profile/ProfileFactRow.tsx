@@ -2,7 +2,10 @@ import type { ProfileFact } from '@velmora/core/types'
 import { useState } from 'react'
 import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
+import { fullNote } from '../text/index.ts'
 import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
+
+const TEXT_LIMIT = 1000
 
 /** One thing that Velmora knows, to be put right or forgotten. */
 export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { readonly fact: ProfileFact }) {
@@ -25,12 +28,12 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
             ref={takeFocus}
             className="text-field"
             aria-label="Edit"
-            maxLength={1000}
+            maxLength={TEXT_LIMIT}
             value={edited}
             onChange={event => setEdited(event.target.value)}
           />
         )}
-        <ErrorNote error={error} />
+        <ErrorNote error={error ?? fullNote(edited ?? '', TEXT_LIMIT, { readsFiles: false })} />
       </div>
       <StatusLabel info={FACT_PROVENANCE_LABELS[provenance]} />
       <span className="fact-actions">

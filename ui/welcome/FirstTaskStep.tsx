@@ -22,9 +22,10 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const { apiKey, ai, account, replayingWelcome } = useAppStore()
   const { busy, finishWelcome } = finish
   const examples = useExampleTasks()
+  const hasKey = apiKey?.set === true
   // A model on this computer needs no key.
-  const canRun = apiKey?.set === true || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
-  const offer = ai && modelOffer(ai)
+  const canRun = hasKey || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
+  const offer = ai && !hasKey ? modelOffer(ai) : null
   const showModels = () => finishWelcome(false, 'models')
   const ready = canRun && text.trim() !== ''
   return (
@@ -55,9 +56,8 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         </>
       }
     >
-      {offer ? (
-        <ModelOffer ai={ai} offer={offer} onOthers={showModels} />
-      ) : (
+      {ai && offer && <ModelOffer ai={ai} offer={offer} onOthers={showModels} />}
+      {!offer && !canRun && (
         <div className="card choose-model">
           <div>
             <strong>First, choose a model for this computer</strong>

@@ -73,6 +73,7 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   await press('Enter')
   await press('Enter')
   expect(await heading(page)).toBe('Try a first task')
+  expect(await page.getByText('model for this computer').count()).toBe(0)
 
   // A retry goes on with the task that has already begun.
   const { updateSettings = () => SETTINGS } = newComputer()

@@ -1,11 +1,13 @@
 import type { KeyboardEvent, Ref } from 'react'
 import type { ChatMode } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, Switch, sendOnEnter } from '../../kit/index.ts'
-import { plural } from '../../text/index.ts'
+import { fullNote, plural } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { linesOf } from '../files/linesOf.ts'
 import { nameOf } from '../files/paths.ts'
 import { useMentions } from './useMentions.ts'
+
+const LIMIT = 20_000
 
 export interface AttachedSelection {
   readonly path: string
@@ -85,7 +87,7 @@ export function Composer(props: Props) {
       <textarea
         ref={field}
         rows={3}
-        maxLength={20_000}
+        maxLength={LIMIT}
         aria-label="Message"
         placeholder={PLACEHOLDERS[mode]}
         value={draft.text}
@@ -112,7 +114,7 @@ export function Composer(props: Props) {
           </button>
         )}
       </div>
-      <ErrorNote error={error} />
+      <ErrorNote error={error ?? fullNote(draft.text, LIMIT)} />
     </form>
   )
 }

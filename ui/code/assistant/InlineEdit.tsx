@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { editedText } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
-import { thrownMessage } from '../../text/index.ts'
+import { fullNote, thrownMessage } from '../../text/index.ts'
 import type { InlineEditTarget } from '../files/inlineEdits.ts'
 import { linesOf } from '../files/linesOf.ts'
 import { followAssistant } from './followAssistant.ts'
@@ -18,6 +18,7 @@ interface Props {
   readonly onDone: (code: string) => string | null
 }
 
+const MAX_INSTRUCTION = 4_000
 const MAX_BEFORE = 20_000
 const MAX_AFTER = 8_000
 
@@ -85,7 +86,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         <input
           ref={field}
           value={instruction}
-          maxLength={4000}
+          maxLength={MAX_INSTRUCTION}
           aria-label="Instruction"
           placeholder={selection ? 'How should this code change?' : 'What should go here?'}
           onChange={event => setInstruction(event.target.value)}
@@ -109,7 +110,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         )}
       </div>
       {busy && <pre className="well">{written || 'Writing…'}</pre>}
-      <ErrorNote error={error} />
+      <ErrorNote error={error ?? fullNote(instruction, MAX_INSTRUCTION, { readsFiles: false })} />
       <p className="hint">
         {selection ? `${linesOf(selection).length} selected lines` : 'At the cursor'} · Esc to close · you
         review the change before it is saved

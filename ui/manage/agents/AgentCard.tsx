@@ -4,7 +4,7 @@ import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel, Switch, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore } from '../../store/useAppStore.ts'
-import type { StatusInfo } from '../../text/index.ts'
+import { fullNote, REQUEST_LIMIT, type StatusInfo } from '../../text/index.ts'
 import { OpenTestRun } from '../OpenTestRun.tsx'
 import { untilTurnedOn } from '../schedules/scheduleLabels.ts'
 import { AgentFacts } from './AgentFacts.tsx'
@@ -60,11 +60,12 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
               ref={takeFocus}
               className="text-field area"
               rows={2}
-              maxLength={8000}
+              maxLength={REQUEST_LIMIT}
               value={request}
               onChange={event => setRequest(event.target.value)}
             />
           </label>
+          <ErrorNote error={fullNote(request, REQUEST_LIMIT)} />
           <div className="actions">
             <button
               type="button"

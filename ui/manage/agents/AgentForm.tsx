@@ -1,8 +1,9 @@
 import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
 import { useState } from 'react'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
+import { ErrorNote } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
-import { splitLines } from '../../text/index.ts'
+import { fullNote, REQUEST_LIMIT, splitLines } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { CheckList } from './CheckList.tsx'
 import { ConductChoices } from './ConductChoices.tsx'
@@ -11,6 +12,9 @@ import { DraftNotes } from './DraftNotes.tsx'
 import { FolderChoice } from './FolderChoice.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
+
+const PURPOSE_LIMIT = 300
+const FORMAT_LIMIT = 2000
 
 interface AgentFormProps {
   readonly initial: AgentInput
@@ -108,22 +112,24 @@ export function AgentForm(props: AgentFormProps) {
           <span>Purpose</span>
           <input
             className="text-field"
-            maxLength={300}
+            maxLength={PURPOSE_LIMIT}
             value={purpose}
             onChange={event => change({ purpose: event.target.value })}
           />
         </label>
       </div>
+      <ErrorNote error={fullNote(purpose, PURPOSE_LIMIT, { readsFiles: false })} />
       <label className="field">
         <span>Instructions</span>
         <textarea
           className="text-field area"
           rows={4}
-          maxLength={8000}
+          maxLength={REQUEST_LIMIT}
           value={instructions}
           onChange={event => change({ instructions: event.target.value })}
         />
       </label>
+      <ErrorNote error={fullNote(instructions, REQUEST_LIMIT)} />
       <ToolChoices
         tools={tools}
         grants={grants?.tools ?? []}
@@ -181,7 +187,7 @@ export function AgentForm(props: AgentFormProps) {
           label="Output format"
           aside="(optional)"
           rows={2}
-          maxLength={2000}
+          maxLength={FORMAT_LIMIT}
           text={outputFormat}
           onChange={outputFormat => change({ outputFormat })}
           onTouch={onTouch}
@@ -195,6 +201,7 @@ export function AgentForm(props: AgentFormProps) {
           onTouch={onTouch}
         />
       </div>
+      <ErrorNote error={fullNote(outputFormat, FORMAT_LIMIT)} />
     </ItemForm>
   )
 }

@@ -12,13 +12,15 @@ import { SCHEDULE_OUTCOME_LABELS, scheduleStatusLabel } from './scheduleLabels.t
 
 interface ScheduleCardProps {
   readonly schedule: ScheduleView
+  /** Who runs it, unless that is Velmora itself. */
+  readonly specialist: string | undefined
   /** It comes back from its form, with the keyboard. */
   readonly wasEdited: boolean
   readonly onEdit: () => void
 }
 
 /** One schedule: when it runs, how its test went, what it did, and what can be done with it. */
-export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps) {
+export function ScheduleCard({ schedule, specialist, wasEdited, onEdit }: ScheduleCardProps) {
   const { id, name, prompt, enabled, test } = schedule
   const { automationEnabled } = useAppStore()
   const { busy, error, act } = useAction()
@@ -41,7 +43,7 @@ export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps)
           onChange={on => act(() => velmora.setScheduleEnabled(id, on))}
         />
       </div>
-      <ScheduleFacts schedule={schedule} />
+      <ScheduleFacts schedule={schedule} specialist={specialist} />
       <p className="item-text">{prompt}</p>
       <p className="hint">
         {testLine(schedule)} <OpenTestRun test={test} />
@@ -89,11 +91,12 @@ export function ScheduleCard({ schedule, wasEdited, onEdit }: ScheduleCardProps)
   )
 }
 
-function ScheduleFacts({ schedule }: { readonly schedule: ScheduleView }) {
+function ScheduleFacts({ schedule, specialist }: Pick<ScheduleCardProps, 'schedule' | 'specialist'>) {
   const { description, enabled, nextRunAt, missed, runAutonomy, budgetUsd } = schedule
   return (
     <p className="item-facts">
       <Fact first value={description} />
+      {specialist && <Fact label="run by " value={specialist} />}
       {enabled && <Fact label="next " value={nextRunAt ? formatWhen(nextRunAt) : 'never'} />}
       <Fact label="missed runs: " value={missed === 'skip' ? 'skipped' : 'run once'} />
       <Fact value={runAutonomy === 'guided' ? 'Guided' : 'Suggest'} />

@@ -1,8 +1,9 @@
 import { type AgentView, DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
 import { useState } from 'react'
-import { MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
+import { ErrorNote, MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAgents } from '../../store/useAgents.ts'
+import { fullNote, REQUEST_LIMIT } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { TimetableChoice } from './TimetableChoice.tsx'
 import { NEW_TIMETABLE, parseTimetable, timetableToCron } from './timetable.ts'
@@ -87,12 +88,13 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         <textarea
           className="text-field area"
           rows={3}
-          maxLength={8000}
+          maxLength={REQUEST_LIMIT}
           placeholder="Summarise the files that arrived in my Downloads folder since yesterday."
           value={job.prompt}
           onChange={event => change({ prompt: event.target.value })}
         />
       </label>
+      <ErrorNote error={fullNote(job.prompt, REQUEST_LIMIT)} />
       <div className="choices">
         {choices.length > 1 && (
           <Choice

@@ -1,6 +1,7 @@
 import '../items.css'
 import { useState } from 'react'
 import { EmptyState, Notice, takeFocus } from '../../kit/index.ts'
+import { useAgents } from '../../store/useAgents.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
@@ -24,6 +25,7 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
       (event.type === 'task.updated' && event.task.origin.kind === 'schedule'),
     delayMs: 200,
   })
+  const specialists = useAgents()?.filter(({ builtIn }) => !builtIn) ?? []
   /** The id of the schedule whose form is open, or `NEW`. */
   const [editing, setEditing] = useState<string | null>(null)
   /** The form that closed last. The keyboard goes on where it was opened. */
@@ -78,6 +80,7 @@ export function SchedulesPage({ settings, label }: SettingsSectionProps) {
             ) : (
               <ScheduleCard
                 schedule={schedule}
+                specialist={specialists.find(({ id }) => id === schedule.agentId)?.name}
                 wasEdited={schedule.id === closed}
                 onEdit={() => setEditing(schedule.id)}
               />

@@ -2,6 +2,7 @@ import type { Effort } from '@velmora/core/types'
 import { type FormEvent, useState } from 'react'
 import type { SettingsView } from '../../../src/shared/bridge/index.ts'
 import {
+  ConfirmButton,
   ErrorNote,
   Notice,
   Select,
@@ -77,11 +78,18 @@ function AnthropicKey() {
     const key = keyText.trim()
     if (!key) return
     act(async () => {
+      // Until Anthropic has accepted the new one, the old one stays.
+      const check = await velmora.checkApiKey(key)
+      if (!check.ok) throw new Error(check.message)
       appStore.setApiKey(await velmora.setApiKey(key))
       replace(false)
     })
   }
-  const clear = () => act(async () => appStore.setApiKey(await velmora.clearApiKey()))
+  const clear = (close: () => void) =>
+    act(async () => {
+      appStore.setApiKey(await velmora.clearApiKey())
+      close()
+    })
   return (
     <div className="key-block">
       <div className="setting-label">Anthropic API key</div>
@@ -97,9 +105,13 @@ function AnthropicKey() {
           >
             {replacing ? 'Keep current key' : 'Replace'}
           </button>
-          <button type="button" className="button small danger" disabled={busy} onClick={clear}>
-            Clear
-          </button>
+          <ConfirmButton
+            label="Clear"
+            confirmLabel="Yes, clear"
+            className="button small danger"
+            disabled={busy}
+            onConfirm={clear}
+          />
         </div>
       )}
       {apiKey?.source === 'environment' && (
@@ -122,7 +134,7 @@ function AnthropicKey() {
             onChange={event => setKeyText(event.target.value)}
           />
           <button type="submit" className="button" disabled={busy || !keyText.trim()}>
-            Save key
+            {busy ? 'Checking…' : 'Save key'}
           </button>
         </form>
       )}

@@ -95,9 +95,8 @@ test('A key is replaced, refused and cleared', async ({ open }) => {
     route: at('model'),
     answers: {
       getApiKeyStatus: () => STORED_KEY,
-      setApiKey: () => {
-        throw new Error('The key should be a single line with no spaces.')
-      },
+      checkApiKey: () => ({ ok: false, reason: 'rejected', message: 'Not accepted.' }),
+      setApiKey: () => ({ ...STORED_KEY, hint: '····new1' }),
       clearApiKey: () => ({ ...STORED_KEY, set: false, source: null, hint: null }),
     },
   })
@@ -110,15 +109,18 @@ test('A key is replaced, refused and cleared', async ({ open }) => {
   expect(await field.inputValue()).toBe('')
   await field.fill(' new key ')
   await field.press('Enter')
-  await page.getByRole('alert').getByText('The key should be').waitFor()
+  await page.getByRole('alert').getByText('Not accepted.').waitFor()
   expect(await field.inputValue()).toBe(' new key ')
+  expect(bridge.callsOf('setApiKey')).toEqual([])
 
-  bridge.answer({ setApiKey: () => ({ ...STORED_KEY, hint: '····new1' }) })
+  bridge.answer({ checkApiKey: () => ({ ok: true }) })
   await field.press('Enter')
   await page.getByText('····new1').waitFor()
-  expect(bridge.callsOf('setApiKey')).toEqual([['new key'], ['new key']])
+  expect(bridge.callsOf('setApiKey')).toEqual([['new key']])
   expect(await field.count()).toBe(0)
   await page.getByRole('button', { name: 'Clear' }).click()
+  expect(bridge.callsOf('clearApiKey')).toEqual([])
+  await page.getByRole('button', { name: 'Yes, clear' }).click()
   expect(await field.inputValue()).toBe('')
 })
 
