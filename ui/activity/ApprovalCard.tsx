@@ -32,9 +32,10 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const detailsId = useId()
 
   const { heading, others } = actionParts(action)
+  const shown = { details: approval.details ?? [], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
-  const unread = !whole && isCut(others)
+  const unread = !whole && isCut(shown)
   const notices = unread ? [...warnings, 'Show the whole text first.'] : warnings
   const approve = (remember: boolean) => act(() => velmora.decideApproval(id, 'approve', { remember }))
   const approving = {
@@ -49,8 +50,13 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
       task={taskLine({ title: taskTitle, onOpen: onOpenTask, paused, word: 'approval' })}
     >
       <div className="decision-body">
-        {others.length > 0 && (
-          <ApprovalPreview targets={others} whole={whole} onShowWhole={() => setWhole(true)} />
+        {shown.details.length + shown.targets.length > 0 && (
+          <ApprovalPreview
+            {...shown}
+            toolCallId={approval.toolCallId}
+            whole={whole}
+            onShowWhole={() => setWhole(true)}
+          />
         )}
         <div className="decision-foot">
           <p className="asks-because">

@@ -1,37 +1,63 @@
-import type { Target } from '@velmora/core/types'
+import type { ApprovalDetail, Target } from '@velmora/core/types'
 import { plural } from '../text/index.ts'
+import { ForeseenPicture } from './ForeseenPicture.tsx'
 import { keepOptions } from './keepOptions.tsx'
 
 /** About as much as anybody reads at once; a file can be a thousand times longer. */
 const SHOWN_CHARS = 8000
 
-/** Whether a part of the targets stays out until the user asks for it. */
-export function isCut(targets: readonly Target[]): boolean {
-  return targets.some(({ value }) => value.length > SHOWN_CHARS)
+/** What an approval shows below its heading. */
+export interface Shown {
+  /** What the tool saw when it looked ahead, such as a form's fields. */
+  readonly details: readonly ApprovalDetail[]
+  readonly targets: readonly Target[]
 }
 
-interface ApprovalPreviewProps {
-  readonly targets: readonly Target[]
+/** Whether a part of it stays out until the user asks for it. */
+export function isCut(shown: Shown): boolean {
+  return missingIn(shown) > 0
+}
+
+interface ApprovalPreviewProps extends Shown {
+  readonly toolCallId: string
   readonly whole: boolean
   readonly onShowWhole: () => void
 }
 
-/** Exactly what an action touches and writes, each part in lines of its own. */
-export function ApprovalPreview({ targets, whole, onShowWhole }: ApprovalPreviewProps) {
-  const missing = targets.reduce((sum, { value }) => sum + Math.max(0, value.length - SHOWN_CHARS), 0)
+/** Exactly what an action touches and writes, each part in lines of its own, beside a picture of where it does. */
+export function ApprovalPreview({ toolCallId, whole, onShowWhole, ...shown }: ApprovalPreviewProps) {
+  const missing = whole ? 0 : missingIn(shown)
+  const cut = (text: string) => (whole ? text : text.slice(0, SHOWN_CHARS))
   return (
     <div className="well asks-for">
-      {targets.map(({ value }, index) => (
-        <pre key={index}>{keepOptions(whole ? value : value.slice(0, SHOWN_CHARS))}</pre>
-      ))}
-      {missing > 0 && !whole && (
-        <p className="asks-more">
-          {plural(missing, 'character is', 'characters are')} missing here.{' '}
-          <button type="button" className="button small" onClick={onShowWhole}>
-            Show the whole text
-          </button>
-        </p>
-      )}
+      <div className="asks-texts">
+        {shown.details.length > 0 && (
+          <dl className="terms">
+            {shown.details.map(({ label, value }, index) => (
+              <div key={index}>
+                <dt>{label}</dt>
+                <dd>{cut(value)}</dd>
+              </div>
+            ))}
+          </dl>
+        )}
+        {shown.targets.map(({ value }, index) => (
+          <pre key={index}>{keepOptions(cut(value))}</pre>
+        ))}
+        {missing > 0 && (
+          <p className="asks-more">
+            {plural(missing, 'character is', 'characters are')} missing here.{' '}
+            <button type="button" className="button small" onClick={onShowWhole}>
+              Show the whole text
+            </button>
+          </p>
+        )}
+      </div>
+      <ForeseenPicture toolCallId={toolCallId} />
     </div>
   )
+}
+
+function missingIn({ details, targets }: Shown): number {
+  return [...details, ...targets].reduce((sum, { value }) => sum + Math.max(0, value.length - SHOWN_CHARS), 0)
 }

@@ -26,6 +26,7 @@ test.each<[string, readonly Target[], readonly string[]]>([
     [target('command', 'node'), target('path', '/home/ana'), target('text', "node -e 'all of it'")],
     ["node -e 'all of it'"],
   ],
+  ['Click button "Send" on example.com (sends it)', [target('text', 'button "Send"')], []],
 ])('%s: what it leaves out is shown', (summary, targets, left) => {
   expect(others(summary, ...targets)).toEqual(left)
 })

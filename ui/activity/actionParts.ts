@@ -1,6 +1,6 @@
 import type { Action, Target } from '@velmora/core/types'
 
-/** A stretch of an action's summary; `target` is set where it names, in full, what the action touches. */
+/** A stretch of an action's summary; `target` is set where it names a path, a command or the like in full. */
 export interface HeadingPart {
   readonly text: string
   readonly target?: Target
@@ -33,6 +33,9 @@ export function actionParts({ summary, targets }: Pick<Action, 'summary' | 'targ
   return { heading: split(summary, places), others }
 }
 
+/** What summaries name by its kind and label, such as `button "Send"`. */
+const ELEMENT = /^\w+ ".*"$/s
+
 /** Where a summary names a target in full: a text in quotes, anything else as a word of its own. */
 function placeOf(
   { kind, value }: Target,
@@ -44,7 +47,7 @@ function placeOf(
     const before = summary.slice(0, at)
     const after = summary.slice(at + value.length)
     const stands =
-      kind === 'text'
+      kind === 'text' && !ELEMENT.test(value)
         ? before.endsWith('"') && after.startsWith('"')
         : /(^|[\s"'(])$/.test(before) && /^["'),.;:!?]*(\s|$)/.test(after)
     if (stands && isFree(at, at + value.length)) return at
@@ -66,7 +69,8 @@ function split(
   let end = 0
   for (const { from, to, target } of places.toSorted((a, b) => a.from - b.from)) {
     if (from > end) parts.push({ text: summary.slice(end, from) })
-    parts.push({ text: summary.slice(from, to), target })
+    const text = summary.slice(from, to)
+    parts.push(ELEMENT.test(text) ? { text } : { text, target })
     end = to
   }
   if (end < summary.length) parts.push({ text: summary.slice(end) })

@@ -128,6 +128,44 @@ test('However long a text is, the buttons stay in sight and leave its beginning 
   expect((await top(buttons)) - (await top(text))).toBeGreaterThanOrEqual(110)
 })
 
+test('An approval shows what is sent, and the page that it is sent from', async ({ open }) => {
+  const details = [{ label: 'To', value: 'landlord@example.com' }]
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listPendingApprovals: () => [{ ...SEND, details }],
+      foreseenPicture: () => 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
+    },
+  })
+  const sent = card(page, 'Needs your approval: Click button "Send"').getByRole('definition')
+  expect(await sent.allInnerTexts()).toEqual(['landlord@example.com'])
+  await button(page, 'Enlarge the page').click()
+  await page.getByRole('dialog').getByRole('img', { name: 'The page that this would be done on' }).waitFor()
+  await page.keyboard.press('Escape')
+  expect(await button(page, 'Enlarge the page').evaluate(isFocused)).toBe(true)
+  expect(bridge.callsOf('foreseenPicture')).toEqual([[SEND.toolCallId]])
+})
+
+test('A question about a page opens it, and tells how to come back', async ({ open }) => {
+  let close = () => {}
+  const closed = new Promise<void>(resolve => {
+    close = resolve
+  })
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: {
+      listOpenQuestions: () => [sampleQuestion({ page: 'https://mail.example.com/login?next=inbox' })],
+      openQuestionPage: () => closed,
+    },
+  })
+  await page.getByText('Sign in on mail.example.com yourself.').waitFor()
+  await button(page, 'Open the page').click()
+  await page.getByText('When you are done there, close it or answer here.').waitFor()
+  close()
+  await page.getByText('Sign in on mail.example.com yourself.').waitFor()
+  expect(bridge.callsOf('openQuestionPage')).toEqual([[sampleQuestion().taskId]])
+})
+
 test('An approval for a paused task says that nothing runs yet', async ({ open }) => {
   const { page } = await open({
     route: { view: 'needs' },

@@ -45,6 +45,7 @@ export function sampleWorld(): Answers {
     },
     previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
+    foreseenPicture: () => null,
     listOpenQuestions: () => [sampleQuestion()],
     providerStatuses: () => PROVIDERS,
     getSettings: () => SETTINGS,

@@ -1,36 +1,15 @@
 import { isRecord } from '@velmora/core/types'
-import { useState } from 'react'
 import type { ToolCallView } from '../../../src/shared/bridge/index.ts'
-import { ModalDialog } from '../../kit/index.ts'
+import { Picture } from '../../kit/index.ts'
 
-/** What the agent saw, as a small picture that opens to its full size. Nothing for steps that took none. */
+/** What the agent saw. Nothing for steps that took no picture. */
 export function Screenshot({ call }: { readonly call: ToolCallView }) {
-  const [enlarged, setEnlarged] = useState(false)
-  const [lost, setLost] = useState(false)
   const name = fileName(call)
-  if (!name || lost) return null
+  if (!name) return null
   // The application serves them beside the page; one that was deleted since shows nothing.
   const source = `/screenshots/${encodeURIComponent(name)}`
-  const close = () => setEnlarged(false)
-  return (
-    <>
-      <button
-        type="button"
-        className="screenshot"
-        aria-label="Enlarge the screenshot"
-        onClick={() => setEnlarged(true)}
-      >
-        <img src={source} alt="" loading="lazy" onError={() => setLost(true)} />
-      </button>
-      {enlarged && (
-        <ModalDialog label="Screenshot" className="enlarged" onClose={close}>
-          <button type="button" aria-label="Close the screenshot" onClick={close}>
-            <img src={source} alt={call.action?.summary ?? 'What the agent saw'} />
-          </button>
-        </ModalDialog>
-      )}
-    </>
-  )
+  const description = call.action?.summary ?? 'What the agent saw'
+  return <Picture source={source} what="screenshot" description={description} />
 }
 
 function fileName({ tool, state, resultData }: ToolCallView): string | undefined {
