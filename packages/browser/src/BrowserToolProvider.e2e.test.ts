@@ -102,6 +102,26 @@ test('clicks no button that has become another one', async () => {
   expect(await step('click', next)).toMatchObject({ cls: 'purchase', ok: true })
 })
 
+test('knows a secret by its field, and a key by where it goes', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/konto')
+  await reads()
+  const type = (field: string, text: string) => step('type', { ref: ref(`textbox "${field}"`), text })
+  expect(await type('Geheimwort', 'abc')).toMatchObject({ cls: 'credential', ok: true })
+  expect(await type('Karte', '4711')).toMatchObject({ cls: 'credential', ok: true })
+  expect(await type('Nachricht', 'Hallo')).toMatchObject({ cls: 'input', ok: true })
+  expect(await reads()).toContain('"Geheimwort" [ref=e4] [secret]: ••••••')
+  expect(await step('press_key', { key: 'Backspace' })).toMatchObject({ cls: 'input', ok: true })
+  expect(await step('press_key', { key: 'Tab' })).toMatchObject({ cls: 'input', ok: true })
+  const slowly = { ref: ref('img "Logo"'), text: ' ', slowly: true }
+  expect(await step('type', slowly)).toMatchObject({ cls: 'communicate' })
+  expect(await reads()).toContain('Page Title: Gesendet')
+  expect(await step('press_key', { key: 'Enter' })).toMatchObject({
+    cls: 'communicate',
+    summary: expect.stringContaining('on button "Senden"'),
+  })
+})
+
 test('answers dialogs, and follows a page into a new window', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/dialogs')

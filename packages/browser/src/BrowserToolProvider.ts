@@ -20,12 +20,14 @@ import {
   McpToolProvider,
   type McpToolResult,
 } from '@velmora/mcp'
+import { dependsOnFocus } from './consequence/classifyKey.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { answerText, splitSections } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
+import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
 import { BROWSER_RESOURCE, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
@@ -160,7 +162,7 @@ export class BrowserToolProvider extends McpToolProvider {
       if (this.#isNarrow && REFERRING.some(key => input[key] !== undefined)) {
         await this.#ask('browser_snapshot', {}, { signal, ...LOOK })
       }
-      const refusal = name === 'browser_click' && (await this.#lookAgain(mapping, input, signal))
+      const refusal = await this.#lookAgain(mapping, input, signal)
       if (refusal) return refusal
       running = mapping
       raw = await this.#call(name, mapping.toServerArgs(prepared.input), {
@@ -178,6 +180,10 @@ export class BrowserToolProvider extends McpToolProvider {
     const own = mapping.fromServerResult(raw, input)
     const result = { ...own, content: [...own.content, ...downloads] }
     if (this.#isLost()) await this.#resync()
+    // Where it went, the next key will count.
+    else if (name === 'browser_press_key' && !dependsOnFocus(textIn(input, 'key'))) {
+      await this.#lookForFocus(signal).catch(() => {})
+    }
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#afterSlowLoad(result.data)
       : result
@@ -248,8 +254,20 @@ export class BrowserToolProvider extends McpToolProvider {
   async #call(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
     this.#lastCallStarted = Date.now()
     const answer = await this.connection.callTool(name, args, options)
-    if (name === 'browser_snapshot' && !answer.isError) this.#isNarrow = args.target !== undefined
-    return answer
+    if (name !== 'browser_snapshot' || answer.isError) return answer
+    this.#isNarrow = args.target !== undefined
+    return this.#withFieldKinds(answer, options)
+  }
+
+  async #withFieldKinds(snapshot: McpToolResult, options: McpCallOptions): Promise<McpToolResult> {
+    const code = fieldKindsScript(answerText(snapshot.content))
+    if (code === undefined) return snapshot
+    const found = await this.connection.callTool('browser_run_code_unsafe', { code }, options)
+    const kinds = answerText(found.content)
+    const content = snapshot.content.map(part =>
+      part.type === 'text' ? { ...part, text: withFieldKinds(textIn(part, 'text'), kinds) } : part,
+    )
+    return { ...snapshot, content }
   }
 
   /** For Velmora's own use. What the answer says of downloads, the server says only once. */
@@ -260,18 +278,24 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   /**
-   * A page may put another button into the place of the one that was judged, by itself or because of the step before.
-   * The refusal to click it, if so.
+   * A page may put another button into the place of the one that was judged, or the focus elsewhere, by itself or
+   * because of the step before. The refusal to press it, if so.
    */
   async #lookAgain(
     mapping: BrowserMapping,
     input: ToolInput,
     signal: AbortSignal,
   ): Promise<ToolResult | undefined> {
-    const ref = textIn(input, 'ref')
-    const element = this.#session.element(ref)
-    if (!element) return undefined
     const judged = mapping.classify(input)
+    if (mapping.name === 'browser_press_key' && dependsOnFocus(textIn(input, 'key'))) {
+      await this.#lookForFocus(signal)
+      const now = mapping.classify(input)
+      const isFine = !now.consequential || isDeepStrictEqual(now, judged)
+      return isFine ? undefined : this.#refusePress('The focus has moved', 'no key was pressed')
+    }
+    const ref = textIn(input, 'ref')
+    const element = mapping.name === 'browser_click' ? this.#session.element(ref) : undefined
+    if (!element) return undefined
     const alone = { target: element.ref, boxes: true }
     const answer = await this.#ask('browser_snapshot', alone, { signal, ...LOOK })
     if (answer.isError) return mapping.fromServerResult(answer, input)
@@ -279,9 +303,18 @@ export class BrowserToolProvider extends McpToolProvider {
     const now = mapping.classify(input)
     const isHarmless = !judged.consequential && !now.consequential
     if (isThere && (isHarmless || isDeepStrictEqual(now, judged))) return undefined
+    return this.#refusePress('The element has changed', 'it was not clicked')
+  }
+
+  async #lookForFocus(signal: AbortSignal): Promise<void> {
+    const answer = await this.#ask('browser_snapshot', { boxes: true }, { signal, ...LOOK })
+    this.#session.apply('browser_snapshot', answer, {})
+  }
+
+  #refusePress(change: string, outcome: string): ToolResult {
     return {
       ...failure(
-        'The element has changed since the page was last read, so it was not clicked. Take a new snapshot, then repeat the step if it still applies.',
+        `${change} since the page was last read, so ${outcome}. Take a new snapshot, then repeat the step if it still applies.`,
       ),
       data: pageData(this.#session.page()),
     }

@@ -1,28 +1,25 @@
-import { urlWords } from '../session/addresses.ts'
-import { ACTION_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { addressCommands } from '../session/addresses.ts'
+import { CONTENT_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { actionsInMiddle, enclosingAction } from '../session/surroundings.ts'
-import { type Matcher, normalizeLabel } from './phrases.ts'
+import { actionsInMiddle, elementsIn, enclosingAction } from '../session/surroundings.ts'
+import { classifyButton } from './classifyButton.ts'
+import { isEditable, isTicked, withoutIcons } from './fields.ts'
+import { normalizeLabel } from './phrases.ts'
 import {
-  type ConsequenceClass,
   type ConsequenceVerdict,
+  firstIn,
   HARMLESS,
   mostSevere,
-  REASONS,
   UNKNOWN,
+  UNLABELLED,
   verdictOf,
 } from './verdict.ts'
-import { LINK_ACTIONS, PROCEED, PURCHASE_FLOW, URL_ACTIONS, VOCABULARY } from './vocabulary.ts'
+import { LINK_ACTIONS, URL_ACTIONS, VOCABULARY } from './vocabulary.ts'
 
-const EDITABLE_ROLES: ReadonlySet<string> = new Set([
-  'textbox',
-  'searchbox',
-  'combobox',
-  'spinbutton',
-  'slider',
-])
-
-/** What clicking an element, or pressing it in another way, is likely to cause. */
+/**
+ * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be
+ * harmless; everything else asks when its words announce a consequence.
+ */
 export function classifyActivation(
   element: SnapshotElement | undefined,
   page: PageState,
@@ -30,22 +27,8 @@ export function classifyActivation(
   if (!element) return UNKNOWN
   if (isEditable(element)) return HARMLESS
   // Whoever presses the picture in a button presses the button.
-  const around = ACTION_ROLES.has(element.role) ? undefined : enclosingAction(element)
-  const pressed = [element, ...(around ? [around] : []), ...actionsInMiddle(element)]
-  return mostSevere(pressed.map(each => classifyPressed(each, page)))
-}
-
-export function isEditable({ role }: SnapshotElement): boolean {
-  return EDITABLE_ROLES.has(role)
-}
-
-export function labelOf({ name, text }: SnapshotElement): string {
-  return withoutIcons(name) || withoutIcons(text)
-}
-
-/** Some fonts draw icons in place of characters that mean nothing by themselves. */
-function withoutIcons(label: string): string {
-  return label.replace(/\p{Co}+/gu, '').trim()
+  const pressed = isAction(element) || isTicked(element) ? element : (enclosingAction(element) ?? element)
+  return mostSevere([pressed, ...actionsInMiddle(element)].map(each => classifyPressed(each, page)))
 }
 
 /** What the words of a label announce, if anything. */
@@ -53,45 +36,66 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
   return firstIn(VOCABULARY, normalizeLabel(label))
 }
 
+/** What opening an address is likely to cause. */
+export function consequenceOfUrl(url: string): ConsequenceVerdict {
+  return mostSevere(
+    addressCommands(url).flatMap(word => {
+      const cls = URL_ACTIONS.get(word)
+      return cls ? [verdictOf(cls)] : []
+    }),
+  )
+}
+
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
-  const label = normalizeLabel(labelOf(element))
+  const labels = labelsOf(element)
   if (isRealLink(element)) {
-    return mostSevere([...consequenceOfUrl(element.url ?? ''), ...consequenceOfLinkText(label)])
+    const named = firstIn(LINK_ACTIONS, normalizeLabel(labels[0] ?? ''))
+    return mostSevere([consequenceOfUrl(element.url ?? ''), ...named])
   }
-  if (!label) return { cls: 'communicate', reason: REASONS.unlabelled }
-  const [announced] = firstIn(VOCABULARY, label)
-  if (announced) return announced
-  if (ACTION_ROLES.has(element.role) && PROCEED(label) && inPurchaseFlow(page)) {
-    return { cls: 'purchase', reason: 'continues a checkout or payment' }
-  }
-  return HARMLESS
+  // The text beside a box ticks it, too.
+  if (isTicked(element) || [...elementsIn(element)].some(isTicked)) return classifyTick(labels)
+  if (labels.length === 0) return UNLABELLED
+  return isButton(element) ? classifyButton(element, labels, page) : classifyContent(element, labels)
+}
+
+/** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */
+function classifyTick(labels: readonly string[]): ConsequenceVerdict {
+  return mostSevere(labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
+}
+
+/** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */
+const MAX_WORDS = 3
+
+function classifyContent({ role }: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
+  const commands = labels.filter(label => role === 'option' || label.split(/\s+/).length <= MAX_WORDS)
+  return mostSevere(commands.flatMap(consequenceOfLabel))
+}
+
+/** By its name alone "Blue shoes" may be a button that shows "Buy now". */
+function labelsOf(element: SnapshotElement): readonly string[] {
+  const { role, name, text } = element
+  const named = withoutIcons(name)
+  if (!named) return [withoutIcons(CONTENT_ROLES.has(role) ? shownText(element) : text)].filter(Boolean)
+  const written = withoutIcons(writtenIn(element))
+  return /\p{L}/u.test(written) && !named.includes(written) ? [named, written] : [named]
+}
+
+/** The text in an element. What its pictures are called, nobody sees. */
+function writtenIn({ content }: SnapshotElement): string {
+  const texts = content.map(part => {
+    if (typeof part === 'string') return part
+    return part.role === 'img' ? '' : part.name || writtenIn(part)
+  })
+  return texts.join(' ').replace(/\s+/g, ' ').trim()
+}
+
+const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem'])
+
+function isButton(element: SnapshotElement): boolean {
+  return isAction(element) && !SHOWING.has(element.role)
 }
 
 /** One that only leads somewhere; others are buttons in disguise. */
 function isRealLink({ role, url }: SnapshotElement): boolean {
   return role === 'link' && url !== null && !/^\s*(?:$|#|javascript:)/i.test(url)
-}
-
-function consequenceOfUrl(url: string): readonly ConsequenceVerdict[] {
-  return urlWords(url).flatMap(word => {
-    const cls = URL_ACTIONS.get(word)
-    return cls ? [verdictOf(cls)] : []
-  })
-}
-
-function consequenceOfLinkText(label: string): readonly ConsequenceVerdict[] {
-  return firstIn(LINK_ACTIONS, label)
-}
-
-function firstIn(
-  table: readonly (readonly [ConsequenceClass, Matcher])[],
-  label: string,
-): readonly ConsequenceVerdict[] {
-  const found = table.find(([, matches]) => matches(label))
-  return found ? [verdictOf(found[0])] : []
-}
-
-function inPurchaseFlow(page: PageState): boolean {
-  if (page.kind !== 'page') return false
-  return PURCHASE_FLOW(urlWords(page.url).join(' ')) || PURCHASE_FLOW(normalizeLabel(page.title ?? ''))
 }

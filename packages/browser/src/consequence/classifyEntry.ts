@@ -1,9 +1,10 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { classifyActivation, consequenceOfLabel, isEditable, labelOf } from './classifyActivation.ts'
-import { normalizeLabel } from './phrases.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS, UNKNOWN, unknownOr } from './verdict.ts'
-import { CREDENTIAL, SEARCH } from './vocabulary.ts'
+import { classifyActivation } from './classifyActivation.ts'
+import { classifyChoice } from './classifyChoice.ts'
+import { classifyKey } from './classifyKey.ts'
+import { isCredentialField, isSearchField, takesText } from './fields.ts'
+import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS, UNKNOWN } from './verdict.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
 
@@ -31,8 +32,10 @@ export function typingVerdict(
   if (!element) return UNKNOWN
   if (isCredentialField(element)) return ENTERS_SECRET
   const pressesEnter = submit || (slowly && /[\r\n]/.test(text))
-  if (!isEditable(element)) {
-    const pressed = classifyActivation(element, page)
+  if (!takesText(element)) {
+    // Keys that the element doesn't take go to whatever has the focus.
+    const keys = slowly ? [...text].map(key => classifyKey(key)) : []
+    const pressed = mostSevere([classifyActivation(element, page), ...keys])
     if (pressed.cls !== 'input') return pressed
     return pressesEnter ? SUBMITS : HARMLESS
   }
@@ -48,22 +51,4 @@ export function fieldVerdict(
   if (type === 'textbox' || type === 'slider') return isCredentialField(element) ? ENTERS_SECRET : HARMLESS
   if (type === 'checkbox' || type === 'radio') return classifyActivation(element, page)
   return type === 'combobox' ? classifyChoice(element, [value]) : HARMLESS
-}
-
-export function classifyChoice(
-  element: SnapshotElement | undefined,
-  values: readonly string[],
-): ConsequenceVerdict {
-  return unknownOr(element, mostSevere(values.flatMap(consequenceOfLabel)))
-}
-
-export function isCredentialField(element: SnapshotElement): boolean {
-  return CREDENTIAL(normalizeLabel(labelOf(element)))
-}
-
-export function isSearchField(element: SnapshotElement): boolean {
-  const { role, name } = element
-  if (role === 'searchbox') return true
-  // Not by its text, which is what was typed into it.
-  return (role === 'textbox' || role === 'combobox') && SEARCH(normalizeLabel(name))
 }

@@ -1,44 +1,69 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { classifyActivation } from './classifyActivation.ts'
+import { classifyAnyChoice } from './classifyChoice.ts'
+import { isSearchField, isTicked, takesText } from './fields.ts'
 import { type ConsequenceVerdict, HARMLESS } from './verdict.ts'
 
-const SUBMITTING = ['enter', 'numpadenter', 'return', 'space', 'spacebar', '\n', '\r', ' ']
+const ENTER = ['enter', 'numpadenter', 'return', '\n', '\r']
+const SPACE = ['space', 'spacebar', ' ']
 const MODIFIER = ['shift', 'control', 'alt', 'meta', 'controlormeta']
-const NAVIGATION_KEY = [
-  'arrowup',
-  'arrowdown',
-  'arrowleft',
-  'arrowright',
-  'tab',
-  'escape',
-  'esc',
-  'home',
-  'end',
-  'pageup',
-  'pagedown',
-  'backspace',
-  'insert',
-  ...MODIFIER,
-]
-/** To select all, copy, cut, paste, undo and redo. */
-const EDITING_SHORTCUT = ['a', 'c', 'x', 'v', 'z', 'y']
+/** Take the focus elsewhere, or close something. */
+const LEAVING = ['tab', 'escape', 'esc', 'insert', ...MODIFIER]
+/** Move about, and in a list choose what they come to. */
+const MOVING = ['arrowup', 'arrowdown', 'arrowleft', 'arrowright', 'home', 'end', 'pageup', 'pagedown']
+/** To select all and copy, and, in a text only, to cut, paste, undo and redo. */
+const SELECTING_SHORTCUT = ['a', 'c']
+const EDITING_SHORTCUT = ['x', 'v', 'z', 'y']
 
-/** What a key, or a combination such as "Control+a", is likely to cause. */
-export function classifyKey(combination: string): ConsequenceVerdict {
+const SUBMITS: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: 'it can submit a form, send a message or press the focused button',
+}
+const SHORTCUT: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: 'a key can be a shortcut on the page, for example to archive, delete or send',
+}
+const DELETES: ConsequenceVerdict = { cls: 'delete', reason: 'it can delete the selected item' }
+
+/** What a key, or a combination such as "Control+a", is likely to cause where the focus is. */
+export function classifyKey(
+  combination: string,
+  focused?: SnapshotElement,
+  page: PageState = { kind: 'blank' },
+): ConsequenceVerdict {
+  const { key, modifiers } = keysOf(combination)
+  const isPlain = modifiers.every(each => each === 'shift')
+  const isInText = focused !== undefined && takesText(focused)
+  if (ENTER.includes(key) || SPACE.includes(key)) {
+    if (!focused || !isPlain) return SUBMITS
+    if (isInText) return SPACE.includes(key) || isSearchField(focused) ? HARMLESS : SUBMITS
+    return isPressedBy(focused) ? classifyActivation(focused, page) : SUBMITS
+  }
+  if (key === 'delete' || key === 'backspace') return isInText ? HARMLESS : DELETES
+  const isKnown = modifiers.every(modifier => MODIFIER.includes(modifier))
+  if (LEAVING.includes(key) && isKnown) return HARMLESS
+  if (MOVING.includes(key) && isKnown) return focused ? classifyAnyChoice(focused) : HARMLESS
+  const [only = '', ...more] = modifiers
+  if (['control', 'meta', 'controlormeta'].includes(only) && more.length === 0) {
+    if (SELECTING_SHORTCUT.includes(key) || (isInText && EDITING_SHORTCUT.includes(key))) return HARMLESS
+  }
+  return isInText && isPlain && [...key].length === 1 ? HARMLESS : SHORTCUT
+}
+
+/** Whether what a key does depends on where the focus is. */
+export function dependsOnFocus(combination: string): boolean {
+  return !LEAVING.includes(keysOf(combination).key)
+}
+
+function keysOf(combination: string) {
   const endsInPlus = combination.length > 1 && combination.endsWith('+')
-  const parts = (endsInPlus ? combination.slice(0, -1) : combination).toLowerCase().split('+')
-  const key = endsInPlus ? '+' : (parts.pop() ?? '')
-  if (SUBMITTING.includes(key)) {
-    return {
-      cls: 'communicate',
-      reason: 'it can submit a form, send a message or press the focused button',
-    }
-  }
-  if (key === 'delete') return { cls: 'delete', reason: 'it can delete the selected item' }
-  if (NAVIGATION_KEY.includes(key) && parts.every(part => MODIFIER.includes(part))) return HARMLESS
-  const [only = '', ...more] = parts
-  const isEditing = EDITING_SHORTCUT.includes(key) && more.length === 0
-  if (isEditing && ['control', 'meta', 'controlormeta'].includes(only)) return HARMLESS
-  return {
-    cls: 'communicate',
-    reason: 'a key can be a shortcut on the page, for example to archive, delete or send',
-  }
+  const modifiers = (endsInPlus ? combination.slice(0, -1) : combination).toLowerCase().split('+')
+  const key = endsInPlus ? '+' : (modifiers.pop() ?? '')
+  return { key, modifiers }
+}
+
+/** A browser clicks these itself when Enter or the space bar is pressed. */
+function isPressedBy(element: SnapshotElement): boolean {
+  return element.role === 'button' || element.role === 'link' || isTicked(element)
 }

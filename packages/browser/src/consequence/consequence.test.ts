@@ -1,14 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
-import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation } from './classifyActivation.ts'
-import { classifyChoice, fieldVerdict, typingVerdict } from './classifyEntry.ts'
+import { classifyChoice } from './classifyChoice.ts'
+import { classifyDrop } from './classifyDrop.ts'
+import { fieldVerdict, typingVerdict } from './classifyEntry.ts'
 import { classifyKey } from './classifyKey.ts'
 
 const PAGE = pageAt('https://shop.example/')
 
-function pageAt(url: string, title = ''): PageState {
-  return { kind: 'page', url, title, httpStatus: null }
+function pageAt(url: string, title = '') {
+  return { kind: 'page', url, title, httpStatus: null, isWritten: false } as const
 }
 
 /** The element e1 of an outline. */
@@ -36,9 +37,14 @@ describe('pressing', () => {
     ['Sign-up', 'communicate'],
     ['Transfer ownership', 'security'],
     ['Share this', 'publish'],
+    ['Jetzt kostenpflichtig bestellen', 'purchase'],
+    ['Löschen', 'delete'],
+    ['Отправить', 'communicate'],
+    ['Capture', 'communicate'],
+    ['➤', 'communicate'],
+    ['Continue', 'communicate'],
     ['Sign in', 'input'],
-    ['Bookings', 'input'],
-    ['Continue', 'input'],
+    ['In den Warenkorb', 'input'],
   ])('the button "%s" is %s', (name, cls) => {
     expect(classifyActivation(field('button', name), PAGE).cls).toBe(cls)
   })
@@ -64,10 +70,66 @@ describe('pressing', () => {
     const expected = { cls: 'purchase', reason: 'continues a checkout or payment' }
     expect(classifyActivation(go, pageAt('https://shop.example/checkout/2'))).toEqual(expected)
     expect(classifyActivation(go, pageAt('https://shop.example/', 'Καλάθι'))).toEqual(expected)
-    expect(classifyActivation(go, { kind: 'blank' }).cls).toBe('input')
-    expect(classifyActivation(field('paragraph', 'Continue'), pageAt('https://x.example/cart')).cls).toBe(
-      'input',
+    expect(classifyActivation(go, { kind: 'blank' }).cls).toBe('communicate')
+    const inCart = (role: string, name: string) =>
+      classifyActivation(field(role, name), pageAt('https://x.example/cart')).cls
+    expect(inCart('paragraph', 'Continue')).toBe('input')
+    expect(inCart('button', 'Next')).toBe('purchase')
+    expect(inCart('button', 'Continue shopping')).toBe('input')
+  })
+
+  it.each([
+    ['Do you really want to delete 3 files?', 'OK', 'delete'],
+    ['Transfer 500 € to Bob?', 'Yes', 'purchase'],
+    ['Cancel this order?', 'Cancel', 'purchase'],
+    ['Do you really want to delete 3 files?', 'Cancel', 'input'],
+    ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'communicate'],
+    ['Press Cancel to go on editing.', 'Cancel', 'input'],
+  ])('under "%s" the button "%s" is %s', (question, name, cls) => {
+    const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - button "${name}" [ref=e1]`
+    expect(classifyActivation(element(dialog), PAGE).cls).toBe(cls)
+  })
+
+  it('judges a button also by what it shows', () => {
+    const shown = (text: string) => element(`- button "Close" [ref=e1]: ${text}`)
+    expect(classifyActivation(shown('Buy now'), PAGE).cls).toBe('purchase')
+    expect(classifyActivation(shown('×'), PAGE).cls).toBe('input')
+  })
+
+  it('takes content for no command', () => {
+    const verdict = (role: string, name: string) => classifyActivation(field(role, name), PAGE).cls
+    expect(verdict('row', 'Shop Today 9:31 Your order 4711 has shipped')).toBe('input')
+    expect(verdict('listitem', 'Delete')).toBe('delete')
+    expect(verdict('radio', 'Pay by card')).toBe('input')
+    expect(verdict('treeitem', 'Trash')).toBe('input')
+  })
+
+  it('takes for a button what only the mouse pointer shows to be one', () => {
+    const pointed = (name: string, inside = '') =>
+      classifyActivation(element(`- generic "${name}" [ref=e1] [cursor=pointer]${inside}`), PAGE).cls
+    expect(pointed('Absenden')).toBe('communicate')
+    expect(pointed('Abbrechen')).toBe('input')
+    expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('input')
+  })
+
+  it('answers a mail only while nothing is written that this could send', () => {
+    const reply = (text: string) =>
+      element(`- generic:\n  - textbox "Answer": ${text}\n  - button "Reply" [ref=e1]`)
+    expect(classifyActivation(reply(''), PAGE).cls).toBe('input')
+    expect(classifyActivation(reply('Yes, gladly'), PAGE).cls).toBe('communicate')
+    expect(classifyActivation(reply(''), { ...PAGE, isWritten: true }).cls).toBe('communicate')
+  })
+
+  it('asks once for a list of mails that is made of buttons, and for its other buttons too', () => {
+    const mails = Array.from(
+      { length: 9 },
+      (_, day) => `  - listitem:\n    - button "Ann, day ${day} Hello again" [ref=e${day}]`,
     )
+    const list = parseAriaSnapshot(['- list "Inbox":', ...mails, '  - button "Mark" [ref=e10]'].join('\n'))
+    const covers = (ref: string) => classifyActivation(list.get(ref), PAGE).covers
+    expect(covers('e1')).toBe(covers('e8'))
+    expect(covers('e1')).toContain('shop.example')
+    expect(covers('e10')).toBeUndefined()
   })
 
   it('what stands in a button or link does what that does', () => {
@@ -130,6 +192,9 @@ describe('entering', () => {
     ['textbox', 'Message', { ...lines, slowly: true }, 'communicate'],
     ['button', 'Delete', plain, 'delete'],
     ['generic', 'Editor', submit, 'communicate'],
+    // Its keys would go to whatever has the focus.
+    ['img', 'Logo', { ...plain, text: ' ', slowly: true }, 'communicate'],
+    ['textbox', 'Passwort', plain, 'credential'],
   ])('into the %s "%s" %o is %s', (role, name, input, cls) => {
     expect(typingVerdict(field(role, name), PAGE, input).cls).toBe(cls)
   })
@@ -146,13 +211,51 @@ describe('entering', () => {
     expect(verdict('combobox', 'Delete', 'Delete everything')).toBe('delete')
     expect(verdict('textbox', 'CVC', '123')).toBe('credential')
     expect(classifyChoice(field('combobox', 'Delete'), ['Send', 'Publish', 'Next']).cls).toBe('publish')
+    const list = element('- combobox [ref=e1]:\n  - option "Reading"\n  - option "Delete topic"')
+    expect(classifyChoice(list, ['Reading']).cls).toBe('input')
+    // The page's own name for one of the options.
+    expect(classifyChoice(list, ['2']).cls).toBe('delete')
+  })
+
+  it('knows a secret by the field itself, whatever its name is', () => {
+    const verdict = (name: string, kind: string) =>
+      typingVerdict(element(`- textbox "${name}" [ref=e1] [${kind}]`), PAGE, plain).cls
+    expect(verdict('Geheimes', 'secret')).toBe('credential')
+    expect(verdict('Karte', 'digits')).toBe('credential')
+    expect(verdict('Code', 'active')).toBe('input')
   })
 })
 
 it.each([
-  ['communicate', ['Enter', 'Control+Enter', ' ', 'Control+Shift+a', 'Alt+a', 'a', 'F5', '+', 'Control++']],
-  ['delete', ['Delete', 'Shift+Delete']],
-  ['input', ['Tab', 'Shift+Tab', 'Control+Home', 'Shift', 'Control+a', 'Meta+V', 'ControlOrMeta+z']],
+  [
+    'communicate',
+    ['Enter', 'Control+Enter', ' ', 'Control+Shift+a', 'Alt+a', 'a', 'F5', '+', 'Control++', 'Meta+V'],
+  ],
+  ['delete', ['Delete', 'Shift+Delete', 'Backspace']],
+  ['input', ['Tab', 'Shift+Tab', 'Control+Home', 'Shift', 'Control+a', 'ArrowDown']],
 ])('pressing a key is %s: %j', (cls, keys) => {
   expect(keys.map(key => classifyKey(key).cls)).toEqual(keys.map(() => cls))
+})
+
+it('judges a key by where it goes', () => {
+  const verdicts = (outline: string, ...keys: readonly string[]) =>
+    keys.map(key => classifyKey(key, element(outline), PAGE).cls)
+  const text = ['a', ' ', 'Backspace', 'Meta+V', 'Enter']
+  expect(verdicts('- textbox "Message" [ref=e1]', ...text)).toEqual([
+    ...['input', 'input', 'input', 'input', 'communicate'],
+  ])
+  expect(verdicts('- searchbox "Shoes" [ref=e1]', 'Enter')).toEqual(['input'])
+  expect(verdicts('- button "Close" [ref=e1]', 'Enter', ' ', 'a')).toEqual(['input', 'input', 'communicate'])
+  expect(verdicts('- button "Send" [ref=e1]', ' ')).toEqual(['communicate'])
+  const list = '- combobox "Topic" [ref=e1]:\n  - option "Choose" [selected]\n  - option "Delete topic"'
+  expect(verdicts(list, 'ArrowDown', 'Tab')).toEqual(['delete', 'input'])
+})
+
+it('takes what is dropped for moved, whatever a click there would do', () => {
+  const mail = field('row', 'Hello')
+  const trash = link('Papierkorb', '/mail/trash')
+  expect(classifyActivation(trash, PAGE).cls).toBe('input')
+  expect(classifyDrop(mail, trash).cls).toBe('delete')
+  expect(classifyDrop(mail, link('Ben', '/people/ben')).cls).toBe('communicate')
+  expect(classifyDrop(field('slider', 'Volume'), mail).cls).toBe('input')
 })

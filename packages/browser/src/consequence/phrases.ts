@@ -12,21 +12,52 @@ export function normalizeLabel(text: string): string {
     .trim()
 }
 
-/** Whether one of the phrases, which commas part, stands in a text as whole words. */
+/** A label without what stands around its words, such as "×", "…" or the number of what is new. */
+export function withoutSigns(label: string): string {
+  return label.replace(/^[^\p{L}]+|[^\p{L}]+$/gu, '')
+}
+
+/** How the words of a label begin, by which a sentence that speaks of the same is found. */
+export function stemsOf(label: string): readonly string[] {
+  return label
+    .split(' ')
+    .filter(word => word.length > (WITHOUT_BLANKS.test(word) ? 1 : 3))
+    .map(word => (WITHOUT_BLANKS.test(word) ? word.slice(0, 2) : ` ${word.slice(0, 4)}`))
+}
+
+/** The phrases of a list, which commas part. A line of the list may end within a phrase. */
+export function phrasesOf(list: string): readonly string[] {
+  return normalizeLabel(list).split(/ ?, ?/).filter(Boolean)
+}
+
+/** Whether one of the phrases stands in a text as whole words. */
 export function phrases(list: string): Matcher {
-  const pattern = new RegExp(`(?<![\\p{L}\\p{N}])${anyOf(list)}`, 'u')
+  const pattern = new RegExp(anyOf(list), 'u')
   return text => pattern.test(text)
 }
 
 /** Whether a text begins with one of the phrases, after any signs such as "+" or "×". */
 export function prefixPhrases(list: string): Matcher {
-  const pattern = new RegExp(`^[^\\p{L}\\p{N}]*${anyOf(list)}`, 'u')
+  const pattern = new RegExp(`^[^\\p{L}\\p{N}]*(?:${anyOf(list)})`, 'u')
   return text => pattern.test(text)
+}
+
+/** Whether a text is one of the phrases. */
+export function wholePhrases(list: string): Matcher {
+  const all = new Set(phrasesOf(list))
+  return text => all.has(text)
 }
 
 /** Letters and digits of every script belong to a word; `\b` knows only Latin ones. */
 function anyOf(list: string): string {
-  // A line of the list may end within a phrase.
-  const alternatives = list.trim().replace(/\s+/g, ' ').split(', ')
-  return `(?:${alternatives.join('|')})(?![\\p{L}\\p{N}])`
+  const [words, parts] = [false, true].map(isPart =>
+    phrasesOf(list)
+      .filter(phrase => WITHOUT_BLANKS.test(phrase) === isPart)
+      .join('|'),
+  )
+  const whole = `(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])`
+  return [words && whole, parts].filter(Boolean).join('|')
 }
+
+/** Chinese and Japanese part no words. */
+export const WITHOUT_BLANKS = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u

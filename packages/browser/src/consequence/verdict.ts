@@ -1,11 +1,14 @@
 import type { ActionClass } from '@velmora/core/tools'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { Matcher } from './phrases.ts'
 
 /** What a step in the browser is likely to cause. */
 export interface ConsequenceVerdict {
   readonly cls: ActionClass
   /** Why, in a few words; empty for what is harmless. */
   readonly reason: string
+  /** The user's answer holds for every step of the task with the same words here. */
+  readonly covers?: string
 }
 
 /** What the words of an element or an address can announce. */
@@ -18,12 +21,15 @@ export const REASONS = {
   publish: 'publishes something',
   communicate: 'sends or submits something',
   credential: 'enters a password, code or card detail',
+  unsure: 'it may save, send or change something',
   unknown: 'the element is not in the latest page snapshot',
   unlabelled: 'the element has no label, so its effect is unknown',
 } as const
 
 export const HARMLESS: ConsequenceVerdict = { cls: 'input', reason: '' }
 export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unknown }
+export const UNLABELLED: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unlabelled }
+export const UNSURE: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unsure }
 
 /** The verdict on an element, which counts only for one that the latest snapshot shows. */
 export function unknownOr(
@@ -60,4 +66,13 @@ export function mostSevere(verdicts: readonly ConsequenceVerdict[]): Consequence
 
 export function verdictOf(cls: ConsequenceClass): ConsequenceVerdict {
   return { cls, reason: REASONS[cls] }
+}
+
+/** What the first table entry that fits a text announces. */
+export function firstIn(
+  table: readonly (readonly [ConsequenceClass, Matcher])[],
+  text: string,
+): readonly ConsequenceVerdict[] {
+  const found = table.find(([, matches]) => matches(text))
+  return found ? [verdictOf(found[0])] : []
 }

@@ -1,59 +1,108 @@
-import { type Matcher, phrases, prefixPhrases } from './phrases.ts'
+import { type Matcher, phrases, prefixPhrases, wholePhrases } from './phrases.ts'
 import type { ConsequenceClass } from './verdict.ts'
 
-// The words by which consequences are recognised, in English and Greek, as `normalizeLabel` writes them: in small
-// letters, without accents, and with σ for every sigma.
+// The words by which consequences are recognised. Lists of many languages stand together: a word that means something
+// else in another language doesn't belong there.
 
-/** May stand anywhere in a label. The first class that fits counts. */
-export const VOCABULARY: readonly (readonly [ConsequenceClass, Matcher])[] = [
+/**
+ * By class what a button, or another thing to press, announces. Its first words are so grave in their languages that a
+ * name with one of them is never harmless: "View & buy". The others only say what is asked about.
+ */
+const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: string])[] = [
   [
     'security',
-    phrases(`
-    change password, reset password, update password, set password, new password, two factor, 2fa, mfa,
-    security key, passkey, authorize, authorise, grant access, give access, allow access, revoke, api
-    key, api keys, access token, generate token, recovery code, recovery codes, make admin, add admin,
-    transfer ownership, αλλαγη κωδικου, επαναφορα κωδικου, νεοσ κωδικοσ, ελεγχοσ ταυτοτητασ,
-    εξουσιοδοτηση, παραχωρηση προσβασησ, ανακληση προσβασησ
-  `),
+    '',
+    `
+    change password, reset password, update password, set password, new password, two factor, 2fa, mfa, security key,
+    passkey, authorize, authorise, grant access, give access, allow access, revoke, api key, api keys, access token,
+    generate token, recovery code, recovery codes, make admin, add admin, transfer ownership, αλλαγή κωδικού,
+    επαναφορά κωδικού, νέος κωδικός, έλεγχος ταυτότητας, εξουσιοδότηση, παραχώρηση πρόσβασης, ανάκληση πρόσβασης
+    `,
   ],
   [
     'purchase',
-    phrases(`
-    buy, buy now, purchase, pay, pay now, checkout, check out, place order, order, order now, complete
-    order, confirm order, submit order, complete purchase, confirm purchase, confirm payment, make
-    payment, proceed to payment, transfer, send money, donate, book, book now, reserve, rent, bid, place
-    bid, top up, add funds, upgrade, αγορα, αγορασε, αγοραστε, πληρωμη, πληρωσε, πληρωστε, ταμειο,
-    παραγγελια, παραγγειλε, παραγγειλτε, ολοκληρωση αγορασ, ολοκληρωση παραγγελιασ, υποβολη παραγγελιασ,
-    κρατηση, κανε κρατηση, εμβασμα, μεταφορα χρηματων, δωρεα
-  `),
+    `
+    buy, pay, kaufen, bezahlen, bestellen, acheter, payer, commander, comprar, pagar, acquista, paga,
+    inserisci ordine, kopen, betalen, kup, zapłać, zamów, αγορά, πληρωμή, χρημάτων, купить, оплатить, заказать,
+    satın al, öde, 购买, 支付, 付款, 購入, 支払
+    `,
+    `
+    purchase, checkout, check out, order, payment, transfer, send money, donate, book, reserve, rent, bid,
+    place bid, top up, add funds, upgrade, αγόρασε, αγοράστε, πλήρωσε, πληρώστε, ταμείο, παραγγελία, παράγγειλε,
+    παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, commande, réserver, virement, pedido,
+    reservar, donar, ordine, prenota, dona, encomenda, bestelling, reserveren, doneren, zamówienie, rezerwuj,
+    заказ, забронировать, sipariş, 订单, 下单, 注文, 予約
+    `,
   ],
   [
     'delete',
-    phrases(`
-    delete, deletion, remove, removal, erase, destroy, discard, trash, move to trash, empty trash, bin,
-    recycle bin, clear all, wipe, purge, close account, deactivate, terminate, cancel subscription,
-    cancel order, cancel booking, cancel reservation, cancel membership, cancel plan, cancel account,
-    διαγραφη, διαγραψε, διαγραψτε, αφαιρεση, αφαιρεσε, αφαιρεστε, καταργηση, ακυρωση συνδρομησ, ακυρωση
-    παραγγελιασ, ακυρωση κρατησησ, κλεισιμο λογαριασμου, απενεργοποιηση, καδοσ
-  `),
+    `
+    delete, remove, löschen, entfernen, supprimer, eliminar, borrar, elimina, cancella, excluir, remover, apagar,
+    verwijderen, usuń, διαγραφή, удалить, sil, kaldır, 删除, 削除, 除外
+    `,
+    `
+    deletion, removal, erase, destroy, discard, clear all, wipe, purge, close account,
+    deactivate, terminate, cancel subscription, cancel booking, cancel reservation, cancel membership, cancel plan,
+    cancel account, διέγραψε, διαγράψτε, αφαίρεση, αφαίρεσε, αφαιρέστε, κατάργηση, ακύρωση συνδρομής,
+    ακύρωση κράτησης, κλείσιμο λογαριασμού, απενεργοποίηση, kündigen, stornieren, verwerfen, retirer,
+    résilier, quitar, descartar, rimuovi, 移除, 清空, 破棄
+    `,
   ],
   [
     'publish',
-    phrases(`
-    publish, post, post comment, share, tweet, retweet, repost, go live, make public, comment,
-    δημοσιευση, δημοσιευσε, δημοσιευστε, κοινοποιηση, κοινοποιησε, αναρτηση, αναρτησε
-  `),
+    `
+    publish, kommentieren, veröffentlichen, publier, publicar, pubblica, publiceren, opublikuj, skomentuj,
+    komentarz, δημοσίευση, опубликовать, yayınla, yorum yap, 发布, 投稿, 公開
+    `,
+    `
+    post, share, tweet, retweet, repost, go live, make public, comment, δημοσίευσε, δημοσιεύστε, κοινοποίηση,
+    κοινοποίησε, ανάρτηση, ανάρτησε, teilen, partager, compartir, condividi, compartilhar, delen, udostępnij,
+    поделиться, paylaş, 分享, 共有
+    `,
   ],
   [
     'communicate',
-    phrases(`
-    send, submit, reply, respond, forward, email, invite, sign up, signup, register, subscribe,
-    unsubscribe, join, apply now, request, confirm, upload, rsvp, vote, αποστολη, στειλε, στειλτε,
-    υποβολη, υποβαλε, υποβαλετε, απαντηση, απαντησε, προωθηση, επιβεβαιωση, επιβεβαιωσε, εγγραφη,
-    εγγραψου, συνδρομη, αιτηση
-  `),
+    `
+    send, senden, registrieren, erstellen, envoyer, enviar, invia, versturen, verzenden, aanmaken, aanvragen,
+    wyślij, αποστολή, отправить, gönder, oluştur, 发送, 送信
+    `,
+    `
+    submit, reply, respond, forward, email, invite, sign up, signup, register, subscribe, unsubscribe, join,
+    apply now, request, confirm, upload, rsvp, vote, στείλε, στείλτε, υποβολή, υπόβαλε, υποβάλετε, απάντηση,
+    απάντησε, προώθηση, επιβεβαίωση, επιβεβαίωσε, εγγραφή, εγγράψου, συνδρομή, αίτηση
+    `,
   ],
 ]
+
+/** Grave on a button, and where something is dropped. Elsewhere they are only folders, and headings of a form. */
+const THINGS: readonly (readonly [ConsequenceClass, grave: string])[] = [
+  [
+    'delete',
+    `
+    trash, bin, recycle bin, papierkorb, corbeille, papelera, cestino, lixeira, prullenbak, kosz, κάδος, çöp kutusu,
+    回收站, 垃圾箱, ごみ箱
+    `,
+  ],
+  [
+    'security',
+    `
+    password, passwort, mot de passe, contraseña, senha, palavra-passe, wachtwoord, hasło, κωδικού, пароль, parola,
+    şifre, 密码, パスワード
+    `,
+  ],
+]
+
+/** The first class that fits counts. */
+export const VOCABULARY: readonly (readonly [ConsequenceClass, Matcher])[] = COMMANDS.map(
+  ([cls, grave, others]) => [cls, phrases(`${grave}, ${others}`)],
+)
+
+export const BUTTON_VOCABULARY: typeof VOCABULARY = [
+  ...VOCABULARY,
+  ...THINGS.map(([cls, grave]) => [cls, phrases(grave)] as const),
+]
+
+export const GRAVE: Matcher = phrases([...THINGS, ...COMMANDS].map(([, grave]) => grave).join(', '))
 
 /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
 export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
@@ -61,40 +110,41 @@ export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
     'security',
     prefixPhrases(`
     authorize, authorise, grant access, revoke, transfer ownership, reset password, change password
-  `),
+    `),
   ],
   [
     'purchase',
     prefixPhrases(`
-    buy, purchase, pay, checkout, check out, place order, order now, complete purchase, confirm
-    purchase, confirm payment, make payment, send money, donate, book now, αγορα, πληρωμη, ταμειο,
-    ολοκληρωση αγορασ
-  `),
+    buy, purchase, pay, checkout, check out, place order, order now, complete purchase, confirm purchase,
+    confirm payment, make payment, send money, donate, book now, αγορά, πληρωμή, ταμείο, ολοκλήρωση αγοράς,
+    jetzt kaufen, kostenpflichtig bestellen, jetzt bestellen, payer, commander, pagar, paga, betalen, zapłać,
+    оплатить, öde, 支付, 付款, 支払
+    `),
   ],
   [
     'delete',
     prefixPhrases(`
-    delete, remove, erase, destroy, deactivate, close account, cancel subscription, cancel order, cancel
-    booking, cancel reservation, cancel membership, cancel plan, cancel account, διαγραφη, διαγραψε,
-    αφαιρεση, ακυρωση συνδρομησ
-  `),
+    delete, remove, erase, destroy, deactivate, close account, cancel subscription, cancel order, cancel booking,
+    cancel reservation, cancel membership, cancel plan, cancel account, διαγραφή, διέγραψε, αφαίρεση,
+    ακύρωση συνδρομής, löschen, entfernen, supprimer, retirer, eliminar, borrar, quitar, elimina, rimuovi, excluir,
+    remover, apagar, verwijderen, usuń, удалить, sil, kaldır, 删除, 移除, 削除
+    `),
   ],
-  [
-    'publish',
-    prefixPhrases(`
-    publish, go live, make public, δημοσιευση
-  `),
-  ],
+  ['publish', prefixPhrases('publish, go live, make public, δημοσίευση')],
   [
     'communicate',
     prefixPhrases(`
-    send, submit, confirm, unsubscribe, approve, accept invitation, accept invite, αποστολη, υποβολη,
-    επιβεβαιωση, απεγγραφη
-  `),
+    send, submit, confirm, unsubscribe, approve, accept invitation, accept invite, αποστολή, υποβολή, επιβεβαίωση,
+    απεγγραφή, newsletter abbestellen, abbestellen, bestätigen, se désabonner, se désinscrire, désinscription,
+    confirmer, darse de baja, cancelar suscripción, confirmar, annulla iscrizione, disiscriviti, conferma,
+    cancelar inscrição, cancelar subscrição, descadastrar, afmelden voor, uitschrijven, bevestigen, wypisz,
+    anuluj subskrypcję, potwierdź, отписаться, подтвердить, abonelikten çık, onayla, 退订, 取消订阅, 确认,
+    配信停止, 購読解除, 確認
+    `),
   ],
 ]
 
-/** Words in the address of a link. */
+/** Words in an address. */
 export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string, ConsequenceClass>([
   ['delete', 'delete'],
   ['remove', 'delete'],
@@ -113,24 +163,56 @@ export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string
 
 /** Mark a page as part of a checkout. */
 export const PURCHASE_FLOW: Matcher = phrases(`
-    checkout, check out, payment, pay, basket, cart, billing, ταμειο, πληρωμη, καλαθι
-  `)
+    checkout, check out, payment, pay, basket, cart, billing, ταμείο, πληρωμή, καλάθι, kasse, warenkorb, zahlung,
+    caisse, panier, paiement, carrito, pago, carrello, pagamento, carrinho, winkelwagen, betaling, koszyk, płatność,
+    корзина, оплата, sepet, ödeme, 购物车, 支付, 结账, カート, お支払い
+    `)
 
 /** Go on with whatever the page is about. */
 export const PROCEED: Matcher = prefixPhrases(`
-    continue, next, proceed, confirm, ok, okay, done, finish, complete, submit, yes, place, go,
-    συνεχεια, επομενο, ολοκληρωση, επιβεβαιωση, ναι
-  `)
+    continue, next, proceed, confirm, ok, okay, done, finish, complete, submit, yes, place, go, συνέχεια, επόμενο,
+    ολοκλήρωση, επιβεβαίωση, ναι, weiter, fortfahren, bestätigen, ja, suivant, continuer, confirmer, valider, oui,
+    siguiente, continuar, confirmar, sí, avanti, continua, conferma, próximo, sim, volgende, doorgaan, bevestigen,
+    dalej, kontynuuj, potwierdź, tak, далее, продолжить, подтвердить, да, sonraki, devam, ileri, onayla, evet, 下一步,
+    继续, 确认, 次へ, 続ける, 確認
+    `)
+
+/** Harmless elsewhere, but not where the next page may be the order. */
+export const NEXT: Matcher = wholePhrases(`
+    next, weiter, suivant, siguiente, avanti, próximo, volgende, dalej, επόμενο, далее, sonraki, ileri, 下一步, 次へ
+    `)
+
+/** Open a form to write in, or send what was written there. */
+export const REPLY: Matcher = wholePhrases(`
+    reply, reply all, reply to all, forward, antworten, allen antworten, weiterleiten, répondre, répondre à tous,
+    responder, responder a todos, rispondi, rispondi a tutti, beantwoorden, beantwoord allen, beantwoord iedereen,
+    doorsturen, odpowiedz, odpowiedz wszystkim, απάντηση, απάντηση σε όλους, απάντηση όλων, προώθηση, ответить,
+    ответить всем, переслать, yanıtla, tümünü yanıtla, herkesi yanıtla, 回复, 回复全部, 回复所有人, 返信, 全員に返信,
+    全て返信する
+    `)
 
 /** Mark a field for secrets, codes, or card and bank details. */
 export const CREDENTIAL: Matcher = phrases(`
-    password, passcode, passphrase, pin, pin code, one time code, one time password, otp, verification
-    code, security code, authentication code, auth code, 2fa code, cvv, cvc, csc, card number, credit
-    card, debit card, iban, routing number, social security, ssn, κωδικοσ, κωδικοσ προσβασησ,
-    συνθηματικο, αριθμοσ καρτασ
-  `)
+    password, passcode, passphrase, pin, pin code, one time code, one time password, otp, verification code,
+    security code, authentication code, auth code, 2fa code, cvv, cvc, csc, card number, credit card, debit card, iban,
+    routing number, social security, ssn, κωδικός, κωδικός πρόσβασης, συνθηματικό, αριθμός κάρτας, passwort, kennwort,
+    sicherheitscode, bestätigungscode, kartennummer, kreditkartennummer, prüfnummer, mot de passe, code de sécurité,
+    code de vérification, numéro de carte, contraseña, código de seguridad, código de verificación, número de tarjeta,
+    codice di sicurezza, codice di verifica, numero della carta, numero di carta, senha, palavra-passe,
+    código de segurança, código de verificação, número do cartão, wachtwoord, beveiligingscode, verificatiecode,
+    kaartnummer, hasło, kod bezpieczeństwa, kod weryfikacyjny, numer karty, пароль, код подтверждения, номер карты,
+    parola, şifre, güvenlik kodu, doğrulama kodu, kart numarası, 密码, 验证码, 卡号, パスワード, 認証コード, カード番号
+    `)
+
+/** Names that ask for a secret only where the field takes nothing but digits. */
+export const CODE: Matcher = wholePhrases(`
+    code, card, pin, tan, karte, carte, código, tarjeta, codice, carta, cartão, kaart, kod, karta, κάρτα, код, карта,
+    kart, 代码, 银行卡, コード, カード
+    `)
 
 /** Mark a field in which pressing Enter only searches. */
 export const SEARCH: Matcher = phrases(`
-    search, find, query, look up, αναζητηση, ψαξε, ψαξιμο
-  `)
+    search, find, query, look up, αναζήτηση, ψάξε, ψάξιμο, suche, suchen, suchbegriff, suchbegriffe, durchsuchen,
+    recherche, rechercher, buscar, búsqueda, cerca, ricerca, pesquisa, pesquisar, busca, zoek, zoeken, zoekopdracht,
+    szukaj, wyszukaj, wyszukiwanie, поиск, искать, найти, ara, arama, 搜索, 查找, 検索
+    `)

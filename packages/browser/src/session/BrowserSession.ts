@@ -24,6 +24,8 @@ export type PageState =
       readonly url: string
       readonly title: string | null
       readonly httpStatus: string | null
+      /** Something was entered there since it opened, beside what to search for. */
+      readonly isWritten: boolean
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -47,6 +49,9 @@ export class BrowserSession {
   #elements: ReadonlyMap<string, SnapshotElement> = new Map()
   /** Of all snapshots of this page: a later one may show only a part. */
   readonly #seen = new Map<string, SnapshotElement>()
+  /** The fields in which something was entered, as far as they are still there. */
+  readonly #written = new Set<string>()
+  #focused: SnapshotElement | undefined
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
@@ -62,6 +67,16 @@ export class BrowserSession {
 
   element(ref: string): SnapshotElement | undefined {
     return this.#elements.get(ref)
+  }
+
+  /** Where pressed keys go, as far as is known. */
+  focused(): SnapshotElement | undefined {
+    return this.#focused
+  }
+
+  /** A step put the focus there, or a look at the page found it there. */
+  noteFocus(element: SnapshotElement | undefined): void {
+    this.#focused = element
   }
 
   elementCount(): number {
@@ -137,15 +152,31 @@ export class BrowserSession {
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
     if (!isSame) this.#dropElements()
-    this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
+    const isWritten = this.#written.size > 0
+    this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus, isWritten }
+  }
+
+  /** A step entered something there that the page can send. */
+  noteWriting(ref: string): void {
+    this.#written.add(ref)
+    this.#judgeWriting()
+  }
+
+  #judgeWriting(): void {
+    if (this.#page.kind === 'page') this.#page = { ...this.#page, isWritten: this.#written.size > 0 }
   }
 
   /** With a reference, the snapshot shows only that element and what it holds. */
   #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
+    if (!ref) this.#focused = undefined
     this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : null)
-    for (const element of this.#elements.values()) this.#seen.set(element.ref, element)
+    for (const element of this.#elements.values()) {
+      this.#seen.set(element.ref, element)
+      if (element.flags.includes('active')) this.#focused = element
+    }
+    if (!ref) this.#forgetGone()
     return yaml !== null
   }
 
@@ -169,8 +200,16 @@ export class BrowserSession {
     return element ? element.parent : UNSEEN
   }
 
+  /** After a look at the whole page. */
+  #forgetGone(): void {
+    for (const written of this.#written) if (!this.#elements.has(written)) this.#written.delete(written)
+    this.#judgeWriting()
+  }
+
   #dropElements(): void {
     this.#elements = new Map()
+    this.#written.clear()
+    this.#focused = undefined
     this.#seen.clear()
   }
 

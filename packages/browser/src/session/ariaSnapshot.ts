@@ -21,7 +21,7 @@ export interface SnapshotElement {
 export const REF_PATTERN = '^(f[0-9]+)?e[0-9]+$'
 
 /** Elements that do something when they are pressed. */
-export const ACTION_ROLES: ReadonlySet<string> = new Set([
+const ACTION_ROLES: ReadonlySet<string> = new Set([
   'button',
   'link',
   'menuitem',
@@ -32,6 +32,39 @@ export const ACTION_ROLES: ReadonlySet<string> = new Set([
   'switch',
   'treeitem',
 ])
+
+/** Elements in which something is entered or chosen. */
+export const FIELD_ROLES: ReadonlySet<string> = new Set([
+  'textbox',
+  'searchbox',
+  'combobox',
+  'spinbutton',
+  'slider',
+  'checkbox',
+  'radio',
+  'listbox',
+])
+
+/** Rows and the like, which open when they are pressed. */
+export const CONTENT_ROLES: ReadonlySet<string> = new Set([
+  'row',
+  'cell',
+  'gridcell',
+  'listitem',
+  'article',
+  'figure',
+])
+
+/** Whether an element is there to be pressed. Many buttons tell it only by the mouse pointer. */
+export function isAction({ role, flags, parent }: SnapshotElement): boolean {
+  if (ACTION_ROLES.has(role)) return true
+  if (!flags.includes('cursor=pointer') || FIELD_ROLES.has(role) || CONTENT_ROLES.has(role)) return false
+  // All that a button holds shows the same pointer.
+  for (let around = parent; around; around = around.parent) {
+    if (around === UNSEEN || isAction(around)) return false
+  }
+  return true
+}
 
 /** Stands around a part of a page that was never seen as a whole: what pressing it does is unknown. */
 export const UNSEEN: SnapshotElement = {
@@ -104,7 +137,7 @@ export function parseAriaSnapshot(
 
 /** The server leaves out the name of a button or link whose content already shows it. */
 function ownText(element: SnapshotElement): string {
-  if (ACTION_ROLES.has(element.role)) return shownText(element)
+  if (isAction(element)) return shownText(element)
   const texts = element.content.filter(part => typeof part === 'string')
   return texts.join(' ').slice(0, MAX_TEXT)
 }

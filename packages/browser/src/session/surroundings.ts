@@ -1,4 +1,4 @@
-import { ACTION_ROLES, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 
 /** The elements around one, from the nearest outward. */
@@ -17,7 +17,7 @@ export function* elementsIn({ content }: SnapshotElement): Generator<SnapshotEle
 
 /** The nearest element around one that does something when either is pressed. */
 export function enclosingAction(element: SnapshotElement): SnapshotElement | undefined {
-  for (const each of elementsAround(element)) if (ACTION_ROLES.has(each.role) || each === UNSEEN) return each
+  for (const each of elementsAround(element)) if (isAction(each) || each === UNSEEN) return each
   return undefined
 }
 
@@ -28,7 +28,7 @@ export function actionsInMiddle({ box, content }: SnapshotElement): readonly Sna
   const visit = (parts: SnapshotElement['content'], around?: SnapshotElement) => {
     for (const part of parts) {
       if (typeof part === 'string') continue
-      const pressed = ACTION_ROLES.has(part.role) ? part : around
+      const pressed = isAction(part) ? part : around
       if (pressed && part.box && isInMiddle(part.box, box)) found.add(pressed)
       visit(part.content, pressed)
     }
@@ -40,22 +40,12 @@ export function actionsInMiddle({ box, content }: SnapshotElement): readonly Sna
 /** A part of the page that says or asks something, or that holds a form, with the buttons that belong to it. */
 export interface PagePart {
   readonly element: SnapshotElement
-  /** What it says beside what its buttons, links and fields do. */
+  /** What it says beside what its buttons and fields do, with the links that stand in sentences. */
   readonly text: string
   readonly fields: readonly SnapshotElement[]
   readonly actions: readonly SnapshotElement[]
 }
 
-const FIELD_ROLES: ReadonlySet<string> = new Set([
-  'textbox',
-  'searchbox',
-  'combobox',
-  'spinbutton',
-  'slider',
-  'checkbox',
-  'radio',
-  'listbox',
-])
 const DIALOG_ROLES: ReadonlySet<string> = new Set(['dialog', 'alertdialog'])
 
 /** With more buttons and links it is the page itself, unless it calls itself a dialog. */
@@ -67,15 +57,12 @@ const MAX_ACTIONS = 10
  */
 export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   for (const each of elementsAround(element)) {
+    const isDialog = DIALOG_ROLES.has(each.role)
     const part = partOf(each)
-    if (part.actions.length > MAX_ACTIONS && !isDialog(each)) return
+    if (part.actions.length > MAX_ACTIONS && !isDialog) return
     yield part
-    if (isDialog(each)) return
+    if (isDialog) return
   }
-}
-
-export function isDialog({ role }: SnapshotElement): boolean {
-  return DIALOG_ROLES.has(role)
 }
 
 function partOf(element: SnapshotElement): PagePart {
@@ -85,15 +72,36 @@ function partOf(element: SnapshotElement): PagePart {
   const add = (text: string) => {
     if (text.trim() && !texts.at(-1)?.includes(text)) texts.push(text)
   }
-  const visit = (each: SnapshotElement) => {
-    if (ACTION_ROLES.has(each.role)) return void actions.push(each)
-    if (FIELD_ROLES.has(each.role)) return void fields.push(each)
-    add(each.name)
-    for (const part of each.content) {
+  const visit = ({ name, content }: SnapshotElement) => {
+    add(name)
+    const isSentence = content.some(part => typeof part === 'string' && /\p{L}/u.test(part))
+    for (const part of content) {
       if (typeof part === 'string') add(part)
-      else visit(part)
+      else if (FIELD_ROLES.has(part.role)) fields.push(part)
+      else if (isAction(part)) {
+        actions.push(part)
+        if (isSentence && part.role === 'link') add(part.name || part.text)
+      } else visit(part)
     }
   }
   visit(element)
   return { element, text: texts.join(' '), fields, actions }
 }
+
+/** Whether a text says something, and isn't only a title or a few words beside a button. */
+export function isSentence(text: string): boolean {
+  const words = text.match(/[\p{L}\p{N}]+/gu) ?? []
+  const signs = text.match(/[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/gu) ?? []
+  return words.length >= 5 || signs.length >= 10
+}
+
+/** What the dialog or the lines around a button ask: "Do you really want to delete it?" */
+export function questionAround(element: SnapshotElement): string {
+  for (const { text } of partsAround(element)) {
+    if (text) return text.match(QUESTIONS)?.join(' ') ?? ''
+  }
+  return ''
+}
+
+/** Greek ends its questions with a semicolon. */
+const QUESTIONS = /[^.!?？。;]*(?:[?？]|(?<=\p{sc=Greek}\s*);)/gu

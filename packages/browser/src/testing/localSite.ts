@@ -84,6 +84,12 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        else setTimeout(signIn, 1000)
      </script>`,
   ],
+  '/konto': () => [
+    'Konto',
+    `<img alt="Logo" src='${PICTURE}'><input aria-label="Geheimwort" type="password">
+     <input aria-label="Karte" inputmode="numeric"><input aria-label="Nachricht">
+     <button onclick="document.title = 'Gesendet'">Senden</button>`,
+  ],
   '/dialogs': () => [
     'Dialogs',
     `<button onclick="alert('Hello')">Greet</button>

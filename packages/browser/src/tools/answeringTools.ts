@@ -1,15 +1,17 @@
 import { basename, join, resolve } from 'node:path'
 import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
+import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
+import { type ConsequenceVerdict, mostSevere } from '../consequence/verdict.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
   clipText,
+  judgedDraft,
   pageTargets,
   type ToolSetting,
   textTarget,
   where,
-  withReason,
 } from './browserTool.ts'
 import { writtenFile } from './results.ts'
 
@@ -54,6 +56,8 @@ export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   }
 }
 
+const CONFIRMS: ConsequenceVerdict = { cls: 'communicate', reason: 'accepting it can confirm an action' }
+
 export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_handle_dialog',
@@ -86,9 +90,9 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
       const summary = `Accept ${name} ${where(page)}`
       const hasAnswer = input.promptText !== undefined
       if (modal?.alertOnly && !hasAnswer) return browserDraft('input', summary, targets)
-      return browserDraft(
-        'communicate',
-        withReason(summary, { cls: 'communicate', reason: 'accepting it can confirm an action' }),
+      return judgedDraft(
+        mostSevere([CONFIRMS, ...consequenceOfLabel(dialog?.message ?? '')]),
+        summary,
         hasAnswer ? [...targets, textTarget(`answer: ${textIn(input, 'promptText')}`)] : targets,
       )
     },

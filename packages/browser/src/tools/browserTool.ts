@@ -1,6 +1,6 @@
 import type { ActionClass, ActionDraft, Target, ToolInput } from '@velmora/core/tools'
 import type { McpToolMapping } from '@velmora/mcp'
-import { labelOf } from '../consequence/classifyActivation.ts'
+import { labelOf } from '../consequence/fields.ts'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
@@ -86,6 +86,17 @@ export function browserDraft(
   }
 }
 
+/** What a verdict says of a step, with its reason at the end of the summary. */
+export function judgedDraft(
+  { cls, reason, covers }: ConsequenceVerdict,
+  summary: string,
+  targets: readonly Target[],
+  reversible?: boolean,
+): ActionDraft {
+  const draft = browserDraft(cls, reason ? `${summary} (${reason})` : summary, targets, reversible)
+  return covers === undefined ? draft : { ...draft, covers }
+}
+
 export function refField(description?: string) {
   return {
     type: 'string',
@@ -138,8 +149,4 @@ export function textTarget(value: string): Target {
 
 export function masked(value: string): string {
   return `•••••• (${[...value].length} characters, hidden)`
-}
-
-export function withReason(summary: string, { reason }: ConsequenceVerdict): string {
-  return reason ? `${summary} (${reason})` : summary
 }

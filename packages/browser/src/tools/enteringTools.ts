@@ -1,13 +1,16 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
-import { classifyChoice, type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
+import { classifyChoice } from '../consequence/classifyChoice.ts'
+import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
+import { isSearchField } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
+import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
   type BrowserToolSpec,
-  browserDraft,
   clipText,
   describeElement,
   elementTarget,
+  judgedDraft,
   masked,
   NOTE,
   pageTargets,
@@ -15,10 +18,9 @@ import {
   type ToolSetting,
   textTarget,
   where,
-  withReason,
 } from './browserTool.ts'
 
-export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_type',
     title: 'Type text',
@@ -37,7 +39,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 30_000,
-    classify: (input, session) => {
+    classify: input => {
       const page = session.page()
       const ref = textIn(input, 'ref')
       const text = textIn(input, 'text')
@@ -48,9 +50,9 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
       const enter = submit ? ' and press Enter' : ''
       const summary = `Type ${shown} into ${describeElement(element, ref)} ${where(page)}${enter}`
-      return browserDraft(
-        verdict.cls,
-        withReason(summary, verdict),
+      return judgedDraft(
+        verdict,
+        summary,
         [...pageTargets(page), elementTarget(element, ref), textTarget(isSecret ? masked(text) : text)],
         !submit,
       )
@@ -61,6 +63,10 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       ...(submit === true && { submit }),
       ...(slowly === true && { slowly }),
     }),
+    result: (input, { isError }) => {
+      if (!isError) noteEntry(session, textIn(input, 'ref'))
+      return {}
+    },
   }
 }
 
@@ -100,9 +106,9 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
       })
       const verdict = mostSevere(fields.map(field => field.verdict))
       const count = `${fields.length} form field${fields.length > 1 ? 's' : ''}`
-      return browserDraft(
-        verdict.cls,
-        withReason(`Fill ${count} ${where(page)}`, verdict),
+      return judgedDraft(
+        verdict,
+        `Fill ${count} ${where(page)}`,
         [...pageTargets(page), ...fields.map(({ target }) => target)],
         true,
       )
@@ -115,6 +121,10 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
         value,
       })),
     }),
+    result: (input, { isError }) => {
+      if (!isError) for (const { ref } of fieldsIn(input)) noteEntry(session, ref)
+      return {}
+    },
   }
 }
 
@@ -140,15 +150,22 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
       const verdict = classifyChoice(element, values)
       const chosen = values.join(', ')
       const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
-      return browserDraft(
-        verdict.cls,
-        withReason(summary, verdict),
+      return judgedDraft(
+        verdict,
+        summary,
         [...pageTargets(page), elementTarget(element, ref, ` = ${chosen}`)],
         true,
       )
     },
     toServerArgs: ({ ref, values }) => ({ target: ref, values }),
   }
+}
+
+function noteEntry(session: BrowserSession, ref: string): void {
+  const element = session.element(ref)
+  if (!element) return
+  session.noteFocus(element)
+  if (!isSearchField(element)) session.noteWriting(ref)
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

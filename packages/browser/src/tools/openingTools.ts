@@ -1,11 +1,13 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
+import { consequenceOfUrl } from '../consequence/classifyActivation.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
   clipText,
+  judgedDraft,
   pageTargets,
   type ToolSetting,
   where,
@@ -37,7 +39,7 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     timeoutMs: navigationTimeoutMs + ROOM_MS,
     classify: input => {
       const url = addressIn(input)
-      return browserDraft('navigate', `Open ${clipText(url, 200)}`, [{ kind: 'url', value: url }])
+      return openingDraft(url, `Open ${clipText(url, 200)}`)
     },
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
     result: (input, facts) => {
@@ -119,8 +121,7 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
     case 'new': {
       if (!textIn(input, 'url')) return browserDraft('navigate', 'Open a new blank tab', [])
       const url = addressIn(input)
-      const summary = `Open ${clipText(url, 200)} in a new tab`
-      return browserDraft('navigate', summary, [{ kind: 'url', value: url }])
+      return openingDraft(url, `Open ${clipText(url, 200)} in a new tab`)
     }
     case 'select': {
       const url = index === undefined ? null : session.tabUrl(index)
@@ -130,6 +131,14 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
     default:
       return browserDraft('navigate', `Close ${index === undefined ? 'the current tab' : `tab ${index}`}`, [])
   }
+}
+
+/** Some addresses act when they are opened, as by a click on their link. */
+function openingDraft(url: string, summary: string) {
+  const verdict = consequenceOfUrl(url)
+  return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
+    { kind: 'url', value: url },
+  ])
 }
 
 /** The address that a step opens, in the form in which the browser gets it. */

@@ -1,21 +1,21 @@
 import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
-import { classifyKey } from '../consequence/classifyKey.ts'
-import { HARMLESS, mostSevere, unknownOr } from '../consequence/verdict.ts'
+import { classifyDrop } from '../consequence/classifyDrop.ts'
+import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
+import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
 import {
   type BrowserToolSpec,
-  browserDraft,
   describeElement,
   elementTarget,
+  judgedDraft,
   NOTE,
   pageTargets,
   refField,
   type ToolSetting,
   textTarget,
   where,
-  withReason,
 } from './browserTool.ts'
 
 export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
@@ -23,7 +23,7 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
     name: 'browser_click',
     title: 'Click',
     description:
-      "Click an element on the current page by its ref from the latest browser_snapshot. Clicks that send, submit, buy, book, delete, publish or change security settings wait for the user's approval, and so do clicks on refs that are not in the latest snapshot.",
+      "Click an element on the current page by its ref from the latest browser_snapshot. Clicks that send, submit, buy, book, delete, publish or change security settings wait for the user's approval, and so do other buttons that Velmora doesn't know to be harmless and clicks on refs that are not in the latest snapshot.",
     inputSchema: recordSchema(['ref'], {
       ref: refField(),
       element: NOTE,
@@ -49,11 +49,11 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
       const inside = only ? `${describeElement(only, only.ref)} in ` : ''
       const buttons: Readonly<Record<string, string>> = { right: 'Right-click', middle: 'Middle-click' }
       const verb = input.doubleClick === true ? 'Double-click' : (buttons[textIn(input, 'button')] ?? 'Click')
-      return browserDraft(
-        verdict.cls,
-        withReason(`${verb} ${inside}${describeElement(element, ref)} ${where(page)}`, verdict),
-        [...pageTargets(page), elementTarget(element, ref), ...(only ? [elementTarget(only, only.ref)] : [])],
-      )
+      return judgedDraft(verdict, `${verb} ${inside}${describeElement(element, ref)} ${where(page)}`, [
+        ...pageTargets(page),
+        elementTarget(element, ref),
+        ...(only ? [elementTarget(only, only.ref)] : []),
+      ])
     },
     toServerArgs: input => {
       const ref = textIn(input, 'ref')
@@ -64,6 +64,10 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
         ...(input.button !== undefined && { button: input.button }),
         ...(modifiers.length > 0 && { modifiers }),
       }
+    },
+    result: (input, { isError }) => {
+      if (!isError) session.noteFocus(session.element(textIn(input, 'ref')))
+      return {}
     },
   }
 }
@@ -82,12 +86,8 @@ export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const ref = textIn(input, 'ref')
       const element = session.element(ref)
       const verdict = unknownOr(element, HARMLESS)
-      return browserDraft(
-        verdict.cls,
-        withReason(`Hover over ${describeElement(element, ref)} ${where(page)}`, verdict),
-        [...pageTargets(page), elementTarget(element, ref)],
-        true,
-      )
+      const summary = `Hover over ${describeElement(element, ref)} ${where(page)}`
+      return judgedDraft(verdict, summary, [...pageTargets(page), elementTarget(element, ref)], true)
     },
     toServerArgs: ({ ref }) => ({ target: ref }),
   }
@@ -98,7 +98,7 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     name: 'browser_drag',
     title: 'Drag and drop',
     description:
-      'Drag one element onto another, both by ref from the latest snapshot. Dropping onto a delete or trash area waits for approval.',
+      'Drag one element onto another, both by ref from the latest snapshot. What is dropped can be moved, sent or deleted, so it waits for approval.',
     inputSchema: recordSchema(['startRef', 'endRef'], { startRef: refField(), endRef: refField() }),
     readOnly: false,
     idempotent: false,
@@ -107,9 +107,9 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const page = session.page()
       const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
       const [start, end] = [session.element(from), session.element(to)]
-      const verdict = mostSevere([unknownOr(start, HARMLESS), classifyActivation(end, page)])
+      const verdict = classifyDrop(start, end)
       const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
-      return browserDraft(verdict.cls, withReason(summary, verdict), [
+      return judgedDraft(verdict, summary, [
         ...pageTargets(page),
         elementTarget(start, from),
         elementTarget(end, to),
@@ -133,9 +133,12 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const page = session.page()
       const key = textIn(input, 'key')
       const shown = JSON.stringify(key)
-      const verdict = classifyKey(key)
-      return browserDraft(verdict.cls, withReason(`Press ${shown} ${where(page)}`, verdict), [
+      const focused = dependsOnFocus(key) ? session.focused() : undefined
+      const verdict = classifyKey(key, focused, page)
+      const place = focused ? `on ${describeElement(focused, focused.ref)} ` : ''
+      return judgedDraft(verdict, `Press ${shown} ${place}${where(page)}`, [
         ...pageTargets(page),
+        ...(focused ? [elementTarget(focused, focused.ref)] : []),
         textTarget(`key ${shown}`),
       ])
     },

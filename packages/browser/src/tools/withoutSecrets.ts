@@ -1,4 +1,4 @@
-import { isCredentialField } from '../consequence/classifyEntry.ts'
+import { isCredentialField } from '../consequence/fields.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 
 const HIDDEN = '••••••'

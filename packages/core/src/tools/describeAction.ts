@@ -17,6 +17,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
     reversible: draft.reversible,
     needsForeground: draft.needsForeground || !tool.background,
+    ...(draft.covers !== undefined && { covers: draft.covers }),
     tool: tool.name,
     payloadDigest,
     digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),

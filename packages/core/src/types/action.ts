@@ -53,6 +53,8 @@ export interface ActionDraft {
   readonly consequential: boolean
   readonly reversible: boolean
   readonly needsForeground: boolean
+  /** The user's answer holds for every action of the same task, tool and class that has the same words here. */
+  readonly covers?: string
 }
 
 /** The classified form of one tool call; `digest` binds an approval to exactly this action. */

@@ -1,0 +1,66 @@
+import { siteOf, urlWords } from '../session/addresses.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
+import { elementsAround, elementsIn, questionAround } from '../session/surroundings.ts'
+import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
+import { contentListOf } from './contentList.ts'
+import { isSearchField } from './fields.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
+import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
+import { BUTTON_VOCABULARY, NEXT, PROCEED, PURCHASE_FLOW, REPLY } from './vocabulary.ts'
+
+const TRACKS: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: 'it may let the site track you',
+}
+
+const OPENS_ONE: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: 'it may do more than open one of a list; your answer holds for the whole list',
+}
+
+/** What pressing a button is likely to cause, by its name and by the text that it shows. */
+export function classifyButton(
+  element: SnapshotElement,
+  labels: readonly string[],
+  page: PageState,
+): ConsequenceVerdict {
+  const banner = consentBannerAround(element)
+  if (banner?.hasChoice) return labels.every(label => isPrivateChoice(label, banner)) ? HARMLESS : TRACKS
+  // With one button only, there is nothing to choose.
+  if (banner) return { ...TRACKS, covers: 'notices about cookies' }
+
+  const names = labels.map(label => withoutSigns(normalizeLabel(label)))
+  const isHarmless = labels.every(isHarmlessName)
+  if (inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))) {
+    return { cls: 'purchase', reason: 'continues a checkout or payment' }
+  }
+  const question = normalizeLabel(questionAround(element))
+  if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
+  if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
+
+  const announced = [...names, question].flatMap(text => firstIn(BUTTON_VOCABULARY, text))
+  if (announced.length > 0) return mostSevere(announced)
+  const list = page.kind === 'page' && contentListOf(element)
+  return list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
+}
+
+/** "Cancel" is no way out of "Cancel this order?". */
+function isAskedBy(question: string, name: string): boolean {
+  return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
+}
+
+/** Whether there is anything yet that a reply could send. */
+function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
+  if (page.kind === 'page' && page.isWritten) return true
+  const whole = [...elementsAround(element)].at(-1)
+  const isFilled = (each: SnapshotElement) =>
+    each.role === 'textbox' && /\p{L}/u.test(each.text) && !isSearchField(each)
+  return whole !== undefined && [...elementsIn(whole)].some(isFilled)
+}
+
+function inPurchaseFlow(page: PageState): boolean {
+  if (page.kind !== 'page') return false
+  return PURCHASE_FLOW(urlWords(page.url).join(' ')) || PURCHASE_FLOW(normalizeLabel(page.title ?? ''))
+}

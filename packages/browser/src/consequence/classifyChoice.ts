@@ -1,0 +1,31 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsIn } from '../session/surroundings.ts'
+import { consequenceOfLabel } from './classifyActivation.ts'
+import { labelOf } from './fields.ts'
+import { type ConsequenceVerdict, mostSevere, UNKNOWN } from './verdict.ts'
+
+/** Some lists act as soon as something is chosen in them. */
+export function classifyChoice(
+  element: SnapshotElement | undefined,
+  values: readonly string[],
+): ConsequenceVerdict {
+  if (!element) return UNKNOWN
+  const options = optionsOf(element)
+  // An option can also be chosen by a value that only the page's code shows.
+  const isShown = (value: string) => options.length === 0 || options.includes(value.trim())
+  return verdictOn(values.every(isShown) ? values : [...values, ...options])
+}
+
+/** What choosing one option or another may cause. */
+export function classifyAnyChoice(element: SnapshotElement): ConsequenceVerdict {
+  return verdictOn(optionsOf(element))
+}
+
+/** Nobody buys by choosing "Pay by card". */
+function verdictOn(labels: readonly string[]): ConsequenceVerdict {
+  return mostSevere(labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
+}
+
+function optionsOf(element: SnapshotElement): readonly string[] {
+  return [...elementsIn(element)].filter(({ role }) => role === 'option').map(labelOf)
+}

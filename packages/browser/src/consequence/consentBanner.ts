@@ -1,0 +1,84 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { isSentence, partsAround } from '../session/surroundings.ts'
+import {
+  BESIDE,
+  BESIDE_REFUSING,
+  CLOSING,
+  COOKIE_WORDS,
+  NECESSARY,
+  OPENING,
+  REFUSING,
+} from './consentWords.ts'
+import { type Matcher, normalizeLabel, phrasesOf, stemsOf, WITHOUT_BLANKS } from './phrases.ts'
+
+export interface ConsentBanner {
+  readonly text: string
+  /** With one button only, pressing it can record a consent. */
+  readonly hasChoice: boolean
+}
+
+/** The banner about cookies that a button stands in. */
+export function consentBannerAround(element: SnapshotElement): ConsentBanner | undefined {
+  for (const { text, actions } of partsAround(element)) {
+    if (!isSentence(text)) continue
+    const said = normalizeLabel(text)
+    const isBanner = phrasesOf(COOKIE_WORDS).some(word => said.includes(word))
+    return isBanner ? { text: said, hasChoice: actions.length > 1 } : undefined
+  }
+  return undefined
+}
+
+/**
+ * Whether a button of a banner refuses, allows only what is necessary, opens the choices, or just closes the banner.
+ * Here no other rule counts: "Select all" or "Continue shopping" can accept everything.
+ */
+export function isPrivateChoice(name: string, { text }: Pick<ConsentBanner, 'text'>): boolean {
+  const label = normalizeLabel(name)
+  words ??= readWords()
+  if (words.refusing(label)) return words.refusal(label)
+  if (words.necessary(label)) return words.necessity(label)
+  // "By closing this banner you accept": then "Close" is no way out.
+  const isMeant = words.closing(label) && stemsOf(label).some(stem => ` ${text}`.includes(stem))
+  return words.opening(label) && !isMeant
+}
+
+type Words = ReturnType<typeof readWords>
+let words: Words | undefined
+
+function readWords() {
+  return {
+    refusing: has(REFUSING),
+    refusal: isMadeOf(REFUSING, BESIDE_REFUSING, NECESSARY, BESIDE),
+    necessary: has(NECESSARY),
+    necessity: isMadeOf(NECESSARY, BESIDE),
+    closing: has(CLOSING),
+    opening: isMadeOf(CLOSING, OPENING),
+  }
+}
+
+function has(list: string): Matcher {
+  const without = remover(list)
+  return label => without(label) !== label
+}
+
+function isMadeOf(...lists: readonly string[]): Matcher {
+  const without = remover(lists.join(', '))
+  return label => label !== '' && !/[\p{L}\p{N}]/u.test(without(label))
+}
+
+/** Takes the words of a list out of a label, the longest first. Chinese and Japanese ones are parts of a name. */
+function remover(list: string): (label: string) => string {
+  const phrases = phrasesOf(list).toSorted((a, b) => b.length - a.length)
+  const parts = phrases.filter(phrase => WITHOUT_BLANKS.test(phrase))
+  const groups = phrases.filter(phrase => phrase.includes(' '))
+  const beginnings = phrases.filter(phrase => phrase.endsWith('…')).map(phrase => phrase.slice(0, -1))
+  const whole = new Set(phrases)
+  return label => {
+    let rest = label
+    for (const part of parts) rest = rest.replaceAll(part, ' ')
+    for (const group of groups) rest = ` ${rest} `.replace(` ${group} `, ' ').trim()
+    return rest.replace(/[\p{L}\p{N}]+/gu, word => {
+      return whole.has(word) || beginnings.some(start => word.startsWith(start)) ? '' : word
+    })
+  }
+}

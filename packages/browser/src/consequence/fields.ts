@@ -1,0 +1,48 @@
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { normalizeLabel, withoutSigns } from './phrases.ts'
+import { CODE, CREDENTIAL, SEARCH } from './vocabulary.ts'
+
+/** Whether text can be typed into an element, or a value set there. */
+export function isEditable({ role }: SnapshotElement): boolean {
+  return FIELD_ROLES.has(role) && !isTicked({ role })
+}
+
+const TEXT_ROLES: ReadonlySet<string> = new Set(['textbox', 'searchbox', 'combobox', 'spinbutton'])
+
+/** Whether keys that are pressed in an element write there. In a list to choose from they choose. */
+export function takesText(element: SnapshotElement): boolean {
+  const { role, flags } = element
+  if (!TEXT_ROLES.has(role) || flags.includes('disabled')) return false
+  return role !== 'combobox' || ![...elementsIn(element)].some(each => each.role === 'option')
+}
+
+/** Whether an element is a field that is only ticked. */
+export function isTicked({ role }: Pick<SnapshotElement, 'role'>): boolean {
+  return role === 'checkbox' || role === 'radio'
+}
+
+/** Whether a field is for a password, a code or the like. What the page itself says of the field counts first. */
+export function isCredentialField(element: SnapshotElement): boolean {
+  const { flags } = element
+  if (flags.includes('secret')) return true
+  const label = normalizeLabel(labelOf(element))
+  return CREDENTIAL(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
+}
+
+export function isSearchField(element: SnapshotElement): boolean {
+  const { role, name } = element
+  if (role === 'searchbox') return true
+  if (role !== 'textbox' && role !== 'combobox') return false
+  // Not by its text, which is what was typed into it.
+  return SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search')
+}
+
+export function labelOf({ name, text }: SnapshotElement): string {
+  return withoutIcons(name) || withoutIcons(text)
+}
+
+/** Some fonts draw icons in place of characters that mean nothing by themselves. */
+export function withoutIcons(label: string): string {
+  return label.replace(/\p{Co}+/gu, '').trim()
+}
