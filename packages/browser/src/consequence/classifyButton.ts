@@ -32,16 +32,17 @@ export function classifyButton(
   if (banner) return { ...TRACKS, covers: 'notices about cookies' }
 
   const names = labels.map(label => withoutSigns(normalizeLabel(label)))
-  const isHarmless = labels.every(isHarmlessName)
-  if (inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))) {
-    return { cls: 'purchase', reason: 'continues a checkout or payment' }
-  }
   const question = normalizeLabel(questionAround(element))
-  if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
-  if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
+  const isHarmless = labels.every(isHarmlessName)
+  const goesOn = inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
+  if (!goesOn) {
+    if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
+    if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
+  }
 
   const announced = [...names, question].flatMap(text => firstIn(BUTTON_VOCABULARY, text))
   if (announced.length > 0) return mostSevere(announced)
+  if (goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
   const list = page.kind === 'page' && contentListOf(element)
   return list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
 }
