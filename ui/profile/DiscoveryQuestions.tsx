@@ -29,8 +29,8 @@ export function DiscoveryQuestions({ questions }: { readonly questions: readonly
       </h3>
       {questions.length > 1 && (
         <p className="hint">
-          Three short answers are enough to suggest useful automations. Everything you write stays on this
-          computer, and you can edit or delete it in your profile.
+          Three short answers are enough to suggest useful automations. They are kept on this computer, and
+          you can edit or delete them in your profile.
         </p>
       )}
       {questions.map(question => (

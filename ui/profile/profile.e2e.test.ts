@@ -1,5 +1,6 @@
 import type { ProfileFact, ProfileQuestion, Suggestion } from '@velmora/core/types'
 import { expect } from 'vitest'
+import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleSchedule, UNTESTED } from '../testing/automation.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import { QUESTIONS, sampleFact, sampleSuggestion } from '../testing/profile.ts'
@@ -66,6 +67,7 @@ test('Answers bring ideas, and one of them becomes a schedule', async ({ open })
   const { page, bridge, send } = await open({
     route,
     answers: {
+      getAccountStatus: () => ({ ...SIGNED_OUT, aiSource: 'byok' }),
       discoveryQuestions: () => questions,
       listProfile: () => ({ facts, suggestions }),
       async answerQuestion(topic, text) {
@@ -93,6 +95,7 @@ test('Answers bring ideas, and one of them becomes a schedule', async ({ open })
   // "Save" can't be pressed any more.
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
   await page.getByRole('button', { name: 'Skip' }).click()
+  await page.getByText('to Anthropic, with your key. “Keep out of” is never sent.').waitFor()
   await page.getByRole('button', { name: 'More ideas from the model' }).click()
   await page.getByText('More ideas from the model need a model key.').waitFor()
   await page.getByRole('button', { name: 'Set it up' }).click()

@@ -1,5 +1,5 @@
 import { Redactor } from '@velmora/ground'
-import { expect, it, test } from 'vitest'
+import { expect, it, test, vi } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
 import { parseCron } from '../schedule/cron/parseCron.ts'
@@ -100,6 +100,8 @@ it('takes from the model only what can run, and lowers no risk', async () => {
   await expect(discovery.suggestWithModel(proposing(idea))).rejects.toThrow(
     'Tell Velmora a little about your work first.',
   )
+  discovery.answer('privacy', 'My diary')
+  await expect(discovery.suggestWithModel(proposing(idea))).rejects.toThrow('Tell Velmora a little')
   discovery.answer('work', 'I write')
   const suggestions = await discovery.suggestWithModel(
     proposing(
@@ -115,7 +117,10 @@ it('takes from the model only what can run, and lowers no risk', async () => {
     { title: 'Send notes', value: 5, effort: 1, risk: 2, frequency: 2, autonomy: 'guided' },
     { title: 'Tidy notes', value: 3, effort: 2, risk: 1, frequency: 2, autonomy: 'suggest', score: 3 },
   ])
-  expect(await discovery.suggestWithModel(new ScriptedProvider([{ text: 'No idea.' }]))).toHaveLength(2)
+  const silent = new ScriptedProvider([{ text: 'No idea.' }])
+  const step = vi.spyOn(silent, 'step')
+  expect(await discovery.suggestWithModel(silent)).toHaveLength(2)
+  expect(step.mock.calls[0]?.[0].system).toMatch(/I write$/)
   expect(store.listSuggestions()).toHaveLength(2)
 })
 

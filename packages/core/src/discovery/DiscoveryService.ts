@@ -113,8 +113,7 @@ export class DiscoveryService {
 
   /** Proposes what fits the facts, each automation once and never again. */
   suggest(): readonly Suggestion[] {
-    // What the user wants left alone is nothing to automate.
-    const facts = this.facts().filter(({ topic }) => topic !== 'privacy')
+    const facts = this.#usableFacts()
     const taken = new Set(this.allSuggestions().map(({ title }) => title))
     for (const { words, idea } of TEMPLATES) {
       const factIds = facts.filter(({ text }) => words.test(text)).map(({ id }) => id)
@@ -129,7 +128,7 @@ export class DiscoveryService {
     model: ModelProvider,
     signal = new AbortController().signal,
   ): Promise<readonly Suggestion[]> {
-    const facts = this.facts()
+    const facts = this.#usableFacts()
     if (facts.length === 0) throw new DiscoveryError('Tell Velmora a little about your work first.')
     const { proposals, usage } = await askForIdeas(facts, model, signal)
     const now = this.#clock.now()
@@ -145,6 +144,11 @@ export class DiscoveryService {
       this.#store.upsertSuggestion(suggestionOf(idea, { factIds, source: 'model', now }))
     }
     return this.suggestions()
+  }
+
+  /** What the user wants left alone is nothing to automate, and no model hears of it. */
+  #usableFacts(): readonly ProfileFact[] {
+    return this.facts().filter(({ topic }) => topic !== 'privacy')
   }
 
   /** Makes a schedule of it, which is off until the user has watched one run. */

@@ -9,7 +9,7 @@ import type { ToolDescriptor } from '../../tools/contract.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
 import { MEMORY_SCOPES } from '../../types/agent.ts'
 import type { AgentDraft, AgentInput } from '../records.ts'
-import { matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
+import { matchesMostTools, matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
 import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
 
 type Proposal = Readonly<Record<string, unknown>>
@@ -57,7 +57,7 @@ export function narrow(proposal: Proposal, around: Around): AgentDraft {
 
 function toolsOf(proposal: Proposal, toolNames: readonly string[], notes: Notes): readonly string[] {
   const proposed = texts(proposal, 'tools')
-  const named = proposed.filter(pattern => !/^[*?]+$/.test(pattern))
+  const named = proposed.filter(pattern => !matchesMostTools(pattern, toolNames))
   if (named.length < proposed.length)
     notes.push('A draft never gets every tool; only the tools it named are kept.')
   const isKnown = (pattern: string) => TOOL_GLOB.test(pattern) && !matchesNoTool(pattern, toolNames)
