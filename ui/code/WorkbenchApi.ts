@@ -1,4 +1,5 @@
 import type { ChatMode } from '../../src/shared/bridge/index.ts'
+import type { AgentEdit } from './files/OpenFiles.ts'
 
 /** What the panels of the workbench may do with it, and through it with each other. */
 export interface WorkbenchApi {
@@ -12,7 +13,12 @@ export interface WorkbenchApi {
   reloadIfClean(path: string): Promise<void>
   /** Lets open files follow an item that was renamed. */
   renamed(from: string, to: string): void
+  /** Takes in what the agent did to a file, also beside what the user has typed there. */
+  followEdit(edit: AgentEdit): Promise<void>
   activePath(): string | null
+  /** The text of the file in the editor, when it isn't saved yet. */
+  unsavedText(): string | null
+  save(path: string): Promise<void>
   selection(): string
   /** Counted from 1. */
   cursorLine(): number

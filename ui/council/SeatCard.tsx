@@ -1,7 +1,6 @@
 import { type CouncilEntry, type CouncilSeat, SILENCE_MINUTES } from '../../src/shared/bridge/index.ts'
-import { Icon } from '../kit/index.ts'
+import { CutNote, Icon } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
-import { CutNote } from './CutNote.tsx'
 import { modelName } from './seatName.ts'
 import { splitChangedNote } from './splitChangedNote.ts'
 

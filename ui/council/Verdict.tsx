@@ -1,8 +1,7 @@
 import type { Council } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, Mark } from '../kit/index.ts'
+import { CutNote, ErrorNote, Mark } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { useAction } from '../store/useAction.ts'
-import { CutNote } from './CutNote.tsx'
 
 interface VerdictProps {
   readonly council: Council

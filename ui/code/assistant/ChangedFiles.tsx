@@ -1,8 +1,12 @@
+import { Chunk } from '@codemirror/merge'
+import type { Text } from '@codemirror/state'
+import { useMemo } from 'react'
 import type { FileContent } from '../../../src/shared/bridge/index.ts'
 import { Icon } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
+import { DIFF_LIMITS } from '../editor/review.ts'
+import { textOf } from '../files/diskFile.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
-import { linesOf } from '../files/linesOf.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import type { ChangedFile } from './conversation.ts'
@@ -58,21 +62,24 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
   )
 }
 
-/** Lines that only one of two texts has. */
+/** How many lines a change adds and removes. */
 export function countChanges(
   before: string,
   after: string,
 ): { readonly added: number; readonly removed: number } {
-  const [old, now] = [linesOf(before), linesOf(after)]
-  const only = (lines: readonly string[], others: readonly string[]) => {
-    const known = new Set(others)
-    return lines.filter(line => !known.has(line)).length
+  const [old, now] = [textOf(before), textOf(after)]
+  const lines = (text: Text, from: number, end: number) =>
+    from > end ? 0 : text.lineAt(end).number - text.lineAt(from).number + 1
+  let [added, removed] = [0, 0]
+  for (const { fromA, endA, fromB, endB, toA, toB } of Chunk.build(old, now, DIFF_LIMITS)) {
+    if (toA > fromA) removed += lines(old, fromA, endA)
+    if (toB > fromB) added += lines(now, fromB, endB)
   }
-  return { added: only(now, old), removed: only(old, now) }
+  return { added, removed }
 }
 
 function DiffCount({ before, after }: { readonly before: string; readonly after: string }) {
-  const { added, removed } = countChanges(before, after)
+  const { added, removed } = useMemo(() => countChanges(before, after), [before, after])
   return (
     <span className="diff-count">
       <b>+{added}</b> <i>−{removed}</i>

@@ -90,12 +90,14 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
     const reply = newMessage({ role: 'assistant', mode: inMode })
     const selection = path ? api.selection().slice(0, MAX_MESSAGE) : ''
+    const unsaved = path ? api.unsavedText() : null
     const input = {
       mode: inMode,
       messages: historyWith(conversation, question),
       model: chosen.key,
       context: {
         ...(path && { activeFile: path, cursorLine: api.cursorLine() }),
+        ...(unsaved !== null && inMode === 'ask' && { activeText: unsaved }),
         ...(selection && { selection }),
         files,
       },
@@ -104,10 +106,14 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     setConversation([...conversation, question, reply])
     setDraft({ ...draft, text: '', selection: null })
     const followed = followAssistant(
-      () => velmora.code('chat', input),
+      async () => {
+        // The agent works on the disk, where it has to find what the user sees.
+        if (path && unsaved !== null && inMode === 'agent') await api.save(path)
+        return velmora.code('chat', input)
+      },
       event => {
         changeMessage(reply.id, message => followAnswerEvent(message, event))
-        if (event.t === 'edit') void api.reloadIfClean(event.path)
+        if (event.t === 'edit') void api.followEdit(event)
       },
     )
     answer.current = followed
@@ -162,7 +168,10 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
           icon="plus"
           label="New chat"
           disabled={active !== undefined}
-          onClick={() => setConversation([])}
+          onClick={() => {
+            setConversation([])
+            setDraft(now => ({ ...now, files: [] }))
+          }}
         />
       </div>
       <ModelNote models={models} />

@@ -1,5 +1,5 @@
 import { memo, useCallback } from 'react'
-import { ErrorNote } from '../../kit/index.ts'
+import { CutNote, ErrorNote } from '../../kit/index.ts'
 import { type CodeBlockRenderer, Markdown } from '../../kit/markdown/Markdown.tsx'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { nameOf } from '../files/paths.ts'
@@ -45,7 +45,7 @@ function Question({ message: { text, context } }: { readonly message: CodeAiMess
 }
 
 function Answer({ message, api, onUndone }: Props) {
-  const { id, text, reasoning, tools, edits, chatId, done, error, meta } = message
+  const { id, text, reasoning, tools, edits, chatId, done, error, cut, meta } = message
   const codeBlock = useCallback<CodeBlockRenderer>(
     (info, code, closed) => (
       <CodeBlock
@@ -81,6 +81,7 @@ function Answer({ message, api, onUndone }: Props) {
       {text && <Markdown text={text} codeBlock={codeBlock} />}
       {edits.length > 0 && <ChangedFiles files={edits} api={api} onUndone={path => onUndone(id, path)} />}
       <ErrorNote error={error} />
+      {cut && <CutNote />}
       {meta && <p className="turn-meta">{meta}</p>}
     </div>
   )

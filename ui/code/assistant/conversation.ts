@@ -36,6 +36,8 @@ export interface CodeAiMessage {
   readonly chatId: string | null
   readonly done: boolean
   readonly error: string | null
+  /** The answer reached its longest length. */
+  readonly cut: boolean
   /** What the answer took. */
   readonly meta: string | null
   /** The files that a question came with. */
@@ -64,6 +66,7 @@ export function newMessage(
     chatId: null,
     done: false,
     error: null,
+    cut: false,
     meta: null,
     context: [],
     ...fields,
@@ -93,7 +96,7 @@ export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): C
       }
     }
     case 'done':
-      return { ...message, done: true, meta: summaryOf(event, message.mode) }
+      return { ...message, done: true, cut: event.cut === true, meta: summaryOf(event, message.mode) }
     case 'error':
       return { ...message, done: true, error: event.message }
   }
@@ -106,7 +109,13 @@ export function historyWith(
 ): readonly ChatMessage[] {
   return [...conversation.filter(({ done, error }) => done && !error), question]
     .slice(-MAX_HISTORY)
-    .map(({ role, text }) => ({ role, content: text.slice(0, MAX_MESSAGE) || '(no text)' }))
+    .map(message => ({ role: message.role, content: toldOf(message).slice(0, MAX_MESSAGE) || '(no text)' }))
+}
+
+/** A change that the user took back is no longer there, whatever the answer says. */
+function toldOf({ text, edits }: CodeAiMessage): string {
+  const undone = edits.filter(edit => edit.undone).map(({ path }) => path)
+  return undone.length === 0 ? text : `${text}\n\n(The user took back the changes to ${undone.join(', ')}.)`
 }
 
 function addStep(

@@ -14,7 +14,7 @@ export function emptyTalk(mode: ChatMode, fileOpen: boolean): EmptyTalk {
 
 const AGENT: EmptyTalk = {
   title: 'The agent works in your project',
-  hint: 'It reads, edits and runs things itself, asks before commands, and every change can be reviewed or undone.',
+  hint: 'It reads, edits and runs things itself, asks before commands, and every change that it makes to a file itself can be reviewed or undone.',
   ideas: [
     'Add tests for the open file and make them pass',
     'Find and fix the bug in this project',

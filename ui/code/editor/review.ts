@@ -10,7 +10,7 @@ import {
 import { EditorView } from '@codemirror/view'
 
 /** With the usual limits, a few small edits far apart in a long file become one change over all of it. */
-const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
+export const DIFF_LIMITS: DiffConfig = { scanLimit: 10_000, timeout: 500 }
 
 /** Holds the marks of a review while there is one. */
 export const reviewSlot = new Compartment()

@@ -107,6 +107,28 @@ test('an open file follows its new name, also with unsaved text', async () => {
   expect(project.files.has('a.ts')).toBe(false)
 })
 
+test('what the agent did comes in beside unsaved text, unless both changed the same place', async () => {
+  await files.open('a.ts')
+  type('mine ')
+  const edit = async (after: string) => {
+    const before = project.files.get('a.ts') ?? ''
+    project.files.set('a.ts', after)
+    await files.followEdit({ path: 'a.ts', before, after, version: after })
+  }
+  await edit('one\n2\n')
+  expect(shown()).toBe('mine one\n2\n')
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('mine one\n2\n')
+  expect(ask).not.toHaveBeenCalled()
+
+  type('and ')
+  await edit('her one\n2\n')
+  expect(shown()).toBe('and mine one\n2\n')
+  ask.mockResolvedValue(false)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('her one\n2\n')
+})
+
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
   await files.open('a.ts')
   await files.review('a.ts', 'one\n2\n', undefined, LABEL)

@@ -1,6 +1,6 @@
-import { type Text, Transaction } from '@codemirror/state'
+import { ChangeSet, type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import type { FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
+import type { CodeAiEvent, FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { changesBetween, endReview, showFirstChange, startReview } from '../editor/review.ts'
 import { readDisk, textOf } from './diskFile.ts'
@@ -15,6 +15,8 @@ interface Collaborators {
   /** Text came from the disk that another program wrote. */
   readonly onReloaded: () => void
 }
+
+export type AgentEdit = Pick<CodeAiEvent & { t: 'edit' }, 'path' | 'before' | 'after' | 'version'>
 
 /** What happens between the editor and the disk. Nothing that wasn't saved is replaced without a question. */
 export class OpenFiles {
@@ -83,6 +85,26 @@ export class OpenFiles {
   async reloadIfClean(path: string): Promise<void> {
     const file = this.#with.tabs.find(path)
     if (file) await this.#reload(file)
+  }
+
+  /**
+   * Takes in what the agent did to a file. What the user has typed there and not saved stays beside it, unless both
+   * changed the same place: then saving asks.
+   */
+  async followEdit({ path, before, after, version }: AgentEdit): Promise<void> {
+    const file = this.#with.tabs.find(path)
+    if (!file || file.review) return
+    if (file.clean) return this.#reload(file)
+    const text = textOf(after)
+    if (!file.saved.eq(textOf(before ?? ''))) return
+    const made = ChangeSet.of(changesBetween(file.saved, text), file.saved.length)
+    const typed = ChangeSet.of(changesBetween(file.saved, file.state.doc), file.saved.length)
+    if (meet(made, typed)) return
+    file.tookDisk({ text, version })
+    this.#with.tabs.apply(file, {
+      changes: made.map(typed),
+      annotations: Transaction.addToHistory.of(false),
+    })
   }
 
   /** The same for whatever other programs did. */
@@ -218,4 +240,13 @@ export class OpenFiles {
     }
     return answer
   }
+}
+
+/** Whether two changes of one text touch the same place. */
+function meet(one: ChangeSet, other: ChangeSet): boolean {
+  let isMet = false
+  other.iterChangedRanges((from, to) => {
+    isMet ||= one.touchesRange(from, to) !== false
+  })
+  return isMet
 }

@@ -85,7 +85,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     },
     reloadIfClean: path => files.reloadIfClean(path),
     renamed: (from, to) => tabs.rename(from, to),
+    followEdit: edit => files.followEdit(edit),
     activePath: () => tabs.active?.path ?? null,
+    unsavedText: () => (tabs.active?.dirty ? tabs.active.state.doc.toString() : null),
+    save: path => files.save(path),
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
     runInTerminal(command, label) {

@@ -67,6 +67,17 @@ test('an answer streams, with what the user sees as its context', async () => {
   )
 })
 
+test('the model is told of unsaved text, and of the whole project what describes it', async () => {
+  const files = { 'a.ts': 'saved', 'README.md': '# Boats', 'package.json': '{}', 'c.txt': 'sea' }
+  const { server, ask } = await open([{ text: 'So.', stopReason: 'max_tokens' }, { text: 'So.' }], files)
+  const events = await ask({ mode: 'ask', context: { activeFile: 'a.ts', activeText: 'typed' } })
+  expect(events.at(-1)).toMatchObject({ t: 'done', cut: true })
+  await ask({ mode: 'ask' })
+  const [first, second] = server.requests.map(request => messagesOf(request)[0]?.[1])
+  expect(first).toContain('a.ts (with changes that are not saved yet):\n```\ntyped\n```')
+  expect(second).toMatch(/README\.md:\n```\n# Boats\n```\n\npackage\.json:\n```\n\{\}\n```$/)
+})
+
 test('a conversation stays one that every model takes', async () => {
   const { server, ask } = await open([{ text: 'Yes.' }])
   const said = (role: 'user' | 'assistant', content: string) => ({ role, content })
@@ -133,6 +144,27 @@ test('the agent looks, changes files and answers', async () => {
     ['tool', "src/a.ts:2: $& $' two"],
     ['tool', 'new/\nsrc/'],
   ])
+})
+
+test('a model with little room reads a file part by part, and its calls are found in its text', async () => {
+  const lines = Array.from({ length: 5_000 }, (_, index) => `line ${index}`)
+  const read = JSON.stringify({ name: 'read_file', arguments: { path: 'a.txt' } })
+  const { ask, server } = await open(
+    [
+      { text: `I look.\n<tool_call>\n${read}\n</tool_call>` },
+      call('search', { query: 'line' }),
+      { text: 'Long.' },
+    ],
+    { 'a.txt': lines.join('\n') },
+  )
+  expect(textOf(await ask({}))).toBe('I look.\n\nLong.')
+  const [file = '', found = ''] = messagesOf(server.requests.at(-1))
+    .filter(([role]) => role === 'tool')
+    .map(([, content]) => content)
+  const [, more, next] = /… \((\d+) more lines; read on with start_line (\d+)\)$/.exec(file) ?? []
+  expect(file.split('\n').at(-2)).toBe(`${String(Number(next) - 1).padStart(4)}  line ${Number(next) - 2}`)
+  expect(Number(more) + Number(next)).toBe(5_001)
+  expect(found).toMatch(/\n… \(at least 1800 more matches; search for less to see them\)$/)
 })
 
 test('a call that goes wrong changes nothing, and the agent reads why', async () => {

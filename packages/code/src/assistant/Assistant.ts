@@ -4,22 +4,23 @@ import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
 import { streamReply } from '../models/clients.ts'
-import type { CodeModelTarget, CodeTurn } from '../models/conversation.ts'
+import { CHARACTERS_PER_TOKEN, type CodeModelTarget, type CodeTurn } from '../models/conversation.ts'
 import type { Plugins } from '../plugins/Plugins.ts'
 import type { Runner } from '../run/Runner.ts'
 import type { ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { contextBlock } from './contextBlock.ts'
-import type { OpenRequest, OpenRequests, Outcome } from './OpenRequests.ts'
+import { DECLINED, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { systemPrompt } from './systemPrompt.ts'
 import { ToolRunner } from './ToolRunner.ts'
 
 const ANTHROPIC_WINDOW = 200_000
 /** Of a local model that doesn't say. */
 const LOCAL_WINDOW = 4_096
-const CHARACTERS_PER_TOKEN = 3.5
 /** The part of what the model can take in that the project may fill. */
 const CONTEXT_SHARE = 0.45
+/** The part that one file may fill which the agent reads. */
+const FILE_SHARE = 0.2
 
 interface Collaborators {
   readonly requests: OpenRequests
@@ -53,7 +54,8 @@ export class Assistant {
       const turns = turnsOf(input.messages)
       if (mode === 'ask') return this.#ask(request, target, system, turns)
       const formats = (hook: SaveHook) => void this.#follow(hook)
-      const tools = new ToolRunner({ ...this.#with, request, workspace, formats, autoRun })
+      const longest = Math.floor(window * CHARACTERS_PER_TOKEN * FILE_SHARE)
+      const tools = new ToolRunner({ ...this.#with, request, workspace, formats, autoRun, longest })
       return agent(request, { target, window, system, turns, tools })
     })
   }
@@ -63,7 +65,7 @@ export class Assistant {
     return this.#start(input.model, async ({ signal, tell }, target) => {
       const rules = await this.#with.plugins.aiRules()
       const system = rules === '' ? INLINE : `${INLINE}\nProject rules:\n${rules}`
-      const { tokens, cut } = await streamReply(
+      const { tokens, cut, declined } = await streamReply(
         target,
         system,
         [{ role: 'user', content: inlineQuestion(input) }],
@@ -71,6 +73,7 @@ export class Assistant {
         signal,
         { thinking: false, temperature: 0.2 },
       )
+      if (declined) throw new Error(DECLINED)
       if (cut) throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
       return { tokens, steps: 1 }
     })
@@ -106,8 +109,9 @@ export class Assistant {
       onText: (content: string) => tell({ t: 'delta', content }),
       onReasoning: (content: string) => tell({ t: 'reasoning', content }),
     }
-    const { tokens } = await streamReply(target, system, turns, listener, signal, { thinking: false })
-    return { tokens, steps: 1 }
+    const reply = await streamReply(target, system, turns, listener, signal, { thinking: false })
+    if (reply.declined) throw new Error(DECLINED)
+    return { tokens: reply.tokens, steps: 1, ...(reply.cut && { cut: true }) }
   }
 
   async #follow(hook: SaveHook): Promise<void> {

@@ -22,7 +22,12 @@ export interface OpenRequest {
 export interface Outcome {
   readonly tokens: number | null
   readonly steps: number
+  /** The answer reached the longest length that was allowed. */
+  readonly cut?: boolean
 }
+
+/** Why a request failed whose model wouldn't answer. */
+export const DECLINED = 'The model declined to answer this. Ask in other words, or choose another model.'
 
 /** The requests that are being answered, each with an end of its own that the page always hears of. */
 export class OpenRequests {

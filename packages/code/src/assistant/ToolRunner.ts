@@ -6,7 +6,7 @@ import type { CodeToolCall } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import type { CodeToolStep, FileVersion } from '../types/index.ts'
-import { clip3 } from './clip.ts'
+import { clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
 import type { OpenRequest } from './OpenRequests.ts'
 
@@ -24,6 +24,8 @@ interface Collaborators {
   readonly formats: (hook: SaveHook) => void
   /** Commands run without asking. */
   readonly autoRun: boolean
+  /** How many characters of a file the model can take in at once. */
+  readonly longest: number
 }
 
 type Tell = (step: Omit<CodeToolStep, 'id' | 'name' | 'output'> & { readonly output?: string }) => void
@@ -87,18 +89,25 @@ export class ToolRunner {
     const lines = text.split('\n').slice(first - 1, last)
     tell({ title: `Read ${path}`, path, state: 'done', output: `${lines.length} lines` })
     const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}  ${line}`)
-    return clip3(numbered.join('\n'), MAX_FILE_TEXT)
+    const fitting = beginningOf(numbered, Math.min(MAX_FILE_TEXT, this.#with.longest))
+    if (fitting.length === numbered.length) return numbered.join('\n')
+    // A line can be longer than all that fits.
+    if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
+    const next = first + fitting.length
+    return `${fitting.join('\n')}\n… (${numbered.length - fitting.length} more lines; read on with start_line ${next})`
   }
 
   async #search(query: string, regex: boolean, tell: Tell): Promise<string> {
     const title = `Search “${query}”`
     tell({ title, state: 'running' })
-    const { matches } = await this.#with.workspace.search(query, { regex })
+    const { matches, truncated } = await this.#with.workspace.search(query, { regex })
     tell({ title, state: 'done', output: `${matches.length} matches` })
-    const lines = matches
-      .slice(0, MAX_MATCHES)
-      .map(({ path, line, text }) => `${path}:${line}: ${text.trim()}`)
-    return clip3(lines.join('\n') || 'No matches.')
+    const lines = matches.map(({ path, line, text }) => `${path}:${line}: ${text.trim()}`)
+    const shown = beginningOf(lines.slice(0, MAX_MATCHES), TOOL_OUTPUT)
+    const left = lines.length - shown.length
+    const more =
+      left > 0 ? `\n… (${truncated ? 'at least ' : ''}${left} more matches; search for less to see them)` : ''
+    return (shown.join('\n') || 'No matches.') + more
   }
 
   async #edit(args: JsonRecord, tell: Tell): Promise<string> {
@@ -187,6 +196,16 @@ function requiredText(args: JsonRecord, name: string): string {
   const text = args[name]
   if (typeof text !== 'string') throw new Error(`"${name}" is missing. Nothing was changed.`)
   return text
+}
+
+/** As many whole lines as fit. */
+function beginningOf(lines: readonly string[], characters: number): readonly string[] {
+  let left = characters
+  const end = lines.findIndex(line => {
+    left -= line.length + 1
+    return left < 0
+  })
+  return end < 0 ? lines : lines.slice(0, end)
 }
 
 function lineFeeds(text: string): number {

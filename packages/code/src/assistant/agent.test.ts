@@ -12,11 +12,18 @@ test('old results make room for new ones, only as many as needed', () => {
     result(400),
     result(3_500),
     result(3_500),
+    { role: 'assistant', content: '' },
+    result(3_500),
   ]
-  shortenResults(turns, 2_300)
-  expect(turns.map(({ content }) => content.length)).toEqual([3_500, 400, 327, 3_500])
-  shortenResults(turns, 2_300)
-  expect(turns[3]?.content).toHaveLength(3_500)
+  const lengths = () => turns.map(({ content }) => content.length)
+  shortenResults(turns, 3_300)
+  expect(lengths()).toEqual([3_500, 400, 327, 3_500, 0, 3_500])
+  shortenResults(turns, 3_300)
+  expect(lengths()).toEqual([3_500, 400, 327, 3_500, 0, 3_500])
+  // What the model hasn't read yet keeps as much as fits.
+  shortenResults(turns, 1_800)
+  expect(lengths().slice(0, 5)).toEqual([3_500, 400, 327, 327, 0])
+  expect(lengths()[5]).toBeGreaterThan(1_500)
 })
 
 test('a long text keeps both ends', () => {

@@ -1,7 +1,12 @@
 import { toolStep } from '../models/clients.ts'
-import { type CodeModelTarget, type CodeTurn, tokensOf } from '../models/conversation.ts'
+import {
+  CHARACTERS_PER_TOKEN,
+  type CodeModelTarget,
+  type CodeTurn,
+  tokensOf,
+} from '../models/conversation.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import type { OpenRequest, Outcome } from './OpenRequests.ts'
+import { DECLINED, type OpenRequest, type Outcome } from './OpenRequests.ts'
 import type { ToolRunner } from './ToolRunner.ts'
 
 const MAX_STEPS = 30
@@ -32,13 +37,15 @@ export async function agent(
       calls,
       reasoning,
       cut,
+      declined,
       tokens: used,
     } = await toolStep(target, system, turns, AGENT_TOOLS, signal)
     tokens += used ?? 0
     if (reasoning !== '') tell({ t: 'reasoning', content: reasoning })
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })
+    if (declined) throw new Error(DECLINED)
     turns.push({ role: 'assistant', content: text, calls })
-    if (calls.length === 0) return { tokens: tokens || null, steps: step }
+    if (calls.length === 0) return { tokens: tokens || null, steps: step, ...(cut && { cut }) }
     for (const call of calls) {
       signal.throwIfAborted()
       const content = await tools.run(call, cut && call === calls.at(-1))
@@ -50,13 +57,19 @@ export async function agent(
   return { tokens: tokens || null, steps: MAX_STEPS }
 }
 
-/** Makes room by shortening what tools gave, the oldest first. */
+/**
+ * Makes room by shortening what tools gave, the oldest first. What the model has not read yet is shortened last, and
+ * keeps as much as fits.
+ */
 export function shortenResults(turns: CodeTurn[], room: number): void {
   let size = turns.reduce((sum, { content }) => sum + tokensOf(content), 0)
+  const read = turns.findLastIndex(({ role }) => role === 'assistant')
   for (const [index, turn] of turns.entries()) {
     if (size <= room) return
     if (turn.role !== 'tool' || turn.content.length <= SHORT_RESULT) continue
-    turns[index] = { ...turn, content: `${turn.content.slice(0, 300)}\n… (shortened to save room)` }
-    size -= tokensOf(turn.content) - 20
+    const missing = index > read ? (size - room) * CHARACTERS_PER_TOKEN : Number.POSITIVE_INFINITY
+    const kept = Math.max(300, Math.floor(turn.content.length - missing))
+    turns[index] = { ...turn, content: `${turn.content.slice(0, kept)}\n… (shortened to save room)` }
+    size -= tokensOf(turn.content.slice(kept)) - 20
   }
 }

@@ -4,6 +4,8 @@ import { modelKey, relPath } from '../inputs.ts'
 import type { ChatContext, ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
 
 const MAX_TEXT = 60_000
+/** As much as the editor opens. */
+const MAX_OPEN_TEXT = 2 * 1024 * 1024
 const MAX_MESSAGES = 80
 const MAX_FILES = 12
 
@@ -29,10 +31,19 @@ function parseMessage(input: unknown): ChatMessage {
 
 /** What isn't as it should be is left out; the question stands without it. */
 function parseContext(input: unknown): ChatContext {
-  const fields = record2(input, 'The context', ['activeFile', 'selection', 'cursorLine', 'files'])
-  const { activeFile, selection, cursorLine, files } = fields
+  const fields = record2(input, 'The context', [
+    'activeFile',
+    'activeText',
+    'selection',
+    'cursorLine',
+    'files',
+  ])
+  const { activeFile, activeText, selection, cursorLine, files } = fields
   return {
     ...(isSomeText(activeFile) && { activeFile: relPath(activeFile) }),
+    ...(typeof activeText === 'string' && {
+      activeText: str(activeText, 'The open file', { min: 0, max: MAX_OPEN_TEXT, trim: false }),
+    }),
     ...(isSomeText(selection) && { selection: longText(selection, 'The selection') }),
     ...(typeof cursorLine === 'number' && Number.isInteger(cursorLine) && { cursorLine }),
     ...(Array.isArray(files) && { files: files.slice(0, MAX_FILES).map(file => relPath(file)) }),

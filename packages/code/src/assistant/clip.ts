@@ -1,4 +1,4 @@
-const TOOL_OUTPUT = 8_000
+export const TOOL_OUTPUT = 8_000
 
 /** Leaves out the middle of a text that is too long. */
 export function clip3(text: string, max = TOOL_OUTPUT): string {

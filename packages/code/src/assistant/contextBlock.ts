@@ -13,7 +13,8 @@ export async function contextBlock(
   context: ChatContext,
   budget: number,
 ): Promise<string> {
-  const { activeFile, selection, files = [] } = context
+  const { activeFile, selection } = context
+  const files = context.files?.length || activeFile ? (context.files ?? []) : await overviewFiles(workspace)
   const share = Math.max(MIN_SHARE, Math.floor(budget / 3))
   const attached = files
     .slice(0, MAX_ATTACHED)
@@ -24,7 +25,7 @@ export async function contextBlock(
     })
   return [
     await projectPart(workspace),
-    activeFile ? await openFilePart(workspace, activeFile, context.cursorLine, share) : NO_FILE,
+    activeFile ? await openFilePart(workspace, { ...context, activeFile }, share) : NO_FILE,
     ...(selection ? [`Selected in the editor:\n${fenced(clip3(selection, MAX_SELECTION))}`] : []),
     ...(await Promise.all(attached)).flat(),
   ].join('\n\n')
@@ -40,15 +41,30 @@ async function projectPart(workspace: Workspace): Promise<string> {
   return [title, ...files.slice(0, MAX_PATHS), ...more].join('\n')
 }
 
+/** What says best what a project is, for questions about all of it. */
+async function overviewFiles(workspace: Workspace): Promise<readonly string[]> {
+  const entries = await workspace.list('').catch(() => [])
+  const names = entries.filter(({ kind }) => kind === 'file').map(({ name }) => name)
+  return OVERVIEWS.flatMap(pattern => names.find(name => pattern.test(name)) ?? [])
+}
+
+const OVERVIEWS = [
+  /^readme(?:\.(?:md|rst|txt))?$/i,
+  /^(?:package\.json|pyproject\.toml|cargo\.toml|go\.mod|pom\.xml)$/i,
+]
+
 async function openFilePart(
   workspace: Workspace,
-  path: string,
-  cursorLine: number | undefined,
+  { activeFile: path, activeText, cursorLine }: ChatContext & { readonly activeFile: string },
   share: number,
 ): Promise<string> {
-  const text = await workspace.readText(path)
+  const text = activeText ?? (await workspace.readText(path))
   if (text === null) return `The file open in the editor, ${path}, is not text (or too large to read).`
-  const cursor = cursorLine ? ` (cursor on line ${cursorLine})` : ''
+  const notes = [
+    ...(cursorLine ? [`cursor on line ${cursorLine}`] : []),
+    ...(activeText === undefined ? [] : ['with changes that are not saved yet']),
+  ].join(', ')
+  const cursor = notes && ` (${notes})`
   return `The file open in the editor, ${path}${cursor}:\n${fenced(clip3(text, share))}`
 }
 

@@ -18,7 +18,8 @@ import type {
   ReplyOptions,
   ToolStep,
 } from './conversation.ts'
-import { anthropicMessages, openaiMessages } from './messages.ts'
+import { anthropicConversation, openaiMessages } from './messages.ts'
+import { withCallsInText } from './withCallsInText.ts'
 
 /** Small models fall into loops without it. */
 const REPEAT_GUARD = {
@@ -41,8 +42,7 @@ export async function streamReply(
   { maxTokens, temperature = 0.3, thinking }: ReplyOptions = {},
 ): Promise<Reply> {
   if (target.kind === 'anthropic') {
-    const messages = anthropicMessages(turns)
-    const body = { max_tokens: maxTokens ?? ANTHROPIC_TOKENS, system, messages }
+    const body = { max_tokens: maxTokens ?? ANTHROPIC_TOKENS, ...anthropicConversation(system, turns) }
     const answer = await listen(streamAnthropic(target, body, signal), listener)
     return { text: answer.text, ...endOf(answer) }
   }
@@ -68,8 +68,7 @@ export async function toolStep(
   if (target.kind === 'anthropic') {
     const body = {
       max_tokens: ANTHROPIC_TOKENS,
-      system,
-      messages: anthropicMessages(turns),
+      ...anthropicConversation(system, turns),
       tools: tools.map(({ name, description, parameters }) => {
         return { name, description, input_schema: parameters }
       }),
@@ -86,10 +85,15 @@ export async function toolStep(
     ...NO_THINKING,
     ...REPEAT_GUARD,
   }
-  const { text, calls, reasoning, ...end } = await askLocal(target, body, signal)
-  return { text: stripThinking(text, 'begun'), calls, reasoning, ...endOf(end) }
+  const answer = await askLocal(target, body, signal)
+  const { text, calls } = withCallsInText(stripThinking(answer.text, 'begun'), answer.calls)
+  return { text, calls, reasoning: answer.reasoning, ...endOf(answer) }
 }
 
 function endOf({ stopReason, usage }: AnswerEnd) {
-  return { tokens: usage?.outputTokens || null, cut: stopReason === 'max_tokens' }
+  return {
+    tokens: usage?.outputTokens || null,
+    cut: stopReason === 'max_tokens',
+    declined: stopReason === 'refusal',
+  }
 }

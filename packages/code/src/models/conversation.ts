@@ -34,6 +34,8 @@ export interface Reply {
   readonly tokens: number | null
   /** The answer reached the longest length that was allowed, and its end is missing. */
   readonly cut: boolean
+  /** The model won't answer that, or go on with it. */
+  readonly declined: boolean
 }
 
 /** One step of an agent. When it was cut, the last call may lack its end. */
@@ -49,7 +51,9 @@ export interface ReplyOptions {
   readonly thinking?: boolean
 }
 
+export const CHARACTERS_PER_TOKEN = 3.5
+
 /** A rough estimate. */
 export function tokensOf(text: string): number {
-  return Math.ceil(text.length / 3.5)
+  return Math.ceil(text.length / CHARACTERS_PER_TOKEN)
 }

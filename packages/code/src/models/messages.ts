@@ -27,6 +27,17 @@ interface Message {
   readonly content: object[]
 }
 
+/** What Anthropic keeps of a request, so that the next step doesn't pay for the same beginning again. */
+const CACHED = { cache_control: { type: 'ephemeral' } }
+
+export function anthropicConversation(system: string, turns: readonly CodeTurn[]) {
+  return {
+    system: [{ type: 'text', text: system, ...CACHED }],
+    messages: anthropicMessages(turns),
+    ...CACHED,
+  }
+}
+
 /**
  * The conversation as Anthropic takes it. Neighbours of one role become one message, so that all results of a step
  * answer it together.

@@ -34,6 +34,8 @@ export interface CodeChatInput {
 /** What the user sees in the editor while asking. */
 export interface ChatContext {
   readonly activeFile?: string
+  /** Its text in the editor, when that isn't saved yet. */
+  readonly activeText?: string
   /** At most 60,000 characters. */
   readonly selection?: string
   readonly cursorLine?: number
@@ -83,6 +85,8 @@ export type CodeAiEvent = { readonly chatId: string } & (
       readonly tokens: number | null
       /** 0 when the request was cancelled. */
       readonly steps: number
+      /** The answer reached the longest length that was allowed, and its end is missing. */
+      readonly cut?: boolean
     }
   | { readonly t: 'error'; readonly message: string }
 )

@@ -1,4 +1,4 @@
-import { isRecord } from '@velmora/ground'
+import { isRecord, parseRecord } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
 import type { Agent } from '../../types/agent.ts'
@@ -28,7 +28,7 @@ export async function draftSpecialist(
   const job = description.trim()
   refuse(!job, 'Describe what the specialist should do.')
   refuse(job.length > MAX_DESCRIPTION, `The description is too long (${MAX_DESCRIPTION} characters at most).`)
-  const { toolCalls, usage } = await model.step(
+  const { toolCalls, text, usage } = await model.step(
     {
       system: systemText(sources.tools, sources.agents),
       tools: [PROPOSE_SPECIALIST],
@@ -39,12 +39,18 @@ export async function draftSpecialist(
     signal,
   )
   sources.book(usage)
-  const proposal = toolCalls.find(({ name }) => name === PROPOSE_SPECIALIST.name)?.input
+  const proposal = toolCalls.find(({ name }) => name === PROPOSE_SPECIALIST.name)?.input ?? proposalIn(text)
   if (!isRecord(proposal))
     throw new AgentError(
       'No draft came back. Try describing the job differently, or fill in the form yourself.',
     )
   return narrow(proposal, sources)
+}
+
+/** Small models write the proposal into their answer, with or without the call around it. */
+function proposalIn(text: string): unknown {
+  const written = parseRecord(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
+  return isRecord(written?.arguments) ? written.arguments : written
 }
 
 function systemText(tools: readonly ToolDescriptor[], agents: readonly Agent[]): string {
