@@ -217,6 +217,8 @@ it('cuts a drafted specialist down to what its job needs, and says what it cut',
   await expect(draft({ name: 'Cheap', per_run_usd: 0.004 })).rejects.toThrow(
     'The per-run budget must be between 0.01 and 100.',
   )
+  const written = 'Here it is:\n```json\n{"name": "Typed", "purpose": "Reply"}\n```'
+  expect((await agents.draft('Reply', new ScriptedProvider([{ text: written }]))).input.name).toBe('Typed')
   await expect(agents.draft('Reply', new ScriptedProvider([{ text: 'No.', costUsd: 0.01 }]))).rejects.toThrow(
     'No draft came back.',
   )
