@@ -129,15 +129,39 @@ it('stores an error together with the failure of its task', async () => {
   expect(heard).toEqual(['failed'])
 })
 
-it('stores a step with all of its calls or not at all', async () => {
-  const { engine, store } = await testEngine({ tools: [look], script: [call('look')] })
-  vi.spyOn(store, 'insertToolCall').mockImplementation(() => {
-    throw new Error('database or disk is full')
+it('stores a step with all of its calls or not at all, and goes on once the disk has room', async () => {
+  const { engine, store } = await testEngine({
+    tools: [look],
+    script: [call('look'), call('look'), finish('Seen.')],
+  })
+  const insert = vi.spyOn(store, 'insertToolCall').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
   })
   const { id } = engine.createTask({ intent: 'Look' })
   await engine.idle()
-  expect(store.getTask(id)?.state).toBe('failed')
+  expect(store.getTask(id)?.state).toBe('paused')
   expect(store.listMessages(id).map(({ message }) => message.role)).toEqual(['user'])
+  insert.mockRestore()
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(store.getTask(id)?.state).toBe('completed')
+})
+
+it('takes a step that is done as done, also when its note can not be stored', async () => {
+  const write = testTool('write', {
+    run: (_, ctx) => {
+      const full = vi.spyOn(store, 'appendEvent').mockImplementation(() => {
+        throw new Error('database or disk is full')
+      })
+      ctx.log('Wrote it.')
+      full.mockRestore()
+      return answer('Written.')
+    },
+  })
+  const { engine, store } = await testEngine({ tools: [write], script: [call('write'), finish('Done.')] })
+  const { id } = engine.createTask({ intent: 'Write' })
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.toolCalls[0]?.state).toBe('succeeded')
 })
 
 it('keeps what a step cost also when the task can not go on after it', async () => {

@@ -3,6 +3,7 @@ import { saveStop } from './automation.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
+import { UNSAVED } from './taskTexts.ts'
 
 export function housekeeping(engine: EngineContext): void {
   saveStop(engine)
@@ -46,8 +47,7 @@ function pauseLostTasks(engine: EngineContext): void {
   }
   for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (engine.running.has(id)) continue
-    const message = 'Velmora could not save how far this task got. Check that the disk has room, then resume.'
-    pauseNow(engine, id, 'error', message)
+    pauseNow(engine, id, 'error', UNSAVED)
   }
 }
 

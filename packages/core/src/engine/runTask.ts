@@ -1,9 +1,11 @@
-import { messageOf } from '@velmora/ground'
+import { messageOf, textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
 import { TaskRun } from './TaskRun.ts'
+import { UNSAVED } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
 /** One stretch of work on a queued task: until it waits, pauses or ends. */
@@ -24,10 +26,17 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
     await new TaskRun(engine, taskId, model, signal, startedAt).loop()
   } catch (error) {
-    if (!signal.aborted) failTask(engine, taskId, messageOf(error))
+    if (signal.aborted) return
+    if (isDiskFault(error)) pauseNow(engine, taskId, 'error', UNSAVED)
+    else failTask(engine, taskId, messageOf(error))
   } finally {
     end(engine, taskId, signal, Math.round(performance.now() - startedAt))
   }
+}
+
+/** The database's file has no room to grow, or its drive is gone. */
+function isDiskFault(error: unknown): boolean {
+  return isRecord(error) && /^(?:SQLITE_(?:FULL|IOERR)|ENOSPC|EIO)/.test(textIn(error, 'code'))
 }
 
 function begin(engine: EngineContext, task: Task): void {

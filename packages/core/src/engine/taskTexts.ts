@@ -6,6 +6,9 @@ export const NUDGE =
 
 export const CUT_OFF = 'Velmora: your reply was cut off at the output limit. Continue from where you stopped.'
 
+export const UNSAVED =
+  'Velmora could not save how far this task got. Check that the disk has room, then resume.'
+
 /** What the model is told when a paused task goes on; nothing after an error, which was not its doing. */
 export function resumeNote(reason: PauseReason | null): string | undefined {
   switch (reason) {
