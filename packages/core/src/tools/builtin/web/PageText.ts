@@ -1,6 +1,7 @@
 import { isBoilerplate } from './furniture.ts'
 import { HtmlNode, type PageParts, TEXT } from './html/HtmlNode.ts'
 import { BOILERPLATE, RAW } from './html/tags.ts'
+import { HEADINGS } from './titleOf.ts'
 
 /**
  * What a page has for its reader: which elements are furniture, and how much text the others hold. It's worked out for
@@ -50,6 +51,18 @@ export class PageText {
   get onlyArticle(): HtmlNode | undefined {
     const [article, ...others] = this.#articles.filter(part => this.#lengths[part])
     return article === undefined || others.length ? undefined : new HtmlNode(this.#page, article)
+  }
+
+  /** The page's title, where it stands in front of an element. */
+  titleBefore({ position }: HtmlNode): HtmlNode | undefined {
+    const { kinds, kindList } = this.#page
+    let title: number | undefined
+    let highest = 'h7'
+    for (const part of this.#headings) {
+      const tag = kindList[kinds[part] ?? TEXT]?.tag ?? ''
+      if (tag < highest && this.#lengths[part]) [title, highest] = [part, tag]
+    }
+    return title !== undefined && title < position ? new HtmlNode(this.#page, title) : undefined
   }
 
   /** Whether all headings of the page stand in an element. */
@@ -112,7 +125,11 @@ export class PageText {
     if (tag === 'article') this.#articles.push(position)
     if (tag === 'main' || node.attrs.get('role') === 'main') this.#mains.push(position)
     if (TITLES.has(tag)) this.#markHolders(position)
-    if (role !== 'page' && isBoilerplate(node)) this.#doubtful.push(position)
+    if (role !== 'page' && isBoilerplate(node, this.#isInMain(position))) this.#doubtful.push(position)
+  }
+
+  #isInMain(part: number): boolean {
+    return part < (this.#page.ends[this.#mains.at(-1) ?? 0] ?? 0) && this.#mains.length > 0
   }
 
   #markHolders(title: number): void {
@@ -161,8 +178,8 @@ type Role = 'left out' | 'doubtful' | 'heading' | 'page'
 /** What the names of some elements tell. */
 const ROLES: ReadonlyMap<string, Role> = new Map([
   ...[...RAW, ...BOILERPLATE, 'title'].map(tag => [tag, 'left out'] as const),
-  ...['form', 'header', 'article'].map(tag => [tag, 'doubtful'] as const),
-  ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map(tag => [tag, 'heading'] as const),
+  ...['form', 'header', 'article', 'aside'].map(tag => [tag, 'doubtful'] as const),
+  ...[...HEADINGS].map(tag => [tag, 'heading'] as const),
   ...['html', 'body', 'main'].map(tag => [tag, 'page'] as const),
 ])
 

@@ -89,6 +89,36 @@ test('content that is named like furniture is read all the same', () => {
   expect(markdown(`<form action=/>Hello<form>Search</form></form>`)).toMatch('Hello')
 })
 
+test('a manual loses none of its sections', () => {
+  const text = (word: string) => `<p>${`${word} `.repeat(200)}</p>`
+  const section = (id: string, title: string) =>
+    `<div class=section id=${id}><h2>${title}</h2><p>${id}!</p></div>`
+  const sections = [
+    section('cookie-objects', '2.1 Cookie objects'),
+    section('s-select-related', '<code>select_related()</code>'),
+    section('FOR-UPDATE-AND-SHARE', 'Locks'),
+    '<dl><dt id="q.skip">skip()<dd>Leaves out</dl>',
+    '<div class="admonition-you-can-t-share-these-between-versions"><p>Beware</p></div>',
+    '<aside class="footnote brackets" role=note>See above</aside>',
+  ]
+  const read = markdown(
+    `<body>${text('much')}${sections.join('')}<div id=related-links><a href=x>Other</a></div>`,
+  )
+  for (const title of ['Cookie objects', 'select_related()', 'Locks', 'skip()', 'Beware', 'See above'])
+    expect(read).toContain(title)
+  expect(read).not.toContain('Other')
+  expect(markdown(`<main><div id=menu><h2>Dishes</h2>Soup</div><div id=share>Tweet</div></main>`)).toBe(
+    '## Dishes\n\nSoup',
+  )
+
+  const opening = '<div id=header><h1>git-add</h1><h2>NAME</h2><p>Adds files</p></div>'
+  const options = `<div class=part><h2>OPTIONS</h2><div>${text('long')}${text('long')}</div></div>`
+  const end = '<div class=part><h2>SEE ALSO</h2><p>git-rm</p></div>'
+  expect(
+    markdown(`<p>Top</p>${opening}<div id=content>${options}${end}</div><div>Built in May</div>`),
+  ).toMatch(/^# git-add\n\n## NAME\n\nAdds files\n\n## OPTIONS\n.*\n## SEE ALSO\n\ngit-rm$/s)
+})
+
 test('a selector names the element, unless there is none', () => {
   const html =
     '<main>main</main><div id=a>by id</div><div class="x b">by class</div><h1>by tag</h1><div class=menu>m</div>'

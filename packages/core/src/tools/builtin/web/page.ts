@@ -2,7 +2,7 @@ import { type HtmlNode, hasClass, textOf } from './html/HtmlNode.ts'
 import { parseHtml } from './html/parseHtml.ts'
 import { onOneLine } from './html/whiteSpace.ts'
 import { absoluteAddress, namedBase } from './LinkResolver.ts'
-import { mainContent } from './mainContent.ts'
+import { mainContent, titleBefore } from './mainContent.ts'
 import { contentToMarkdown, toMarkdown } from './toMarkdown.ts'
 
 /** What a page says of itself; a text is empty where it says nothing. */
@@ -23,8 +23,9 @@ export function pageToMarkdown(html: string, url: string, selector = ''): PageMa
   const { canonical, ...about } = pageMeta(root)
   const base = namedBase(root, url) ?? ((canonical && absoluteAddress(canonical, url)) || url)
   const selected = selector ? select(root, selector) : undefined
-  const markdown = selected ? toMarkdown(selected, base) : contentToMarkdown(mainContent(root), base)
-  return { ...about, markdown }
+  if (selected) return { ...about, markdown: toMarkdown(selected, base) }
+  const content = mainContent(root)
+  return { ...about, markdown: contentToMarkdown(content, base, titleBefore(content)) }
 }
 
 export function pageMeta(root: HtmlNode): PageMetadata {

@@ -12,14 +12,22 @@ export function toMarkdown(node: HtmlNode, base: string): string {
   return PageText.of(node).isLeftOut(node.position) ? '' : contentToMarkdown(node, base)
 }
 
-/** The same for an element that holds the content, even if it's named after the sidebar that it leaves room for. */
-export function contentToMarkdown(node: HtmlNode, base: string): string {
-  return new MarkdownWriter(node, base).write(node.position)
+/**
+ * The same for an element that holds the content, even if it's named after the sidebar that it leaves room for. What
+ * stands between it and the element `from` in front of it is written, too.
+ */
+export function contentToMarkdown(node: HtmlNode, base: string, from = node): string {
+  let around = node
+  while (around.position > from.position && around.parent) around = around.parent
+  return new MarkdownWriter(node, base, from.position).write(around.position)
 }
 
 /** Goes through the parts of a page in their order, so that its texts keep theirs. */
 class MarkdownWriter {
   readonly #page: PageParts
+  /** Where in the page it begins and ends to write. */
+  readonly #begin: number
+  readonly #end: number
   readonly #pageText: PageText
   readonly #links: LinkResolver
   readonly #blocks = new MarkdownBlocks()
@@ -31,7 +39,9 @@ class MarkdownWriter {
   #table: MarkdownTable | undefined
   #isInCell = false
 
-  constructor(node: HtmlNode, base: string) {
+  constructor(node: HtmlNode, base: string, begin: number) {
+    this.#begin = begin
+    this.#end = node.end
     this.#page = node.page
     this.#pageText = PageText.of(node)
     this.#links = new LinkResolver(base)
@@ -46,11 +56,13 @@ class MarkdownWriter {
   /** Takes the texts that stand directly in an element, and gives its elements one by one. */
   #read(element: number, write: (part: number) => void): void {
     const { html, kinds, begins, ends } = this.#page
-    const end = ends[element] ?? 0
+    const end = Math.min(ends[element] ?? 0, this.#end)
     let part = element + 1
     while (part < end) {
-      if (kinds[part] === TEXT) {
-        this.#text.add(decodeEntities(html.slice(begins[part], ends[part])))
+      if ((ends[part] ?? 0) <= this.#begin && kinds[part] !== TEXT) {
+        part = ends[part] ?? end
+      } else if (kinds[part] === TEXT) {
+        if (part >= this.#begin) this.#text.add(decodeEntities(html.slice(begins[part], ends[part])))
         part++
       } else {
         if (!this.#pageText.isLeftOut(part)) write(part)
