@@ -1,4 +1,8 @@
-/** As the `ref` of a control: the control has the focus from its first frame on. */
+/** As the `ref` of a control: it has the focus from its first frame on, with the caret behind what it holds. */
 export function takeFocus(control: HTMLElement | null): void {
   control?.focus({ preventScroll: true })
+  const isField = control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement
+  // A number or a date has no caret to place.
+  if (isField && control.selectionStart !== null)
+    control.setSelectionRange(control.value.length, control.value.length)
 }

@@ -1,13 +1,14 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
-import { ErrorNote, IconButton, sendOnEnter } from '../kit/index.ts'
+import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { buildFollowUpIntent, fullNote } from '../text/index.ts'
 import { useReplyDraft } from './replyDraft.ts'
 
 interface ReplyDockProps {
+  readonly field: RefObject<HTMLTextAreaElement | null>
   readonly task: TaskView
   /** What came of the task, or what it has said so far; the follow-up is told. */
   readonly answer: string | null | undefined
@@ -21,7 +22,7 @@ interface ReplyDockProps {
 let startedHere: string | null = null
 
 /** Answers the agent's question, or goes on from a task with a new one that knows the conversation. */
-export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
+export function ReplyDock({ field, task, answer, working, question }: ReplyDockProps) {
   const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
   const tooEarly = working && !isAnswer
@@ -29,13 +30,12 @@ export function ReplyDock({ task, answer, working, question }: ReplyDockProps) {
   const note = error ?? fullNote(text, limit)
   const blocked = tooEarly || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)
-  const field = useRef<HTMLTextAreaElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
     if (startedHere !== task.id) return
     startedHere = null
-    if (document.activeElement?.matches('body, h1')) field.current?.focus({ preventScroll: true })
-  }, [task.id])
+    if (document.activeElement?.matches('body, h1')) takeFocus(field.current)
+  }, [field, task.id])
 
   const followUp = async () => {
     const created = await velmora.createTask({

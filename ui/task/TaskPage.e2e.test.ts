@@ -1,7 +1,7 @@
 import { Deferred } from '@velmora/ground'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AppEvent, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import type { AppEvent, ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
 import {
@@ -207,6 +207,39 @@ test('A reply answers the question that the agent has asked, unless it was begun
     .poll(() => bridge.callsOf('answerClarification'))
     .toEqual([[asking.task.id, 'Ask for a meeting']])
   await expect.poll(() => reply.inputValue()).toBe('')
+})
+
+test('The keyboard alone decides one thing after the other, and what is typed arrives', async ({ open }) => {
+  const first = sampleApproval()
+  const detail = { ...INVOICES_DETAIL, approvals: [first] }
+  const { page, bridge, send } = await open({ answers: answerWith(detail), route: pageOf(detail) })
+  const { id: taskId } = detail.task
+  const press = async (...keys: readonly string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const decided = (approval: ApprovalView) =>
+    send({ type: 'approval.updated', approval: { ...approval, state: 'approved' } })
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  const card = page.locator('.decision')
+  bridge.answer({ decideApproval: () => first, answerClarification: () => detail.task })
+  await page.getByRole('button', { name: 'Approve once' }).focus()
+  await press('Enter')
+  await decided(first)
+  expect(await reply.evaluate(isFocused)).toBe(true)
+
+  const second = sampleApproval({ id: 'apr_2' })
+  await send({ type: 'approval.updated', approval: second })
+  await expect.poll(() => card.evaluate(isFocused)).toBe(true)
+  await press('Tab', 'Enter')
+  await decided(second)
+  expect(bridge.callsOf('decideApproval').map(([id]) => id)).toEqual([first.id, second.id])
+
+  bridge.answer({ listOpenQuestions: () => [sampleQuestion({ taskId })] })
+  await send({ type: 'task.event', event: sampleEvent({ taskId, seq: 90, kind: 'clarification.requested' }) })
+  await expect.poll(() => page.getByLabel('Your answer').evaluate(isFocused)).toBe(true)
+  await page.keyboard.type('A meeting')
+  await press('Enter')
+  expect(bridge.callsOf('answerClarification')).toEqual([[taskId, 'A meeting']])
 })
 
 test('A half-written reply waits while the user looks at another task', async ({ open }) => {

@@ -16,6 +16,7 @@ import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/b
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
+import { giveKeyboardTo, useReplyAfterDecision } from './useKeyboardPlace.ts'
 
 /** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
 export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
@@ -33,11 +34,14 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
 
   const thread = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
+  const reply = useRef<HTMLTextAreaElement>(null)
+  useReplyAfterDecision(reply, needsUser)
   const growth = pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join()
-  useFollowEnd(end, growth, () => {
+  const findText = () => {
     const read = needsUser ? '.needs-user' : finished && '.result, .answer, .entry[data-kind="msg"]'
     return read ? [...(thread.current?.querySelectorAll(read) ?? [])].at(-1) : undefined
-  })
+  }
+  useFollowEnd(end, growth, findText, text => needsUser && giveKeyboardTo(text))
   return (
     <>
       <div ref={thread} className="thread">
@@ -83,6 +87,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
         )}
       </div>
       <ReplyDock
+        field={reply}
         task={task}
         answer={task.result?.summary.trim() || lastMessage}
         working={working}

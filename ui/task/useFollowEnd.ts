@@ -12,6 +12,8 @@ export function useFollowEnd(
   end: RefObject<HTMLElement | null>,
   growth: string,
   findText: () => Element | undefined,
+  /** Hears what has come into view since the page was opened. */
+  onShown: (text: Element) => void,
 ): void {
   const nearEnd = useRef(true)
   const arrived = useRef(false)
@@ -46,6 +48,7 @@ export function useFollowEnd(
     const block = text ? 'start' : 'end'
     if (arrived.current && target) bringIntoView(target, block)
     else target?.scrollIntoView({ block })
+    if (arrived.current && text) onShown(text)
     arrived.current = true
   })
 

@@ -45,6 +45,11 @@ const SCRIPT = `
     next?.querySelector('button')?.focus()
     event.preventDefault()
   })
+  // What is typed goes on from the text that a field begins with.
+  addEventListener('DOMContentLoaded', () => {
+    const field = document.querySelector('input[autofocus]')
+    field?.setSelectionRange(field.value.length, field.value.length)
+  })
   host.on('show', content => {
     const wasInList = document.activeElement.closest('li')
     document.body.innerHTML = content

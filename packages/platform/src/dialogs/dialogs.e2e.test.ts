@@ -65,7 +65,7 @@ test.each([
 
 test('the folder that is shown can be chosen', async () => {
   const chosen = platform.dialogs.pickFolder({ title: 'A folder', mayCreate: true })
-  await press('A folder', 'shift+Tab', 'space')
+  await press('A folder', 'shift+Tab', 'shift+Tab', 'space')
   expect(await chosen).toBe(desktop.home)
 })
 
@@ -73,7 +73,7 @@ test('a typed folder is chosen without Enter, and made when it is new', async ()
   const title = 'A typed folder'
   const chosen = platform.dialogs.pickFolder({ title, mayCreate: true })
   const toNewFolder = Array(4).fill('shift+Tab')
-  await press(title, 'Tab', 'Tab', 'ctrl+a', 'type:~/Work <1>', ...toNewFolder, 'space')
+  await press(title, 'type:/Work <1>', ...toNewFolder, 'space')
   await expect.poll(() => inBox('document.activeElement.name')).toBe('create')
   await press(title, 'type:2027', 'Tab', 'Tab', 'Tab', 'space')
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', '2027'))
@@ -82,7 +82,7 @@ test('a typed folder is chosen without Enter, and made when it is new', async ()
 test('a file can be chosen by its path', async () => {
   const filter = { name: 'Programs', extensions: ['exe'] }
   const chosen = platform.dialogs.pickFile({ title: 'A program', filter })
-  await press('A program', 'Tab', 'Tab', 'ctrl+a', 'type:~/Work <1>/tool.exe', 'Return')
+  await press('A program', 'ctrl+a', 'type:~/Work <1>/tool.exe', 'Return')
   expect(await chosen).toBe(join(desktop.home, 'Work <1>', 'tool.exe'))
 })
 

@@ -35,12 +35,12 @@ export async function pickPath(
       const chosen = step === 'open' ? await search.open(text) : null
       if (chosen) end(chosen)
       else if (action === 'choose' && !(typed && search.problem)) end(search.folder)
-      else box.show(draw(search, places, action === 'name' && step !== 'create'))
+      else box.show(draw(search, places, action === 'name' && step !== 'create' ? 'create' : null))
     }
     const box = new DialogBox(
       {
         title,
-        content: draw(search, places, false),
+        content: draw(search, places, 'open'),
         width: WIDTH,
         height: HEIGHT,
         over,
@@ -55,7 +55,8 @@ export async function pickPath(
 function draw(
   { wanted, folder, entries, more, problem }: PathSearch,
   places: readonly Entry[],
-  naming: boolean,
+  /** The field that takes the focus. */
+  field: 'open' | 'create' | null,
 ): Markup {
   const forFolder = wanted.kind === 'folder'
   const nothing = forFolder ? 'No folders in here.' : 'Nothing to choose in here.'
@@ -63,11 +64,11 @@ function draw(
     <main class="picker">
       <header>
         <button class="icon" data-action="open" value="${dirname(folder)}" aria-label="Up" title="Up">${UP}</button>
-        <input name="open" value="${folder}" aria-label="Path" spellcheck="false">
+        <input name="open" value="${folder}" aria-label="Path" spellcheck="false" ${field === 'open' && AUTOFOCUS}>
       </header>
       <ul aria-label="Places">${places.map(place => row(place, place.path === folder))}</ul>
       <ul aria-label="Contents">
-        ${naming && html`<li><input name="create" placeholder="Name of the new folder, then Enter" autofocus></li>`}
+        ${field === 'create' && html`<li><input name="create" placeholder="Name of the new folder, then Enter" autofocus></li>`}
         ${entries.map(entry => row(entry, false))}
         ${entries.length === 0 && html`<li class="note">${nothing}</li>`}
         ${more > 0 && html`<li class="note">${more} more. Type a path above to reach them.</li>`}
@@ -91,6 +92,7 @@ function row({ name, path, isFolder }: Entry, current: boolean): Markup {
     </li>`
 }
 
+const AUTOFOCUS = html`autofocus`
 const UP = new Markup(upIcon)
 const FOLDER = new Markup(folderIcon)
 const FILE = new Markup(fileIcon)

@@ -1,0 +1,19 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { takeFocus } from '../kit/index.ts'
+
+/** Whoever has just decided the last thing that waited for them can type on at once: the reply has the keyboard. */
+export function useReplyAfterDecision(reply: RefObject<HTMLElement | null>, needsUser: boolean): void {
+  const needed = useRef(needsUser)
+  useLayoutEffect(() => {
+    if (needed.current && !needsUser && document.activeElement === document.body) takeFocus(reply.current)
+    needed.current = needsUser
+  }, [reply, needsUser])
+}
+
+/** What now needs the user takes the keyboard, unless they have put it somewhere or begun to write. */
+export function giveKeyboardTo(needs: Element): void {
+  const focused = document.activeElement
+  const isFree = focused instanceof HTMLTextAreaElement ? focused.value === '' : focused?.matches('body, h1')
+  const card = needs.querySelector<HTMLElement>('.decision')
+  if (isFree) takeFocus(card?.querySelector<HTMLElement>('.answer-row input') ?? card)
+}
