@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import type { FileEntry, ItemKind } from '../../src/shared/bridge/index.ts'
 import type { Report } from '../../test/support/benchmark.ts'
 import { openApp, type TestApp } from '../testing/app.ts'
 import { launchBrowser, preparePage } from '../testing/browser.ts'
@@ -24,13 +25,25 @@ const FILE = Array.from(
 `,
 ).join('\n')
 
-/** What a key costs in a long file, alone and beside a command that prints without end. */
+const entry = (path: string, kind: ItemKind): FileEntry => ({
+  path,
+  kind,
+  name: path.slice(path.lastIndexOf('/') + 1),
+  size: null,
+})
+const MANY = Array.from({ length: 100_000 }, (_, at) => entry(`many/file${at}.ts`, 'file'))
+const TURNS = 150
+
+/** What a key costs in a long file, alone and beside a command that prints without end, and what very many files do. */
 export default async function bench(report: Report): Promise<void> {
   process.env.NODE_ENV = 'production'
   const pages = await buildPages()
   const browser = await launchBrowser()
   const { page } = await preparePage(browser, pages, { realClock: true })
-  const { answers } = new CodeProject({ 'long.ts': FILE })
+  const { answers } = new CodeProject(
+    { 'long.ts': FILE },
+    { list: ({ dir }) => (dir === 'many' ? MANY : [entry('many', 'dir'), entry('long.ts', 'file')]) },
+  )
   const app = await openApp(page, { route: { view: 'code' }, answers })
   const say = (name: string, ms: number) =>
     report({ name, value: `${ms.toFixed(1)} ms`, against: 'at most 8 ms' })
@@ -52,6 +65,12 @@ export default async function bench(report: Report): Promise<void> {
   const start = await pieces()
   const both = await load(scripts, () => type(page))
   say('scripts for a key beside it', (both - piece * ((await pieces()) - start)) / KEYS)
+
+  const tree = page.locator('.tree')
+  await tree.getByRole('button', { name: 'many', exact: true }).click()
+  await tree.getByRole('button', { name: 'file0.ts', exact: true }).waitFor()
+  const scrolling = await load(scripts, () => tree.evaluate(scroll, TURNS))
+  say(`scripts for a turn of the wheel over ${MANY.length} files`, scrolling / TURNS)
   await browser.close()
 }
 
@@ -60,6 +79,14 @@ async function load(scripts: () => Promise<number>, work: () => Promise<void>): 
   const before = await scripts()
   await work()
   return (await scripts()) - before
+}
+
+/** A turn a frame. */
+async function scroll(list: Element, turns: number): Promise<void> {
+  for (let turn = 0; turn < turns; turn++) {
+    list.scrollBy(0, 120)
+    await new Promise(done => requestAnimationFrame(done))
+  }
 }
 
 async function type(page: Page): Promise<void> {

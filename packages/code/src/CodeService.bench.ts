@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { median, type Report } from '../../../test/support/benchmark.ts'
 import { CodeService } from './CodeService.ts'
 
-const FOLDERS = 1_000
+const FOLDERS = 5_000
 const FILES_IN_EACH = 20
 const WORD = 'needle'
 
@@ -29,7 +29,7 @@ export default async function bench(report: Report): Promise<void> {
       execFileSync('git', ['grep', '-n', '-i', ...args], { cwd: root })
 
     report({
-      name: 'Opening a project of 20,000 files',
+      name: 'Opening a project of 100,000 files',
       value: ms(await timeOf(open)),
       against: 'at most 300 ms',
     })
@@ -58,7 +58,7 @@ function writeProject(root: string): void {
     mkdirSync(path, { recursive: true })
     for (let file = 0; file < FILES_IN_EACH; file++) {
       const lines = Array.from(
-        { length: 80 },
+        { length: 20 },
         (_, line) => `export const value${line} = compute(${folder}, ${file}, ${line}) // one of many`,
       )
       if (folder % 100 === 0) lines.push(`// the ${WORD} here`)

@@ -1,12 +1,14 @@
-import { useState } from 'react'
-import type { FileEntry, ItemKind } from '../../../src/shared/bridge/index.ts'
+import { memo, useMemo, useState } from 'react'
+import type { ItemKind } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, IconButton, type MenuItem } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { TreeMenu } from './TreeMenu.tsx'
 import { TreeNameInput } from './TreeNameInput.tsx'
+import { type Naming, type TreeRow, treeRows } from './treeRows.ts'
 import { type FileTreeState, useFileTree } from './useFileTree.ts'
+import { useRowsInSight } from './useRowsInSight.ts'
 
 interface Props {
   readonly api: WorkbenchApi
@@ -18,8 +20,8 @@ interface Props {
   readonly onClose: () => void
 }
 
-/** What the user is naming: a new item in a folder, or an item that is there. */
-type Naming = { readonly folder: string; readonly kind: ItemKind } | { readonly path: string }
+/** As the style sheet has it. */
+const ROW_HEIGHT = 28
 
 /** The project's files, folder by folder. */
 export function FileTree({ api, activePath, reloads, visible, onOpenAnother, onClose }: Props) {
@@ -52,16 +54,12 @@ export function FileTree({ api, activePath, reloads, visible, onOpenAnother, onC
         <IconButton icon="x" label="Close this folder" size={16} onClick={onClose} />
       </div>
       <ErrorNote error={tree.error} />
-      <div className="tree">
-        <Folder path="" depth={0} {...{ tree, api, activePath, naming, setNaming }} />
-      </div>
+      <Rows {...{ tree, api, activePath, naming, setNaming }} />
     </>
   )
 }
 
-interface FolderProps {
-  readonly path: string
-  readonly depth: number
+interface RowsProps {
   readonly tree: FileTreeState
   readonly api: WorkbenchApi
   readonly activePath: string | null
@@ -69,39 +67,55 @@ interface FolderProps {
   readonly setNaming: (naming: Naming | null) => void
 }
 
-function Folder({ path, depth, ...shared }: FolderProps) {
-  const { tree, naming, setNaming } = shared
-  const kind = naming && 'folder' in naming && naming.folder === path ? naming.kind : null
-  const create = (name: string | null) => {
-    setNaming(null)
-    if (name && kind) void tree.create(path, kind, name)
-  }
+/** A folder may hold many thousand items, so only those in sight are drawn, and the one with the keyboard. */
+function Rows(props: RowsProps) {
+  const { tree, naming } = props
+  const { entriesOf, isOpen } = tree
+  const rows = useMemo(() => treeRows({ entriesOf, isOpen }, naming), [entriesOf, isOpen, naming])
+  const { list, first, end } = useRowsInSight(ROW_HEIGHT)
+  const [focused, setFocused] = useState<string | null>(null)
+  const held = useMemo(() => rows.findIndex(row => row.id === focused || 'newIn' in row), [rows, focused])
+  const drawn = rows.slice(first, end).map((row, index) => ({ row, at: first + index }))
+  const heldRow = held < first || held >= end ? rows[held] : undefined
+  if (heldRow) drawn.push({ row: heldRow, at: held })
   return (
-    <ul>
-      {kind && (
-        <li>
-          <TreeNameInput
-            depth={depth}
-            label={kind === 'file' ? 'Name of the new file' : 'Name of the new folder'}
-            placeholder={kind === 'file' ? 'file name' : 'folder name'}
-            onDone={create}
-          />
-        </li>
-      )}
-      {tree.entriesOf(path).map(entry => (
-        <li key={entry.path}>
-          <Item entry={entry} depth={depth} {...shared} />
-          {entry.kind === 'dir' && tree.isOpen(entry.path) && (
-            <Folder path={entry.path} depth={depth + 1} {...shared} />
-          )}
-        </li>
-      ))}
-    </ul>
+    <div ref={list} className="tree">
+      <ul style={{ height: rows.length * ROW_HEIGHT }}>
+        {drawn.map(({ row, at }) => (
+          <li
+            key={row.id}
+            style={{ top: at * ROW_HEIGHT }}
+            aria-posinset={at + 1}
+            aria-setsize={rows.length}
+            onFocus={() => setFocused(row.id)}
+            onBlur={() => setFocused(null)}
+          >
+            {'entry' in row ? <Item {...row} {...props} /> : <NewItem {...row} {...props} />}
+          </li>
+        ))}
+      </ul>
+    </div>
   )
 }
 
-function Item({ entry, depth, ...shared }: { readonly entry: FileEntry } & Omit<FolderProps, 'path'>) {
-  const { tree, api, activePath, naming, setNaming } = shared
+type RowOf<Field extends string> = Extract<TreeRow, Readonly<Record<Field, unknown>>>
+
+function NewItem({ newIn, kind, depth, tree, setNaming }: RowOf<'newIn'> & RowsProps) {
+  return (
+    <TreeNameInput
+      depth={depth}
+      label={kind === 'file' ? 'Name of the new file' : 'Name of the new folder'}
+      placeholder={kind === 'file' ? 'file name' : 'folder name'}
+      onDone={name => {
+        setNaming(null)
+        if (name) void tree.create(newIn, kind, name)
+      }}
+    />
+  )
+}
+
+const Item = memo(function Item(props: RowOf<'entry'> & RowsProps) {
+  const { entry, depth, tree, api, activePath, naming, setNaming } = props
   const { path, name, kind } = entry
   if (naming && 'path' in naming && naming.path === path) {
     const rename = (next: string | null) => {
@@ -149,4 +163,4 @@ function Item({ entry, depth, ...shared }: { readonly entry: FileEntry } & Omit<
       <TreeMenu label={`More for ${name}`} items={menu} />
     </div>
   )
-}
+})

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { FileList } from '../../../src/shared/bridge/index.ts'
 import { PaletteField } from '../../app/palette/PaletteField.tsx'
 import { ModalDialog } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
@@ -18,14 +19,14 @@ const optionId = (index: number) => `${LIST_ID}-${index}`
 /** Every file of the project, found by a part of its name. */
 export function QuickOpen({ onClose, onOpen }: Props) {
   const [listed] = useState(listFiles)
-  const [files, setFiles] = useState<readonly string[] | null>(null)
+  const [{ files, truncated: isPart }, setList] = useState<Partial<FileList>>({})
   const [query, setQuery] = useState('')
   const [index, setIndex] = useState(0)
   const searched = useDeferredValue(query)
   const results = useMemo(() => rankFiles(files ?? [], searched), [files, searched])
 
   useEffect(() => {
-    void listed.then(setFiles)
+    void listed.then(setList)
   }, [listed])
   useEffect(() => {
     document.getElementById(optionId(index))?.scrollIntoView({ block: 'nearest' })
@@ -33,7 +34,7 @@ export function QuickOpen({ onClose, onOpen }: Props) {
 
   /** What is shown may still lag behind what was typed. */
   const openChosen = async () => {
-    const path = rankFiles(await listed, query)[index]
+    const path = rankFiles((await listed).files, query)[index]
     if (path !== undefined) await onOpen(path)
   }
   const press = (event: KeyboardEvent) => {
@@ -58,7 +59,11 @@ export function QuickOpen({ onClose, onOpen }: Props) {
         }}
         onKeyDown={press}
       />
-      {files && results.length === 0 && <p className="palette-nothing">No file matches.</p>}
+      {files && results.length === 0 && (
+        <p className="palette-nothing">
+          No file matches{isPart && ' among the first of this very large project'}.
+        </p>
+      )}
       {results.length > 0 && (
         <div id={LIST_ID} className="palette-list" role="listbox" aria-label="Files">
           {results.map((path, at) => (
@@ -84,10 +89,6 @@ export function QuickOpen({ onClose, onOpen }: Props) {
   )
 }
 
-async function listFiles(): Promise<readonly string[]> {
-  try {
-    return (await velmora.code('files')).files
-  } catch {
-    return []
-  }
+function listFiles(): Promise<FileList> {
+  return velmora.code('files').catch(() => ({ files: [], truncated: false }))
 }

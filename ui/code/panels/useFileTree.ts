@@ -7,6 +7,8 @@ import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 
 const REFRESH_MS = 4000
+/** A folder that takes long to read is looked at less often. */
+const LOOK_SHARE = 20
 
 export interface FileTreeState {
   readonly error: string | null
@@ -27,9 +29,11 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set(['']))
   const { error, setError, attempt } = useAttempt()
   const folders = useRef(open)
+  const due = useRef(new Map<string, number>())
 
   const read = useCallback(
     async (dir: string) => {
+      const began = performance.now()
       try {
         const entries = await velmora.code('list', { dir })
         // Without a change nothing is drawn again.
@@ -38,6 +42,8 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
         // It may have been closed or deleted meanwhile.
         if (folders.current.has(dir)) setError(thrownMessage(failure))
       }
+      const ended = performance.now()
+      due.current.set(dir, ended + LOOK_SHARE * (ended - began))
     },
     [setError],
   )
@@ -48,7 +54,10 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
     folders.current = open
     refresh()
   }, [open, refresh, reloads])
-  useEvery(REFRESH_MS, visible, refresh)
+  useEvery(REFRESH_MS, visible, () => {
+    const now = performance.now()
+    for (const dir of folders.current) if (now >= (due.current.get(dir) ?? 0)) void read(dir)
+  })
 
   const act = (run: () => Promise<void>) => attempt(run).then(refresh)
   const moveOpen = (from: string, to: string | null) =>
@@ -59,10 +68,12 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
       })
       return new Set(moved)
     })
+  const entriesOf = useCallback((folder: string) => listings.get(folder) ?? [], [listings])
+  const isOpen = useCallback((folder: string) => open.has(folder), [open])
   return {
     error,
-    entriesOf: folder => listings.get(folder) ?? [],
-    isOpen: folder => open.has(folder),
+    entriesOf,
+    isOpen,
     toggle: folder => setOpen(now => (now.has(folder) ? without(now, folder) : new Set(now).add(folder))),
     refresh,
     create: (folder, kind, name) =>

@@ -107,7 +107,8 @@ export class ToolRunner {
     const left = lines.length - shown.length
     const more =
       left > 0 ? `\n… (${truncated ? 'at least ' : ''}${left} more matches; search for less to see them)` : ''
-    return (shown.join('\n') || 'No matches.') + more
+    const nothing = truncated ? 'No matches in the files searched; the project has more.' : 'No matches.'
+    return (shown.join('\n') || nothing) + more
   }
 
   async #edit(args: JsonRecord, tell: Tell): Promise<string> {

@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync } from 'node:fs'
+import { lstatSync, realpathSync, type Stats, statSync } from 'node:fs'
 import { lstat, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, type TextForm } from '@velmora/ground'
@@ -16,7 +16,8 @@ import { withLineEndsOf } from './lineEnds.ts'
 import { presentAt, type SaveHook, versionOf } from './SavedFile.ts'
 import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
-import { textIn } from './text.ts'
+import { TimeSlice } from './TimeSlice.ts'
+import { editableText } from './text.ts'
 import { walk } from './walk.ts'
 
 const HIDDEN = ['.git', '.DS_Store']
@@ -79,18 +80,24 @@ export class Workspace {
   /** Folders first, each in natural order. */
   async list(dir: string): Promise<readonly FileEntry[]> {
     const folder = this.resolve(dir)
-    const entries = (await readdir(folder, { withFileTypes: true })).filter(
-      ({ name }) => !HIDDEN.includes(name),
-    )
-    const items = entries.map(async (entry): Promise<FileEntry> => {
+    const parent = this.rel(folder)
+    const slice = new TimeSlice()
+    const entries: FileEntry[] = []
+    for (const entry of await readdir(folder, { withFileTypes: true })) {
       const { name } = entry
-      const path = this.rel(join(folder, name))
-      if (entry.isDirectory()) return { name, path, kind: 'dir', size: null }
-      const status = await stat(join(folder, name)).catch(() => undefined)
-      if (status?.isDirectory()) return { name, path, kind: 'dir', size: null }
-      return { name, path, kind: 'file', size: status?.size ?? null }
-    })
-    return (await Promise.all(items)).sort(byKindAndName)
+      if (HIDDEN.includes(name)) continue
+      await slice.pause()
+      const status = entry.isDirectory() ? undefined : statusOf(join(folder, name))
+      const isFolder = status?.isDirectory() ?? entry.isDirectory()
+      const path = parent === '' ? name : `${parent}/${name}`
+      entries.push({
+        name,
+        path,
+        kind: isFolder ? 'dir' : 'file',
+        size: isFolder ? null : (status?.size ?? null),
+      })
+    }
+    return entries.sort(byKindAndName)
   }
 
   files(): Promise<FileList> {
@@ -105,7 +112,7 @@ export class Workspace {
     const file = this.resolve(path)
     const { status, bytes, version } = await presentAt(file)
     if (status.isDirectory()) throw new InvalidInput('That is a folder.')
-    const content = textIn(bytes)?.text ?? null
+    const content = editableText(bytes)?.text ?? null
     const tooLarge = bytes === null && status.isFile()
     const about = { path: this.rel(file), size: status.size, mtime: status.mtimeMs, version }
     return { ...about, content, tooLarge, binary: content === null && !tooLarge }
@@ -138,7 +145,7 @@ export class Workspace {
     const saved = await this.#saved.at(file)
     return saved.change(async ({ present, holds, write }) => {
       if (present && !present.status.isFile()) throw new InvalidInput(`${basename(file)} is not a file.`)
-      const { text, form } = textIn(present?.bytes) ?? { text: null, form: PLAIN_FORM }
+      const { text, form } = editableText(present?.bytes) ?? { text: null, form: PLAIN_FORM }
       const version = present?.version ?? null
       const inForm = (changed: string) => withLineEndsOf(text ?? '', changed)
       return step({
@@ -237,6 +244,15 @@ function isOutside(below: string): boolean {
  */
 function isInGit(below: string): boolean {
   return below.split(/[\\/]/).some(part => /^\.git[. ]*(?::|$)/i.test(part))
+}
+
+function statusOf(path: string): Stats | undefined {
+  try {
+    return statSync(path)
+  } catch {
+    // A link may lead nowhere.
+    return undefined
+  }
 }
 
 async function refuseExisting(path: string): Promise<void> {

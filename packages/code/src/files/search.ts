@@ -4,7 +4,7 @@ import { InvalidInput } from '@velmora/ground/validate'
 import type { SearchMatch, SearchResult } from '../types/index.ts'
 import { requiredText } from './requiredText.ts'
 import { TimeSlice } from './TimeSlice.ts'
-import { isBinary, MAX_READ } from './text.ts'
+import { MAX_READ, textIn } from './text.ts'
 import { walk } from './walk.ts'
 import { withTimeLimit } from './withTimeLimit.ts'
 
@@ -23,7 +23,7 @@ export async function search(root: string, query: string, options: SearchOptions
   const { regex = false } = options
   const pattern = patternOf(query, options)
   const required = regex ? patternOf(requiredText(query), { ...options, regex: false }) : pattern
-  const { files } = await walk(root)
+  const { files, truncated } = await walk(root)
   const matches: SearchMatch[] = []
   const buffer = Buffer.allocUnsafeSlow(MAX_READ + 1)
   const slice = new TimeSlice()
@@ -43,7 +43,7 @@ export async function search(root: string, query: string, options: SearchOptions
     else look()
     await slice.pause()
   }
-  return { matches, truncated: matches.length >= MAX_MATCHES }
+  return { matches, truncated: truncated || matches.length >= MAX_MATCHES }
 }
 
 function patternOf(query: string, { regex, caseSensitive }: SearchOptions): RegExp {
@@ -62,7 +62,7 @@ function textAt(path: string, buffer: Buffer): string | undefined {
     file = openSync(path, 'r')
     const length = readSync(file, buffer, 0, buffer.length, 0)
     const content = buffer.subarray(0, length)
-    return length > MAX_READ || isBinary(content) ? undefined : content.toString('utf8')
+    return length > MAX_READ ? undefined : textIn(content)
   } catch {
     return undefined
   } finally {

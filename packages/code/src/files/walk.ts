@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { FileList } from '../types/index.ts'
 import { TimeSlice } from './TimeSlice.ts'
 
-export const MAX_FILES = 20_000
+export const MAX_FILES = 500_000
 const MAX_DEPTH = 24
 
 /** Folders that programs fill; nobody looks for their own text there. */
