@@ -229,6 +229,7 @@ static class Session
         IntPtr front = Native.GetForegroundWindow();
         result["locked"] = IsLocked();
         result["foreground"] = front == IntPtr.Zero ? null : Windows.Describe(front);
+        result["spokenTitle"] = Windows.SpokenTitle(front);
         result["idleMs"] = Native.IdleMs();
         var monitors = new List<object>();
         foreach (Monitor monitor in Screen.Monitors()) monitors.Add(monitor.Describe(monitors.Count));
@@ -251,6 +252,7 @@ static class Windows
     const int AppWindow = 0x40000;
     const uint Owner = 4;
     const int Restore = 9;
+    const int ClientArea = -4;
     const ushort MenuKey = 0x12;
     /// Stands for no key. Between the presses it keeps the menu key from opening a menu.
     const ushort NoKey = 0xe8;
@@ -302,6 +304,23 @@ static class Windows
         var text = new StringBuilder(1024);
         Native.GetWindowText(window, text, text.Capacity);
         return text.ToString();
+    }
+
+    /// What Chrome and its relatives tell screen readers: only there do they say that a window is private.
+    public static string SpokenTitle(IntPtr window)
+    {
+        if (!ClassName(window).StartsWith("Chrome_WidgetWin") || Native.IsHungAppWindow(window)) return null;
+        try
+        {
+            Native.IAccessible accessible;
+            Guid kind = typeof(Native.IAccessible).GUID;
+            int failure = Native.AccessibleObjectFromWindow(window, ClientArea, ref kind, out accessible);
+            return failure == 0 ? accessible.get_accName(0) : null;
+        }
+        catch (Exception)
+        {
+            return null;
+        }
     }
 
     public static string ClassName(IntPtr window)
@@ -972,6 +991,16 @@ static class Native
     const int SkipHung = 2;
     const int AnswerMs = 5000;
 
+    /// As far as it is used here.
+    [ComImport, Guid("618736e0-3c3d-11cf-810c-00aa00389b71"), InterfaceType(ComInterfaceType.InterfaceIsDual)]
+    public interface IAccessible
+    {
+        [return: MarshalAs(UnmanagedType.IDispatch)] object get_accParent();
+        int get_accChildCount();
+        [return: MarshalAs(UnmanagedType.IDispatch)] object get_accChild(object child);
+        string get_accName(object child);
+    }
+
     public static void SeeRealPixels()
     {
         try
@@ -1190,6 +1219,9 @@ static class Native
     [DllImport("user32.dll", EntryPoint = "SendMessageTimeoutW")]
     static extern IntPtr SendMessageTimeout(IntPtr window, int message, IntPtr w, IntPtr l, int flags, int timeout, out IntPtr result);
     [DllImport("user32.dll")] static extern bool GetGUIThreadInfo(int thread, ref ThreadState state);
+    [DllImport("user32.dll")] public static extern bool IsHungAppWindow(IntPtr window);
+    [DllImport("oleacc.dll")]
+    public static extern int AccessibleObjectFromWindow(IntPtr window, int part, ref Guid kind, out IAccessible accessible);
     [DllImport("dwmapi.dll")] static extern int DwmGetWindowAttribute(IntPtr window, int attribute, out int value, int size);
     [DllImport("dwmapi.dll")] static extern int DwmFlush();
 

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { ToolResult } from '@velmora/core/tools'
 import { isRecord, textIn } from '@velmora/ground'
@@ -11,9 +11,12 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
   let windows: Windows
   let provider: DesktopProvider
   let client: HelperClient
+  let privateWindow: string
   beforeAll(async () => {
     windows = await startWindows()
-    client = new HelperClient(windows.buildHelper())
+    const programs = windows.buildPrograms()
+    privateWindow = programs.privateWindow
+    client = new HelperClient(programs.helper)
     // Its first start under Wine takes a busy computer longer than the provider waits.
     await client.call('ping', {}, { timeoutMs: 100_000 })
     const scratchDir = join(windows.desktop.home, 'scratch')
@@ -99,6 +102,17 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
     await expect.poll(async () => textOf(await run('desktop_read_text', { hwnd }))).toContain('All work')
     stop.abort()
     expect(await long).toMatchObject({ ok: false, sideEffect: 'unknown' })
+  })
+
+  test('hears that a window of Chrome is private, which its title does not say', async () => {
+    const chrome = spawn(privateWindow)
+    await expect
+      .poll(() => client.call('session'), { timeout: 60_000 })
+      .toMatchObject({
+        foreground: { title: 'News - Google Chrome' },
+        spokenTitle: 'News - Google Chrome (Incognito)',
+      })
+    chrome.kill()
   })
 
   test('starts programs by their full path only, and shows the screen', async () => {

@@ -1,5 +1,5 @@
 import type { ForegroundSampler } from '@velmora/core'
-import { isRecord, numberIn } from '@velmora/ground'
+import { isRecord, numberIn, textIn } from '@velmora/ground'
 import { ensureHelperBuilt } from './ensureHelperBuilt.ts'
 import { HelperClient } from './HelperClient.ts'
 import { readWindow } from './readWindow.ts'
@@ -27,6 +27,7 @@ export function createForegroundSampler(helperPath: string): ForegroundSampler {
         idleMs: numberIn(session, 'idleMs') ?? null,
         processName: front?.processName ?? null,
         title: front?.title ?? null,
+        spokenTitle: textIn(session, 'spokenTitle') || null,
       }
     },
     async close() {
