@@ -59,7 +59,7 @@ export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   return {
     ...others,
     ...reasonsIn(others.preview),
-    action: { ...action, targets: wholeTargets(action, input).map(plainTarget) },
+    action: { ...action, targets: wholeTargets(action, input, others.details).map(plainTarget) },
     grantTargets: grantTargets.map(grantedTarget).map(plainTarget),
   }
 }

@@ -13,3 +13,14 @@ it('shows code that looks like a secret, and says how much of a long text is mis
   expect(preview).toContain('x…[1031 more characters]\nWhy')
   expect(reasonsIn(preview)).toEqual({ reason: 'A rule.', notes: [expect.stringContaining('already')] })
 })
+
+it('tells a text once where a detail says what it is', () => {
+  const texts = ['old', 'new'].map(value => ({ kind: 'text', value }) as const)
+  const action = sampleAction({ summary: 'Change it', targets: texts })
+  const call = { input: { replace: 'old', content: 'new' } }
+  const decision = { effect: 'ask', layer: 'default', alwaysAsk: false, reason: 'A rule.' } as const
+  const preview = previewFor({ action, call, decision }, new Redactor(), false, [
+    { label: 'With', value: 'new' },
+  ])
+  expect(preview).toBe('Change it\ntext: old\nWith: new\nWhy Velmora is asking: A rule.')
+})

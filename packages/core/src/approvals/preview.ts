@@ -23,13 +23,14 @@ export function previewFor(
   maybeDone: boolean,
   details: readonly ApprovalDetail[] = [],
 ): string {
-  const targets = wholeTargets(action, redactor.redactValue(call.input, 'decider'))
+  const told = redactor.redactValue(details, 'decider')
+  const targets = wholeTargets(action, redactor.redactValue(call.input, 'decider'), told)
   return [
     redactor.redact(action.summary, 'decider'),
     ...redactor
       .redactValue(targets, 'decider')
       .map(target => `${target.kind}: ${beginningOf(plainTarget(target).value)}`),
-    ...redactor.redactValue(details, 'decider').map(({ label, value }) => `${label}: ${beginningOf(value)}`),
+    ...told.map(({ label, value }) => `${label}: ${beginningOf(value)}`),
     REASON_START + decision.reason,
     ...(maybeDone ? [MAYBE_DONE] : []),
   ].join('\n')

@@ -1,11 +1,23 @@
 import { isRecord, type Json } from '@velmora/ground/json'
 import type { Action, Target } from '../types/action.ts'
+import type { ApprovalDetail } from '../types/approval.ts'
 
 /**
  * What an action touches, with every text whole. A tool may name only the beginning of a long text, or nothing of what
- * it passes on to a service, but harm could stand in the rest. The input is redacted as the action's own texts are.
+ * it passes on to a service, but harm could stand in the rest. The input is redacted as the action's own texts are, and
+ * what one of the details tells in full is left out.
  */
-export function wholeTargets({ class: kind, targets }: Action, input: Json): readonly Target[] {
+export function wholeTargets(
+  action: Action,
+  input: Json,
+  details: readonly ApprovalDetail[] = [],
+): readonly Target[] {
+  const isTold = ({ kind, value }: Target) =>
+    kind === 'text' && details.some(detail => detail.value === value)
+  return allTargets(action, input).filter(target => !isTold(target))
+}
+
+function allTargets({ class: kind, targets }: Action, input: Json): readonly Target[] {
   if (!isRecord(input)) return targets
   const texts = Object.values(input).filter(value => typeof value === 'string')
   const whole = targets.map(target => (isCut(target) ? textsBeginningWith(target.value, texts) : [target]))

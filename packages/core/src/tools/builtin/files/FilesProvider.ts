@@ -44,7 +44,7 @@ export class FilesProvider extends BuiltInProvider {
       const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
       if (problem) return { possible: true, details: [{ label: 'Note', value: problem }] }
     }
-    return { possible: true, action: (await tool.foresee?.(abs, input, abs)) ?? {} }
+    return { possible: true, ...(await tool.foresee?.(abs, input, abs)) }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {

@@ -1,6 +1,6 @@
 import { textIn } from '@velmora/ground'
 import type { ActionDraft } from '../../../types/action.ts'
-import type { ForeseenAction, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
+import type { Foresight, ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { recordSchema } from '../../schema.ts'
 import { safeResolve } from './guardPath.ts'
 
@@ -17,7 +17,7 @@ export interface FileTool {
   readonly check: (path: string, input: ToolInput, at: string) => Promise<ToolResult | undefined>
   readonly run: (path: string, input: ToolInput, ctx: ToolContext, at: string) => Promise<ToolResult>
   /** What the call amounts to on the disk as it is. */
-  readonly foresee?: (path: string, input: ToolInput, at: string) => Promise<ForeseenAction>
+  readonly foresee?: (path: string, input: ToolInput, at: string) => Promise<Foreseen>
 }
 
 interface Given
@@ -27,6 +27,8 @@ interface Given
   readonly properties: Readonly<Record<string, object>>
   readonly action: (path: string, input: ToolInput) => FileAction
 }
+
+type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details'>
 
 type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible'> & {
   /** What is written, and before it what it replaces, for the user to see. */

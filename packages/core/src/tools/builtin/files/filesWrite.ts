@@ -60,7 +60,8 @@ export const filesWrite = fileTool({
   action(path, input) {
     const mode = modeOf(input)
     const passage = textIn(input, 'replace')
-    const texts = [...(passage ? [passage] : []), textIn(input, 'content')]
+    const content = textIn(input, 'content')
+    const texts = passage ? [passage, content].filter(Boolean) : [content]
     return {
       class: 'write_local',
       summary: `${passage ? 'Change a passage in' : VERBS[mode]} the file ${path}`,
@@ -77,9 +78,20 @@ export const filesWrite = fileTool({
     await contentFor(input, at, existing)
     return undefined
   },
-  async foresee(path, _input, at) {
+  async foresee(path, input, at) {
+    const [passage, content] = [textIn(input, 'replace'), textIn(input, 'content')]
+    if (passage) {
+      return {
+        details: [
+          { label: 'Replace', value: passage },
+          { label: 'With', value: content || '(nothing)' },
+        ],
+      }
+    }
     const isNew = !(await ifPresent(stat(at)))
-    return isNew ? { summary: `Create the file ${path}`, consequential: false, reversible: true } : {}
+    return isNew
+      ? { action: { summary: `Create the file ${path}`, consequential: false, reversible: true } }
+      : {}
   },
   async run(path, input, ctx, at) {
     const mode = modeOf(input)

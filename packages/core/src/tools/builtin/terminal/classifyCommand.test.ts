@@ -72,7 +72,7 @@ it.each([
 
 it('shows where each part of a command ends', () => {
   const args = ['-m', 'Fix it', 'it\'s "x"', '', 'C:\\a', 'a\nb']
-  expect(classifyTerminal({ program: 'git', args, cwd: '/' }).targets[2]?.value).toBe(
-    `git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`,
-  )
+  const { summary, targets } = classifyTerminal({ program: 'git', args, cwd: '/' })
+  expect(summary).toMatch(/'a b'" in \/$/)
+  expect(targets[2]?.value).toBe(`git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`)
 })

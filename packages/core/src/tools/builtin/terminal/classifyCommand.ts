@@ -18,7 +18,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const { program, args, cwd } = commandOf(input)
   const folder = safeResolve(cwd)
   const line = [program, ...args.map(asOnePart)].join(' ').trim()
-  const shown = defaultRedactor.beginningOf(line, MAX_SHOWN_CHARS, '…', 'decider')
+  const shown = defaultRedactor.beginningOf(onOneLine(line), MAX_SHOWN_CHARS, '…', 'decider')
   return {
     ...classifyCommand(program, args),
     summary: `Run "${shown}" in ${folder}`,
@@ -57,6 +57,11 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
   if (key === 'npm' && sub === 'publish') return consequential('publish')
   if (isInstall(key, sub, args)) return consequential('install')
   return { class: 'execute', consequential: runsInlineCode(key, args) }
+}
+
+/** The lines of a script, whose breaks nobody could read in a summary. */
+function onOneLine(line: string): string {
+  return line.split(/\s*[\r\n]\s*/).join(' ')
 }
 
 /** An argument so that the user sees where it ends. */
