@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { toolContext } from '@velmora/core/testing'
+import { sampleAction, toolContext } from '@velmora/core/testing'
 import type { ToolInput } from '@velmora/core/tools'
-import { until } from '@velmora/ground'
+import { pause, until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startDesktop } from '../../../test/support/desktop.ts'
@@ -23,6 +23,15 @@ async function browse(more: Partial<BrowserOptions> = {}) {
   await provider.start()
   let snapshot = ''
 
+  /** Asks about a step as the engine would, and gives what the user reads and what their approval starts. */
+  async function ask(name: string, input: ToolInput, ctx = toolContext()) {
+    const seen = await provider.foresee(`browser_${name}`, input, ctx)
+    const details = seen.possible ? (seen.details ?? []) : []
+    const approved = { action: sampleAction(), details, requestedAt: new Date().toISOString() }
+    const approve = () => provider.execute(`browser_${name}`, input, { ...ctx, approved })
+    return { seen, reads: details.map(({ label, value }) => `${label}: ${value}`), approve }
+  }
+
   /** Runs a step as the engine would once it is approved. */
   async function step(name: string, input: ToolInput = {}, signal?: AbortSignal) {
     const ctx = toolContext({}, signal)
@@ -36,6 +45,7 @@ async function browse(more: Partial<BrowserOptions> = {}) {
     folder,
     site,
     provider,
+    ask,
     step,
     opens: (path: string) => step('navigate', { url: site.origin + path }),
     /** Reads the page and gives its text. */
@@ -120,6 +130,29 @@ test('knows a secret by its field, and a key by where it goes', async () => {
     cls: 'communicate',
     summary: expect.stringContaining('on button "Senden"'),
   })
+})
+
+test('shows what a button would send, and presses it only while that is so', async () => {
+  const { site, ask, step, opens, reads, ref } = await browse()
+  await opens('/pay')
+  await reads()
+  const name = { ref: ref('textbox "Name"'), text: 'Ann\nLee' }
+  await step('type', name)
+  const pay = { ref: ref('button "Pay now') }
+  const first = await ask('click', pay)
+  expect(first.reads).toEqual(['Total: 10 €', 'Name: Ann\nLee'])
+  expect(first.seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
+  await step('click', { ref: ref('button "More"') })
+  expect((await first.approve()).error).toContain('What the user agreed to has changed')
+  expect(site.received).toEqual([])
+
+  const second = await ask('click', pay)
+  expect(second.reads).toContain('Total: 20 €')
+  // Its label counts down meanwhile.
+  await pause(2_000)
+  expect(await second.approve()).toMatchObject({ ok: true })
+  expect(site.received).toEqual(['/paid '])
+  expect(await ask('click', { ref: 'e999' })).toMatchObject({ seen: { possible: false } })
 })
 
 test('answers dialogs, and follows a page into a new window', async () => {

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
 import {
+  type ForeseeContext,
+  type Foresight,
   failure,
   type ProviderStatus,
   type ToolContext,
@@ -21,6 +22,8 @@ import {
   type McpToolResult,
 } from '@velmora/mcp'
 import { dependsOnFocus } from './consequence/classifyKey.ts'
+import { Foreseer } from './foresight/Foreseer.ts'
+import { isSameMeanwhile } from './foresight/isSameMeanwhile.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
@@ -30,7 +33,7 @@ import { BrowserSession } from './session/BrowserSession.ts'
 import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
 import { BROWSER_RESOURCE, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
-import { downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
+import { changedPage, downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads } from './uploads.ts'
 import { PageWindow } from './window/PageWindow.ts'
 import { READ_VISIT, RUN_SCRIPT, returnTo, type Visit, visitIn } from './window/visit.ts'
@@ -77,6 +80,7 @@ export class BrowserToolProvider extends McpToolProvider {
   readonly #registryDir: string
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
+  readonly #foreseer: Foreseer
   #lastCallStarted = 0
   /** The server knows only the elements of its last snapshot, and that was of one. */
   #isNarrow = false
@@ -97,6 +101,7 @@ export class BrowserToolProvider extends McpToolProvider {
     })
     const mappings = createBrowserMappings({ ...settings, session })
     super(connection, mappings)
+    this.#foreseer = new Foreseer(session, (name, args, signal) => this.#ask(name, args, { signal, ...LOOK }))
     this.#settings = settings
     this.#session = session
     this.#mappingsByName = new Map(mappings.map(mapping => [mapping.name, mapping]))
@@ -162,6 +167,14 @@ export class BrowserToolProvider extends McpToolProvider {
       if (this.#isNarrow && REFERRING.some(key => input[key] !== undefined)) {
         await this.#ask('browser_snapshot', {}, { signal, ...LOOK })
       }
+      const { approved } = ctx
+      if (approved && !(await this.#foreseer.isAsApproved(mapping, input, approved, signal))) {
+        return changedPage(
+          this.#session.page(),
+          'What the user agreed to has changed',
+          'the step was not run',
+        )
+      }
       const refusal = await this.#lookAgain(mapping, input, signal)
       if (refusal) return refusal
       running = mapping
@@ -187,6 +200,15 @@ export class BrowserToolProvider extends McpToolProvider {
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#afterSlowLoad(result.data)
       : result
+  }
+
+  async foresee(name: string, input: ToolInput, { signal }: ForeseeContext): Promise<Foresight> {
+    await this.#staying
+    const mapping = this.#mappingsByName.get(name)
+    const isOnPage =
+      this.#session.page().kind === 'page' && !this.#session.modalState() && !this.#mayHaveClosed()
+    if (!mapping || mapping.readOnly || ADDRESS_TOOLS.includes(name) || !isOnPage) return { possible: true }
+    return this.#foreseer.foresee(mapping, input, signal)
   }
 
   /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
@@ -287,11 +309,15 @@ export class BrowserToolProvider extends McpToolProvider {
     signal: AbortSignal,
   ): Promise<ToolResult | undefined> {
     const judged = mapping.classify(input)
+    const elapsed = Date.now() - this.#session.readAt
     if (mapping.name === 'browser_press_key' && dependsOnFocus(textIn(input, 'key'))) {
       await this.#lookForFocus(signal)
       const now = mapping.classify(input)
-      const isFine = !now.consequential || isDeepStrictEqual(now, judged)
-      return isFine ? undefined : this.#refusePress('The focus has moved', 'no key was pressed')
+      const isFine =
+        !now.consequential || isSameMeanwhile(JSON.stringify(judged), JSON.stringify(now), elapsed)
+      return isFine
+        ? undefined
+        : changedPage(this.#session.page(), 'The focus has moved', 'no key was pressed')
     }
     const ref = textIn(input, 'ref')
     const element = mapping.name === 'browser_click' ? this.#session.element(ref) : undefined
@@ -302,22 +328,14 @@ export class BrowserToolProvider extends McpToolProvider {
     const isThere = this.#session.renew(ref, answer)
     const now = mapping.classify(input)
     const isHarmless = !judged.consequential && !now.consequential
-    if (isThere && (isHarmless || isDeepStrictEqual(now, judged))) return undefined
-    return this.#refusePress('The element has changed', 'it was not clicked')
+    if (isThere && (isHarmless || isSameMeanwhile(JSON.stringify(judged), JSON.stringify(now), elapsed)))
+      return undefined
+    return changedPage(this.#session.page(), 'The element has changed', 'it was not clicked')
   }
 
   async #lookForFocus(signal: AbortSignal): Promise<void> {
     const answer = await this.#ask('browser_snapshot', { boxes: true }, { signal, ...LOOK })
     this.#session.apply('browser_snapshot', answer, {})
-  }
-
-  #refusePress(change: string, outcome: string): ToolResult {
-    return {
-      ...failure(
-        `${change} since the page was last read, so ${outcome}. Take a new snapshot, then repeat the step if it still applies.`,
-      ),
-      data: pageData(this.#session.page()),
-    }
   }
 
   /** What must hold before an approved step runs. */

@@ -39,6 +39,13 @@ export interface AnswerFacts {
   readonly snapshotTaken: boolean
 }
 
+/** What a step entered on the page; a password or code only as marks. */
+export interface Entry {
+  readonly ref: string
+  readonly label: string
+  readonly value: string
+}
+
 /**
  * What the browser shows now, learnt from the answers to its steps. Whatever can't be believed makes the page unknown:
  * nothing may be judged by a page that is no longer there.
@@ -51,10 +58,14 @@ export class BrowserSession {
   readonly #seen = new Map<string, SnapshotElement>()
   /** The fields in which something was entered, as far as they are still there. */
   readonly #written = new Set<string>()
+  /** Since the page opened, by field, also where its field is gone by now. */
+  readonly #entries = new Map<string, Entry>()
   #focused: SnapshotElement | undefined
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
+  /** When an element was last read. */
+  readAt = 0
 
   /** Whether the server has answered since it began. */
   get used(): boolean {
@@ -77,6 +88,10 @@ export class BrowserSession {
   /** A step put the focus there, or a look at the page found it there. */
   noteFocus(element: SnapshotElement | undefined): void {
     this.#focused = element
+  }
+
+  entries(): readonly Entry[] {
+    return [...this.#entries.values()]
   }
 
   elementCount(): number {
@@ -157,8 +172,9 @@ export class BrowserSession {
   }
 
   /** A step entered something there that the page can send. */
-  noteWriting(ref: string): void {
-    this.#written.add(ref)
+  noteWriting(entry: Entry): void {
+    this.#written.add(entry.ref)
+    this.#entries.set(entry.ref, entry)
     this.#judgeWriting()
   }
 
@@ -170,6 +186,7 @@ export class BrowserSession {
   #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
+    this.readAt = Date.now()
     if (!ref) this.#focused = undefined
     this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : null)
     for (const element of this.#elements.values()) {
@@ -189,9 +206,16 @@ export class BrowserSession {
     const fresh = parseAriaSnapshot(yaml, this.#around(ref))
     const [element] = fresh.values()
     if (!element || !yaml.split('\n', 1)[0]?.includes(`[ref=${element.ref}]`)) return false
-    this.#elements = new Map([...this.#elements, ...fresh, [ref, element]])
-    this.#seen.set(ref, element)
+    this.#elements = new Map([...this.#elements, ...fresh])
+    this.renewWith(ref, element)
     return true
+  }
+
+  /** An element as another look at the page has found it. */
+  renewWith(ref: string, element: SnapshotElement): void {
+    this.readAt = Date.now()
+    this.#elements = new Map([...this.#elements, [ref, element]])
+    this.#seen.set(ref, element)
   }
 
   /** What is pressed with an element that stands alone in its snapshot. */
@@ -209,6 +233,7 @@ export class BrowserSession {
   #dropElements(): void {
     this.#elements = new Map()
     this.#written.clear()
+    this.#entries.clear()
     this.#focused = undefined
     this.#seen.clear()
   }

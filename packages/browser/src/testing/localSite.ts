@@ -61,6 +61,19 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        <button>Place order</button>
      </form>`,
   ],
+  '/pay': () => [
+    'Payment',
+    `<form><label>Name <textarea name="name"></textarea></label>
+       <p><span>Total</span> <b id="total">10 €</b></p>
+       <button type="button" onclick="total.textContent = '20 €'">More</button>
+       <button type="button" id="pay" onclick="fetch('/paid', { method: 'POST' })"></button></form>
+     <script>
+       let seconds = 600
+       const count = () => { pay.textContent = 'Pay now 09:' + --seconds % 60 }
+       count()
+       setInterval(count, 1000)
+     </script>`,
+  ],
   '/steps': () => [
     'Step by step',
     `<input aria-label="Name" oninput="next.textContent = 'Place order'"><button id="next">Next</button>`,

@@ -2,7 +2,7 @@ import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { isSearchField } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
@@ -64,7 +64,7 @@ export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserTool
       ...(slowly === true && { slowly }),
     }),
     result: (input, { isError }) => {
-      if (!isError) noteEntry(session, textIn(input, 'ref'))
+      if (!isError) noteEntry(session, textIn(input, 'ref'), textIn(input, 'text'))
       return {}
     },
   }
@@ -122,7 +122,7 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
       })),
     }),
     result: (input, { isError }) => {
-      if (!isError) for (const { ref } of fieldsIn(input)) noteEntry(session, ref)
+      if (!isError) for (const { ref, value } of fieldsIn(input)) noteEntry(session, ref, value)
       return {}
     },
   }
@@ -161,11 +161,13 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
   }
 }
 
-function noteEntry(session: BrowserSession, ref: string): void {
+function noteEntry(session: BrowserSession, ref: string, text: string): void {
   const element = session.element(ref)
   if (!element) return
   session.noteFocus(element)
-  if (!isSearchField(element)) session.noteWriting(ref)
+  if (isSearchField(element)) return
+  const value = isCredentialField(element) ? masked(text) : text
+  session.noteWriting({ ref, label: element.name, value })
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import type { ToolResult } from '@velmora/core/tools'
+import { failure, type ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
@@ -50,6 +50,15 @@ export function pageData(page: PageState): JsonRecord {
   if (page.kind !== 'page') return { pageState: page.kind, url: null, title: null }
   const { url, title, httpStatus } = page
   return { pageState: 'page', url, title, ...(httpStatus && { httpStatus }) }
+}
+
+/** For a step that was judged, or agreed to, as the page was then. */
+export function changedPage(page: PageState, change: string, outcome: string): ToolResult {
+  const next = 'Take a new snapshot, then repeat the step if it still applies.'
+  return {
+    ...failure(`${change} since the page was last read, so ${outcome}. ${next}`),
+    data: pageData(page),
+  }
 }
 
 /** The file that a step saved. */

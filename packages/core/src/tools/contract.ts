@@ -96,7 +96,7 @@ export interface ToolContext {
   readonly grants: Grants
   readonly toolCallId: string
   /** What the user read and agreed to, where this call was asked about. */
-  readonly approved?: Pick<Approval, 'action' | 'details'>
+  readonly approved?: Pick<Approval, 'action' | 'details'> & Partial<Pick<Approval, 'requestedAt'>>
   readonly idempotencyKey: string
   /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
   readonly signal: AbortSignal

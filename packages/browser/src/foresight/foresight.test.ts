@@ -1,0 +1,88 @@
+import { expect, it, test } from 'vitest'
+import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
+import { describeSurroundings } from './describeSurroundings.ts'
+import { isSameMeanwhile } from './isSameMeanwhile.ts'
+
+/** What the user reads about pressing the element e1 of an outline. */
+function read(outline: string, { isPurchase = false, entered = '' } = {}) {
+  const element = parseAriaSnapshot(outline).get('e1')
+  if (!element) throw new Error('There is no e1.')
+  const entries = entered ? [{ ref: 'e9', label: 'Name', value: entered }] : []
+  return describeSurroundings(element, entries, isPurchase).map(({ label, value }) => `${label}: ${value}`)
+}
+
+it('tells to whom a mail goes and what it says', () => {
+  const mail = `- main:
+  - combobox "From":
+    - option "Carla <carla@home.example>" [selected]
+    - option "Office"
+  - combobox "To *": "dora@home.example,"
+  - textbox "Subject": Lunch?
+  - textbox "Cc"
+  - textbox "Code" [secret]: "4711"
+  - checkbox "Ask for a receipt" [checked]
+  - button "Send" [ref=e1]`
+  expect(read(mail, { entered: 'two\\nlines' })).toEqual([
+    'From: Carla <carla@home.example>',
+    'To: dora@home.example',
+    'Subject: Lunch?',
+    'Code: •••••• (4 characters, hidden)',
+    'Ticked: Ask for a receipt',
+    'Name: two\\nlines',
+  ])
+})
+
+it('tells what an order costs, and not what else there is to choose', () => {
+  const shop = `- main:
+  - group:
+    - generic [cursor=pointer]:
+      - radio "Express"
+      - text: €12.00
+    - button "Order and pay" [ref=e1]
+  - list:
+    - listitem:
+      - img "Vase"
+      - link "Vase, green"
+      - generic: €25.00
+    - paragraph: "Delivery: €3.50"
+    - listitem:
+      - text: Total
+      - generic: (includes €4.00 tax)
+      - strong: 28,50 €`
+  expect(read(shop, { isPurchase: true })).toEqual([
+    'Vase, green: €25.00',
+    'Delivery: €3.50',
+    'Total (includes €4.00 tax): 28,50 €',
+  ])
+})
+
+it('tells what a question is about, and what is selected', () => {
+  const list = `- main:
+  - textbox "Search": invoice
+  - row [selected]:
+    - cell "Ana Lunch on Thursday?"
+  - row:
+    - cell "Ben Price list"`
+  const question = `${list}
+  - dialog:
+    - paragraph: Delete this mail?
+    - paragraph: It can't be restored.
+    - button "OK" [ref=e1]`
+  expect(read(question)).toEqual([
+    "The page asks: Delete this mail? It can't be restored.",
+    'Selected: Ana Lunch on Thursday?',
+  ])
+})
+
+test.each([
+  ['Pay now 09:59', 'Pay now 09:29', true],
+  ['Pay now 09:59', 'Pay now 07:59', false],
+  ['Pay 10 €', 'Pay 1000 €', false],
+  ['Total 10.59 €', 'Total 10.29 €', false],
+  ['Send (45)', 'Send (15)', true],
+  ['Delete (3)', 'Delete (40)', false],
+  ['Sent 3 minutes ago', 'Sent 4 minutes ago', true],
+  ['3 mugs', '4 mugs', false],
+])('%s is the same as %s half a minute later: %s', (before, after, isSame) => {
+  expect(isSameMeanwhile(before, after, 30_000)).toBe(isSame)
+})

@@ -1,0 +1,32 @@
+const SECONDS = String.raw`(?:s|(?:sec|sek|seg|сек|δευτ)\p{L}*|秒)(?!\p{L})`
+const MINUTES = String.raw`(?:m|(?:min|мин|λεπτ)\p{L}*|分)(?!\p{L})`
+/** "09:59" and "1:09:59", "in 30 s", "3 minutes ago", "Send (5)". */
+const COUNTER = new RegExp(
+  [
+    String.raw`(?<clock>\d{1,2}(?::\d{2}){1,2}(?!\d))`,
+    String.raw`(?<![\d.,])(?<seconds>\d+)(?=\s?${SECONDS})`,
+    String.raw`(?<![\d.,])(?<minutes>\d+)(?=\s?${MINUTES})`,
+    String.raw`(?<=\()(?<down>\d+)(?=\))`,
+  ].join('|'),
+  'giu',
+)
+
+/** Whether two texts say the same, but for a clock that has gone on as long as the time between them. */
+export function isSameMeanwhile(before: string, after: string, elapsedMs: number): boolean {
+  if (before === after) return true
+  if (before.replace(COUNTER, '') !== after.replace(COUNTER, '')) return false
+  const now = [...after.matchAll(COUNTER)]
+  return [...before.matchAll(COUNTER)].every((counter, index) => {
+    const fell = amountOf(counter[0]) - amountOf(now[index]?.[0] ?? '')
+    if (fell === 0) return true
+    const { clock, minutes, down } = counter.groups ?? {}
+    // A clock with two parts may show hours or minutes; a number without a unit may count something else.
+    const units = minutes ? [60] : clock ? [1, 60] : [1]
+    const moved = down ? fell : Math.abs(fell)
+    return units.some(unit => Math.abs(moved * unit - elapsedMs / 1_000) <= unit + 4 + elapsedMs / 10_000)
+  })
+}
+
+function amountOf(counter: string): number {
+  return counter.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
+}
