@@ -88,6 +88,17 @@ export function ModelsFolder({ ai }: { readonly ai: AiStatus }) {
         </button>
       </div>
       <ErrorNote error={info.problem} />
+      {chosen && (
+        <ConfirmFolder
+          folder={chosen}
+          move={move}
+          saving={saving}
+          onMove={setMove}
+          onApply={() => apply(chosen)}
+          onCancel={() => setChosen(null)}
+        />
+      )}
+      {ai.modelsMoving && <Moving move={ai.modelsMoving} />}
       {info.leftoverBytes > 0 && (
         <div className="folder">
           <div className="hint">
@@ -102,17 +113,6 @@ export function ModelsFolder({ ai }: { readonly ai: AiStatus }) {
           />
         </div>
       )}
-      {chosen && (
-        <ConfirmFolder
-          folder={chosen}
-          move={move}
-          saving={saving}
-          onMove={setMove}
-          onApply={() => apply(chosen)}
-          onCancel={() => setChosen(null)}
-        />
-      )}
-      {ai.modelsMoving && <Moving move={ai.modelsMoving} />}
       <ErrorNote error={error} />
     </>
   )

@@ -80,8 +80,7 @@ function whatToDo({ installed, runtime, hardware, hardwareProblem, models, tasks
   // Before a download is refused for it.
   if (runtime && !runtime.active && !runtime.choice.supported)
     return (!hardware && hardwareProblem) || runtime.choice.reason
-  const comesByItself = tasks.some(({ modelId }) =>
-    models.some(({ id, builtIn }) => builtIn && id === modelId),
-  )
-  return `Get one from the store below${comesByItself ? ' — Velmora’s own model downloads by itself' : ''}.`
+  const coming = tasks.find(({ kind, phase }) => kind === 'model' && phase === 'downloading')
+  const model = models.find(({ id }) => id === coming?.modelId)
+  return model ? `${model.name} is on its way, and starts by itself.` : 'Get one from the store below.'
 }

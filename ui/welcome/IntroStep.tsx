@@ -26,8 +26,8 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
           </li>
         ) : (
           <li>
-            <strong>Get a free model with one press.</strong> Velmora picks the one that suits this computer,
-            where it runs; add others in Models.
+            <strong>Get a free model with one press.</strong> It suits this computer and runs on it; add
+            others in Models.
           </li>
         )}
         <li>

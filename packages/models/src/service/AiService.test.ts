@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -350,6 +350,29 @@ describe('The models folder', () => {
       0,
     ])
     await ai.load('tiny', Q)
+  })
+
+  test('is missed as soon as its drive goes, and its model starts once that is back', async () => {
+    const drive = temporaryFolder()
+    const world = { models: { tiny: {} }, installed: ON_CPU, deps: { driveLookSeconds: 0.02 } }
+    const { ai, dir, settings } = await openAiWorld(world)
+    await ai.start()
+    await ai.load('tiny', Q)
+    await ai.setModelsFolder(drive, true)
+    await ai.shutdown()
+    renameSync(drive, `${drive}-away`)
+    const next = await openAiWorld({ ...world, dir, settings: Object.fromEntries(settings) })
+    await next.ai.start()
+    await expect(next.ai.load('tiny', Q)).rejects.toThrow('Plug its drive back in')
+    expect(next.ai.status()).toMatchObject({
+      problem: expect.stringMatching(/^The models folder .* cannot be opened/),
+      server: { state: 'stopped' },
+    })
+    renameSync(`${drive}-away`, drive)
+    await vi.waitFor(
+      () => expect(next.ai.status()).toMatchObject({ problem: null, server: { state: 'ready' } }),
+      WAIT,
+    )
   })
 
   test('on a drive that is away is told, and used again once it is back', async () => {

@@ -44,6 +44,7 @@ export interface AiServiceDeps {
   readonly killStale?: KillStale
   readonly throttleMs?: number
   readonly builtInRetrySeconds?: number
+  readonly driveLookSeconds?: number
 }
 
 export type AiNews =
@@ -104,9 +105,13 @@ export class AiService {
     this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
     this.#leftovers = new Leftovers({ context, downloads, main })
     this.#folder = new ModelsFolder({ context, downloads, main, companions, leftovers: this.#leftovers })
-    this.#drive = new DriveWatch(context, () => {
-      // The chosen model could not start without its drive.
-      if (!main.server) void autoload(context, main)
+    this.#drive = new DriveWatch({
+      context,
+      lookSeconds: deps.driveLookSeconds ?? 5,
+      isBack: () => {
+        // The chosen model could not start without its drive.
+        if (!main.server) void autoload(context, main)
+      },
     })
   }
 

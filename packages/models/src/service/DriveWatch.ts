@@ -1,27 +1,31 @@
 import { freeDiskBytes } from '@velmora/download'
 import type { AiContext } from './AiContext.ts'
 
-const LOOK_EVERY_MS = 5_000
+interface Collaborators {
+  readonly context: AiContext
+  readonly lookSeconds: number
+  /** The folder can be used again. */
+  readonly isBack: () => void
+}
+
 /** Less isn't worth a new recommendation. */
 const NOTABLE_BYTES = 100_000_000
 
 /** Looks for the drive of the models and its room, of which nothing else tells: drives come and go, and fill up. */
 export class DriveWatch {
-  readonly #context: AiContext
-  readonly #back: () => void
+  readonly #with: Collaborators
   #timer: NodeJS.Timeout | undefined
 
-  /** `back` hears when the folder can be used again. */
-  constructor(context: AiContext, back: () => void) {
-    this.#context = context
-    this.#back = back
+  constructor(collaborators: Collaborators) {
+    this.#with = collaborators
   }
 
   start(): void {
+    const { context, lookSeconds } = this.#with
     this.#timer = setTimeout(async () => {
       await this.#look()
-      if (!this.#context.closed) this.start()
-    }, LOOK_EVERY_MS).unref()
+      if (!context.closed) this.start()
+    }, lookSeconds * 1000).unref()
   }
 
   stop(): void {
@@ -29,13 +33,14 @@ export class DriveWatch {
   }
 
   async #look(): Promise<void> {
-    const { store, hardware, moving, changed } = this.#context
+    const { context, isBack } = this.#with
+    const { store, hardware, moving, changed } = context
     if (!store || moving) return
     const before = store.folderProblem
     if (before || store.holdsModels) await store.reopenFolder()
     if (store.folderProblem !== before) {
       changed()
-      if (!store.folderProblem) this.#back()
+      if (!store.folderProblem) isBack()
     }
     const free = await freeDiskBytes(store.folder)
     const known = hardware?.reading?.hardware.freeDiskBytes

@@ -13,17 +13,19 @@ import { writeAiFolder } from './writeAiFolder.ts'
 interface World extends Offer {
   /** What is on the computer already; the others have to be downloaded. */
   readonly installed?: { readonly models?: readonly string[]; readonly runtimes?: readonly Backend[] }
+  /** The AI folder of an earlier run, as it was left. */
+  readonly dir?: string
   readonly deps?: Partial<AiServiceDeps>
   readonly settings?: Readonly<Record<string, Json>>
 }
 
 /** The AI service on a Windows computer with 16 GiB, whose downloads and servers are played on this one. */
 export async function openAiWorld(world: World) {
-  const dir = temporaryFolder()
+  const dir = world.dir ?? temporaryFolder()
   const host = await startFileHost()
   const settings = new Map<string, Json>(Object.entries(world.settings ?? {}))
   const catalog = playedCatalog(host, world)
-  const servers = layOut(dir, catalog, world)
+  const servers: ReturnType<typeof layOut> = world.dir ? new Map() : layOut(dir, catalog, world)
   const log: string[] = []
   const news: AiNews[] = []
   const note = (message: string) => void log.push(message)
