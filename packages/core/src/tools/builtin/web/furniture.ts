@@ -8,6 +8,7 @@ const BOILER_ROLES: ReadonlySet<string> = new Set([
   'contentinfo',
   'complementary',
   'dialog',
+  'search',
 ])
 
 const BOILER_NAME =
@@ -23,7 +24,9 @@ const NOTE = /(?:^|[\s-])(?:note|footnotes?|endnotes?|abstract|topic)(?:$|[\s-])
 export function isBoilerplate(node: HtmlNode, isInMain = false): boolean {
   const { tag, attrs } = node
   if (tag === 'aside' && NOTE.test(`${attrs.get('role') ?? ''} ${attrs.get('class') ?? ''}`)) return false
-  if (BOILERPLATE.has(tag) || (tag === 'header' && node.parent?.tag !== 'article')) return true
+  // Shops write the price of what they sell into the form that orders it.
+  const isOrder = tag === 'form' && isInMain
+  if ((BOILERPLATE.has(tag) && !isOrder) || (tag === 'header' && node.parent?.tag !== 'article')) return true
   if (attrs.size === 0) return false
   return (
     BOILER_ROLES.has(attrs.get('role') ?? '') ||

@@ -111,6 +111,9 @@ test('a manual loses none of its sections', () => {
     '## Dishes\n\nSoup',
   )
 
+  const order = '<form><span>€18.00</span><button>Buy</button></form><form role=search>Find</form>'
+  expect(markdown(`<form>Find</form><main><h1>Bowl</h1>${order}</main>`)).toBe('# Bowl\n\n€18.00')
+
   const opening = '<div id=header><h1>git-add</h1><h2>NAME</h2><p>Adds files</p></div>'
   const options = `<div class=part><h2>OPTIONS</h2><div>${text('long')}${text('long')}</div></div>`
   const end = '<div class=part><h2>SEE ALSO</h2><p>git-rm</p></div>'
