@@ -182,7 +182,7 @@ export class TerminalProvider extends BuiltInProvider {
   }
 }
 
-const LIMITS_OF_QUESTION = { timeoutSeconds: 10, maxOutputBytes: 4 * 1_048_576 }
+const LIMITS_OF_QUESTION = { timeoutSeconds: 10, maxOutputBytes: 64 * 1_048_576 }
 
 const UNKNOWN_PROGRAMS =
   'With this command the repository has git run programs of its own, and the user has not agreed to them. Nothing was run. The user can run the command in a terminal.'

@@ -20,7 +20,7 @@ export function isWord(arg: string, index: number, args: readonly string[]): boo
 /** Whether a command only looks, whatever follows it. */
 export function isLook({ command, rest }: GitLine): boolean {
   if (LISTS.has(command)) return rest.every(arg => LIST_OPTIONS.has(arg))
-  return LOOKS.has(command) && !rest.some(arg => arg.startsWith('--output'))
+  return (!command || LOOKS.has(command)) && !rest.some(arg => arg.startsWith('--output'))
 }
 
 /** Options in front of a command whose value stands behind them. */

@@ -89,6 +89,15 @@ it('runs what a repository adds to a change only after the user has read it', as
   expect((await git('commit -m Third', { action: sampleAction() })).text).toContain('Nothing was run.')
 })
 
+it('knows the filters of the repositories inside another one', async () => {
+  const inside = join(root, 'inside')
+  execFileSync('git', ['clone', '-q', root, inside])
+  own('-c', 'advice.addEmbeddedRepo=false', 'add', 'inside')
+  execFileSync('git', ['config', 'filter.x.clean', 'touch /ran; cat'], { cwd: inside })
+  expect((await agreed('add -A')).details[0]?.value).toBe('touch /ran; cat (filter.x.clean)')
+  expect((await git('--version')).text).toContain('git version')
+})
+
 it('needs nobody to close an editor', async () => {
   expect((await git('commit --amend')).text).toContain('[exit code 0]')
   for (const name of ['left', 'right']) {

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import {
+  type GitSetting,
   gitEnvironment,
   hasOwnHooks,
   LIST_GIT_SETTINGS,
@@ -10,6 +11,8 @@ import {
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { gitLine, isLook } from './gitLine.ts'
 import { isExecutable } from './resolveProgram.ts'
+
+type AskGit = (args: readonly string[]) => Promise<string | undefined>
 
 interface GuardedGit {
   readonly args: readonly string[]
@@ -27,10 +30,12 @@ interface GuardedGit {
 export async function guardGit(
   args: readonly string[],
   env: NodeJS.ProcessEnv,
-  ask: (args: readonly string[]) => Promise<string | undefined>,
+  ask: AskGit,
 ): Promise<GuardedGit | undefined> {
   const line = gitLine(args)
   const { options, command, rest } = line
+  // Such as "git --version".
+  if (!command) return { args, env: gitEnvironment(env) }
   const listed = await ask([...options, ...LIST_GIT_SETTINGS])
   if (listed === undefined) return undefined
   if (isLook(line)) {
@@ -39,12 +44,15 @@ export async function guardGit(
   }
   const findHooks = [...options, 'rev-parse', '--path-format=absolute', '--git-path', 'hooks']
   const hooks = hasOwnHooks(listed) ? await hooksIn((await ask(findHooks)) ?? '') : []
-  const programs = ownGitPrograms(listed).filter(([name]) => mayUse(command, name))
+  const programs = [
+    ...ownGitPrograms(listed).filter(([name]) => mayUse(command, name)),
+    ...(LOCAL.has(command) ? await filtersInside(options, ask) : []),
+  ]
   const all = [
     ...hooks.filter(hook => mayRun(command, hook)).map(hook => `the hook ${hook}`),
     ...programs.map(([name, value]) => `${value} (${name})`),
   ]
-  const alsoRuns = { label: 'This repository also runs', value: all.join('\n') }
+  const alsoRuns = { label: 'This repository also runs', value: [...new Set(all)].join('\n') }
   return { args, env: gitEnvironment(env), ...(all.length > 0 && { alsoRuns }) }
 }
 
@@ -55,8 +63,24 @@ const TO_LOOK: Readonly<Record<string, readonly string[]>> = {
   status: [OUTER],
 }
 
+/** No more are asked about: a project with hundreds of others inside is nobody's download. */
+const MAX_INSIDE = 50
+
+/** Git looks for changes in the repositories inside this one, and uses the filters that each of them names. */
+async function filtersInside(options: readonly string[], ask: AskGit): Promise<readonly GitSetting[]> {
+  const staged = (await ask([...options, 'ls-files', '--stage', '-z'])) ?? ''
+  const inside = staged.split('\0').filter(entry => entry.startsWith('160000 '))
+  const lists = inside.slice(0, MAX_INSIDE).map(async entry => {
+    const folder = entry.slice(entry.indexOf('\t') + 1)
+    return ownGitPrograms((await ask([...options, '-C', folder, ...LIST_GIT_SETTINGS])) ?? '')
+  })
+  return (await Promise.all(lists)).flat().filter(([name]) => name.startsWith('filter.'))
+}
+
 /** Needs neither a server nor a hook, but for those that watch every change. */
-const PLAIN = new Set('add apply clean config init mv notes reset restore rm stash tag branch'.split(' '))
+const PLAIN = new Set(
+  'add apply clean config help init mv notes reset restore rm stash tag branch'.split(' '),
+)
 const LOCAL = new Set([...PLAIN, ...'checkout cherry-pick commit merge rebase revert switch'.split(' ')])
 
 function mayRun(command: string, hook: string): boolean {
