@@ -410,7 +410,7 @@ it('tells before the user is asked what cannot work, and only of allowed folders
     const told = seen.possible ? seen : contentToText(seen.result.content)
     return JSON.parse(JSON.stringify(told).replaceAll(root, '~'))
   }
-  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true })
+  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [] })
   expect(await foresee('files_write', 'in/old', { mode: 'create' })).toContain('"~/in/old" already exists')
   expect(await foresee('files_write', 'in/old', { replace: 'new' })).toContain('is not in it')
   expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
@@ -418,8 +418,11 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   expect(await foresee('files_read', 'in/none')).toContain('ENOENT')
 
   const create = { summary: 'Create the file ~/out/new', consequential: false, reversible: true }
-  expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create })
-  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true })
+  expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create, details: [] })
+  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [] })
+  const missing = { label: 'Note', value: expect.stringContaining('its folder does not exist') }
+  const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new' } }
+  expect(await foresee('files_write', 'out/none/new')).toEqual({ ...unlikely, details: [missing] })
   const nothing = { possible: true, details: [{ label: 'Note', value: 'Nothing is there.' }] }
   expect(await foresee('files_read', 'out/none')).toEqual(nothing)
 })

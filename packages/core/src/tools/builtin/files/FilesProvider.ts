@@ -36,15 +36,13 @@ export class FilesProvider extends BuiltInProvider {
     // Windows signs the user in wherever it only looks at a network path.
     if (!path.ok && isUnc(abs)) return { possible: true }
     const check = tool.check(abs, input, abs)
-    if (path.ok) {
-      const result = await check.catch(error => failed(tool, abs, error))
-      if (result) return { possible: false, result }
-    } else {
-      // What lies in a folder that was never allowed is only the user's to know.
-      const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
-      if (problem) return { possible: true, details: [{ label: 'Note', value: problem }] }
-    }
-    return { possible: true, ...(await tool.foresee?.(abs, input, abs)) }
+    const result = path.ok && (await check.catch(error => failed(tool, abs, error)))
+    if (result) return { possible: false, result }
+    // What lies in a folder that was never allowed is only the user's to know.
+    const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
+    const notes = problem ? [{ label: 'Note', value: problem }] : []
+    const { action, details = [] } = (await tool.foresee?.(abs, input, abs)) ?? {}
+    return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {

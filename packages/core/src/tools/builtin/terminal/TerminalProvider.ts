@@ -97,7 +97,11 @@ export class TerminalProvider extends BuiltInProvider {
     }
     const prepared = await this.#prepare({ ...command, cwd }, file.file, signal)
     if (!prepared?.alsoRuns) return { possible: true }
-    return { possible: true, action: { consequential: true }, details: [prepared.alsoRuns] }
+    return {
+      possible: true,
+      action: { consequential: true, reversible: false },
+      details: [prepared.alsoRuns],
+    }
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {

@@ -61,6 +61,8 @@ it.each([
   ['git -C x diff --stat', true],
   ['git branch -a', true],
   ['python3 --version', true],
+  ['git commit -m x', true],
+  ['git checkout -- a.txt', false],
   ['git branch -m old new', false],
   ['git diff --output=a.txt', false],
   ['git -c alias.x=!ls status', false],

@@ -2,7 +2,7 @@ import { defaultRedactor, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
-import { gitLine, isLook, isWord } from './gitLine.ts'
+import { canBeUndone, gitLine, isWord } from './gitLine.ts'
 
 const MAX_SHOWN_CHARS = 160
 
@@ -27,7 +27,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
       { kind: 'path', value: folder },
       { kind: 'text', value: line },
     ],
-    reversible: onlyLooks(programKey(program), args),
+    reversible: canUndo(programKey(program), args),
     needsForeground: false,
   }
 }
@@ -70,9 +70,9 @@ function asOnePart(arg: string): string {
   return arg.includes("'") ? `"${arg.replace(/["\\]/g, '\\$&')}"` : `'${arg}'`
 }
 
-/** Whether a command surely changes nothing. */
-function onlyLooks(key: string, args: readonly string[]): boolean {
-  if (key === 'git') return isLook(gitLine(args)) && !runsInlineCode(key, args)
+/** Whether what a command does can surely be taken back. */
+function canUndo(key: string, args: readonly string[]): boolean {
+  if (key === 'git') return canBeUndone(gitLine(args)) && !runsInlineCode(key, args)
   return args.length === 1 && /^(?:-[vVh]|--version|--help)$/.test(args[0] ?? '')
 }
 

@@ -23,6 +23,15 @@ export function isLook({ command, rest }: GitLine): boolean {
   return (!command || LOOKS.has(command)) && !rest.some(arg => arg.startsWith('--output'))
 }
 
+/** Whether what a command does can be taken back. */
+export function canBeUndone(line: GitLine): boolean {
+  return isLook(line) || (ADDS.has(line.command) && !line.rest.some(arg => TAKES_AWAY.test(arg)))
+}
+
+/** Git keeps everything that was there before. */
+const ADDS = new Set('add cherry-pick commit fetch init merge mv revert'.split(' '))
+const TAKES_AWAY = /^(?:-f|--force|--prune|-p)$/
+
 /** Options in front of a command whose value stands behind them. */
 const WITH_VALUE = new Set(
   `-C -c --git-dir --work-tree --namespace --config-env --shallow-file --attr-source

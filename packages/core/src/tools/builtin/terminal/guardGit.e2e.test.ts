@@ -79,11 +79,11 @@ it('runs what a repository adds to a change only after the user has read it', as
 
   expect((await git('add b.md')).text).toContain('the user has not agreed to them. Nothing was run.')
   const add = await agreed('add b.md')
-  expect(add.details).toEqual([{ label: 'This repository also runs', value: 'tr a-z A-Z (filter.x.clean)' }])
+  expect(add.details).toEqual([{ label: 'Also runs', value: 'tr a-z A-Z (filter.x.clean)' }])
   expect(own('show', ':b.md')).toBe('TEXT\n')
 
   const commit = await agreed('commit -m Second')
-  expect(commit.details[0]?.value).toBe('the hook pre-commit\ntr a-z A-Z (filter.x.clean)')
+  expect(commit.details[0]?.value).toBe("the repository's hook pre-commit\ntr a-z A-Z (filter.x.clean)")
   expect([commit.ok, existsSync(join(root, 'checked'))]).toEqual([true, true])
   expect((await git('st')).text).toContain('Nothing was run.')
   expect((await git('commit -m Third', { action: sampleAction() })).text).toContain('Nothing was run.')

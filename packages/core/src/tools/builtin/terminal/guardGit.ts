@@ -49,10 +49,10 @@ export async function guardGit(
     ...(LOCAL.has(command) ? await filtersInside(options, ask) : []),
   ]
   const all = [
-    ...hooks.filter(hook => mayRun(command, hook)).map(hook => `the hook ${hook}`),
+    ...hooks.filter(hook => mayRun(command, hook)).map(hook => `the repository's hook ${hook}`),
     ...programs.map(([name, value]) => `${value} (${name})`),
   ]
-  const alsoRuns = { label: 'This repository also runs', value: [...new Set(all)].join('\n') }
+  const alsoRuns = { label: 'Also runs', value: [...new Set(all)].join('\n') }
   return { args, env: gitEnvironment(env), ...(all.length > 0 && { alsoRuns }) }
 }
 
