@@ -1,4 +1,3 @@
-import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
@@ -6,6 +5,7 @@ import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { buildFollowUpIntent, fullNote } from '../text/index.ts'
 import { useReplyDraft } from './replyDraft.ts'
+import { startAfter } from './startAfter.ts'
 
 interface ReplyDockProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
@@ -38,15 +38,7 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
   }, [field, task.id])
 
   const followUp = async () => {
-    const created = await velmora.createTask({
-      intent: buildFollowUpIntent(text.trim(), task.intent, answer),
-      successCriteria: [],
-      // Trust was given to one task, not to what comes after it.
-      autonomy: task.autonomy === 'suggest' ? 'suggest' : 'guided',
-      budgetUsd: task.budget.maxCostUsd,
-      ...(task.agentId !== DEFAULT_AGENT_ID && { agentId: task.agentId }),
-    })
-    appStore.upsertTask(created)
+    const created = await startAfter(task, buildFollowUpIntent(text.trim(), task.intent, answer))
     write('')
     startedHere = created.id
     appStore.go({ view: 'task', taskId: created.id })

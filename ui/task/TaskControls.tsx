@@ -8,8 +8,14 @@ import { canPauseTask, isFinishedTask, RESUMABLE_TASK_STATES, taskStateLabel } f
 import { TaskMeters } from './TaskMeters.tsx'
 import { useTaskChange } from './useTaskChange.ts'
 
-/** States whose reason the thread shows whole: in the answer, or on the card that waits for the user. */
-const SAID_BELOW: readonly TaskState[] = ['completed', 'awaiting_approval', 'awaiting_clarification']
+/** States whose reason the thread shows whole: in the result, or on the card that waits for the user. */
+const SAID_BELOW: readonly TaskState[] = [
+  'completed',
+  'failed',
+  'cancelled',
+  'awaiting_approval',
+  'awaiting_clarification',
+]
 
 interface TaskControlsProps {
   readonly detail: TaskDetailView

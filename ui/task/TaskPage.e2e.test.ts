@@ -311,6 +311,22 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
   expect(bridge.callsOf('createTask')).toHaveLength(2)
 })
 
+test('A failed task says once what happened, and can be tried again', async ({ open }) => {
+  const { failed } = TASK_STATES_SHOWN
+  if (!failed) throw new Error('This sample is missing.')
+  const { page, bridge } = await open({
+    answers: { ...answerWith(failed), createTask: () => sampleTask({ title: 'Once more', state: 'queued' }) },
+    route: pageOf(failed),
+  })
+  const result = page.getByRole('region', { name: 'Result' })
+  await result.getByText('The page asked for a sign-in.').waitFor()
+  expect(await page.getByText('The page asked for a sign-in.').count()).toBe(1)
+  await result.getByRole('button', { name: 'Try again' }).click()
+  await expect
+    .poll(() => bridge.callsOf('createTask'))
+    .toEqual([[expect.objectContaining({ intent: failed.task.intent, autonomy: 'guided' })]])
+})
+
 test('Cited evidence leads to its step', async ({ open }) => {
   const { verified } = TASK_STATES_SHOWN
   if (!verified) throw new Error('This sample is missing.')

@@ -1,9 +1,13 @@
 import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
 import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
-import { StatusDot } from '../kit/index.ts'
+import { ErrorNote, StatusDot } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
+import { useAction } from '../store/useAction.ts'
+import { appStore } from '../store/useAppStore.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { failureWords } from './failureWords.ts'
+import { startAfter } from './startAfter.ts'
 
 interface TaskResultProps {
   readonly task: TaskView
@@ -24,12 +28,21 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
         />
       )
     }
-    return state === 'failed' ? (
-      <ResultCard
-        status={verificationStatus('failed')}
-        summary={<Reason text={error || stateReason || 'The task stopped because of an error.'} />}
-      />
-    ) : null
+    if (state !== 'failed') return null
+    const { what, detail, refused } = failureWords(
+      error || stateReason || 'The task stopped because of an error.',
+    )
+    return (
+      <ResultCard status={verificationStatus('failed')} summary={<Reason text={what} />}>
+        {detail && (
+          <details className="disclosure">
+            <summary>What exactly was said</summary>
+            <Reason text={detail} />
+          </details>
+        )}
+        <NextStep task={task} refused={refused} />
+      </ResultCard>
+    )
   }
   return (
     <ResultCard
@@ -49,6 +62,7 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
           ))}
         </ul>
       )}
+      {state === 'failed' && <NextStep task={task} />}
     </ResultCard>
   )
 }
@@ -74,6 +88,38 @@ function ResultCard({
       {summary}
       {children}
     </section>
+  )
+}
+
+/** What can be done about a task that failed. */
+function NextStep({
+  task,
+  refused,
+}: {
+  readonly task: TaskView
+  /** Asking for the same again would not help. */
+  readonly refused?: boolean | undefined
+}) {
+  const { busy, error, act } = useAction()
+  const tryAgain = () =>
+    act(async () => {
+      const { id: taskId } = await startAfter(task, task.intent, task.successCriteria)
+      appStore.go({ view: 'task', taskId })
+    })
+  return (
+    <div className="actions">
+      {!refused && (
+        <button type="button" className="button small" disabled={busy} onClick={tryAgain}>
+          Try again
+        </button>
+      )}
+      <span className="hint">
+        {refused
+          ? 'Say below what it is for, or ask for a part of it.'
+          : 'Or say below what should be different.'}
+      </span>
+      <ErrorNote error={error} />
+    </div>
   )
 }
 

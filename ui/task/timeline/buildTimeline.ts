@@ -108,12 +108,21 @@ export function buildTimeline({
   return items
 }
 
-const QUIET_STATE_CHANGES: readonly TaskState[] = ['queued', 'planning', 'running', 'completed']
+const QUIET_STATE_CHANGES: readonly TaskState[] = [
+  'queued',
+  'planning',
+  'running',
+  'completed',
+  'failed',
+  'cancelled',
+]
 
 /** Leaves out what the rest of the page says already, and messages that repeat the one before them. */
 export function condenseTimeline(items: readonly TimelineItem[]): readonly TimelineItem[] {
   const kept: TimelineItem[] = []
   for (const item of items) {
+    // The error that ends a task comes right before its end, and is its result.
+    if (item.kind === 'state' && item.to === 'failed' && kept.at(-1)?.kind === 'error') kept.pop()
     if (!isRoutine(item) && !repeats(item, kept.at(-1))) kept.push(item)
   }
   return kept
