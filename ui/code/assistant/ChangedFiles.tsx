@@ -37,7 +37,7 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
           <span className="grow" title={file.path}>
             {file.path}
           </span>
-          <DiffCount before={file.before ?? ''} after={file.after} />
+          <DiffCount steps={file.steps} />
           <div className="change-actions">
             <button
               type="button"
@@ -78,11 +78,13 @@ export function countChanges(
   return { added, removed }
 }
 
-function DiffCount({ before, after }: { readonly before: string; readonly after: string }) {
-  const { added, removed } = useMemo(() => countChanges(before, after), [before, after])
+/** Of the agent's own changes. */
+function DiffCount({ steps }: Pick<ChangedFile, 'steps'>) {
+  const counts = useMemo(() => steps.map(({ before, after }) => countChanges(before ?? '', after)), [steps])
+  const sum = (count: 'added' | 'removed') => counts.reduce((total, each) => total + each[count], 0)
   return (
     <span className="diff-count">
-      <b>+{added}</b> <i>−{removed}</i>
+      <b>+{sum('added')}</b> <i>−{sum('removed')}</i>
     </span>
   )
 }

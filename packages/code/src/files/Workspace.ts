@@ -1,7 +1,8 @@
 import { lstatSync, realpathSync, type Stats, statSync } from 'node:fs'
 import { lstat, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
-import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, type TextForm } from '@velmora/ground'
+import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, UserError } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import { InvalidInput } from '@velmora/ground/validate'
 import type {
   FileContent,
@@ -153,14 +154,15 @@ export class Workspace {
         version,
         holds,
         isText: other => inForm(other) === text,
-        write: async changed => {
-          const after = inForm(changed)
-          const bytes = encode(after, form, basename(file))
-          await mkdir(dirname(file), { recursive: true })
-          const hook = await write(bytes, () => this.#startHook(this, this.rel(file)))
-          const { mtimeMs: mtime } = await stat(file)
-          return { before: text, after, replaced: version, version: versionOf(bytes), mtime, hook }
-        },
+        write: changed =>
+          orNotSaved(basename(file), async () => {
+            const after = inForm(changed)
+            const bytes = bytesOfFile(after, form)
+            await mkdir(dirname(file), { recursive: true })
+            const hook = await write(bytes, () => this.#startHook(this, this.rel(file)))
+            const { mtimeMs: mtime } = await stat(file)
+            return { before: text, after, replaced: version, version: versionOf(bytes), mtime, hook }
+          }),
       })
     })
   }
@@ -221,12 +223,24 @@ export interface TextSaved {
   readonly hook: SaveHook | undefined
 }
 
-function encode(text: string, form: TextForm, name: string): Buffer {
+/** Says why, and what to do next. */
+async function orNotSaved<T>(name: string, work: () => Promise<T>): Promise<T> {
   try {
-    return bytesOfFile(text, form)
+    return await work()
   } catch (error) {
-    throw new InvalidInput(`${name} was not saved: ${messageOf(error)}`)
+    const reason = (isRecord(error) && REASONS[String(error.code)]) || messageOf(error)
+    throw new UserError(`${name} was not saved: ${reason}`, { cause: error })
   }
+}
+
+const DENIED = 'the system does not allow it. Check the permissions of the file and its folder.'
+const FULL = 'the disk is full. Free some space, then try again.'
+const REASONS: Readonly<Record<string, string>> = {
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  EACCES: DENIED,
+  EPERM: DENIED,
+  EROFS: 'its drive can only be read. Save it in another place.',
 }
 
 /** Elsewhere than on Windows, a name may hold a backslash. */

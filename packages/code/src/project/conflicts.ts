@@ -21,12 +21,12 @@ export async function refuseConflicts(folder: string): Promise<void> {
   const problems = [
     ...(marked.length > 0
       ? [
-          `These files still hold conflicts: ${listed(marked)}. Keep what is right between the marks <<<<<<< and >>>>>>>, save, and commit again.`,
+          `Still in conflict: ${listed(marked)}. Keep what is right between the marks <<<<<<< and >>>>>>>, and save.`,
         ]
       : []),
     ...(undecided.length > 0
       ? [
-          `Git could not merge ${listed(undecided)}. In the terminal, keep a file with "git add" or drop it with "git rm", and commit again.`,
+          `Git could not merge ${listed(undecided)}. Keep it with "git add" or drop it with "git rm" in the terminal.`,
         ]
       : []),
   ]

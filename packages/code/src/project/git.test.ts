@@ -70,7 +70,7 @@ test('a merge is committed once its conflicts are settled', async () => {
   await commit(root, 'Ours')
   expect(() => git('merge', 'other')).toThrow()
 
-  await expect(commit(root, 'Merge')).rejects.toThrow(/conflicts: text\..*could not merge kept\./)
+  await expect(commit(root, 'Merge')).rejects.toThrow(/Still in conflict: text\..*could not merge kept\./)
   write('text', 'both\n')
   await expect(commit(root, 'Merge')).rejects.toThrow('could not merge kept')
   git('rm', 'kept')
