@@ -1,23 +1,19 @@
-/** Longer than anybody leaves between two looks, unless the computer slept. */
-const LONGEST_PAUSE_MS = 5_000
+import { AwakeClock } from './AwakeClock.ts'
 
 /**
  * How long to wait for something that is looked at every now and then. Time that the computer slept doesn't count,
  * since what is waited for slept as well.
  */
 export class Patience {
-  #leftMs: number
-  #lookedAt = performance.now()
+  readonly #ms: number
+  readonly #clock = new AwakeClock()
 
   constructor(ms: number) {
-    this.#leftMs = ms
+    this.#ms = ms
   }
 
   /** To be asked at every look. */
   isOver(): boolean {
-    const now = performance.now()
-    this.#leftMs -= Math.min(now - this.#lookedAt, LONGEST_PAUSE_MS)
-    this.#lookedAt = now
-    return this.#leftMs <= 0
+    return this.#clock.now() >= this.#ms
   }
 }

@@ -1,5 +1,6 @@
 // What every package stands on: helpers and contracts that know nothing of tasks, windows or the page.
 
+export * from './AwakeClock.ts'
 export * from './ChildProgram.ts'
 export * from './canonicalJson.ts'
 export * from './causesOf.ts'

@@ -1,4 +1,4 @@
-import { defaultRedactor, type Redactor } from '@velmora/ground'
+import { AwakeClock, defaultRedactor, type Redactor } from '@velmora/ground'
 import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { ModelProvider } from '../agent/contract.ts'
 import { ApprovalService } from '../approvals/ApprovalService.ts'
@@ -69,6 +69,8 @@ export class EngineContext {
   readonly approvals: ApprovalService
   readonly #startQueued: () => void
 
+  /** How long tasks work. Neither the computer's sleep nor a clock that is set anew counts. */
+  readonly awake = new AwakeClock()
   /** By task id. */
   readonly running = new Map<string, Run>()
   /** Tasks whose call is using the mouse and keyboard at this moment. */

@@ -93,10 +93,13 @@ it('pauses at a limit of the task, and goes on by one further helping when the u
   expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'paused', budget: { maxSteps: 4 } })
 })
 
-it('takes a clock that is set anew for no work', async () => {
-  const { now } = Date
+it.each([
+  ['a clock that is set anew', Date],
+  ["the computer's sleep", performance],
+])('takes %s for no work', async (_, clock) => {
+  const now = clock.now.bind(clock)
   const setAhead = () => {
-    vi.spyOn(Date, 'now').mockImplementation(() => now() + 86_400_000)
+    vi.spyOn(clock, 'now').mockImplementation(() => now() + 86_400_000)
     return call('look')
   }
   onTestFinished(() => void vi.restoreAllMocks())

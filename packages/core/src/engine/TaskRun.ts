@@ -218,7 +218,7 @@ export class TaskRun {
     const usage = {
       ...task.usage,
       costUsd: subtreeCostUsd(engine, task),
-      activeMs: task.usage.activeMs + performance.now() - this.#startedAt,
+      activeMs: task.usage.activeMs + this.#engine.awake.now() - this.#startedAt,
     }
     const budget = checkBudget({ ...task, usage }, engine.agentFor(task), engine.store, engine.clock.now())
     if (budget.ok) return false

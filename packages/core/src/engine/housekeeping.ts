@@ -6,6 +6,7 @@ import { pauseNow, requeueWaiting } from './lifecycle.ts'
 import { UNSAVED } from './taskTexts.ts'
 
 export function housekeeping(engine: EngineContext): void {
+  engine.awake.now()
   saveStop(engine)
   expireApprovals(engine)
   releaseIdleForeground(engine)

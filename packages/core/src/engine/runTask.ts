@@ -19,8 +19,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     pauseNow(engine, taskId, 'error', readiness.reason, readiness.passes)
     return
   }
-  // A clock that is set anew meanwhile changes nothing about how long the task has worked.
-  const startedAt = performance.now()
+  const startedAt = engine.awake.now()
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
@@ -30,7 +29,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     if (isDiskFault(error)) pauseNow(engine, taskId, 'error', UNSAVED)
     else failTask(engine, taskId, messageOf(error))
   } finally {
-    end(engine, taskId, signal, Math.round(performance.now() - startedAt))
+    end(engine, taskId, signal, Math.round(engine.awake.now() - startedAt))
   }
 }
 
