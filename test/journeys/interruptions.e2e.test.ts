@@ -14,7 +14,7 @@ test('neither a lost connection nor a restart costs the user a click', async ({ 
   await line.cut()
   await first.person.sees('What should Velmora do?')
   await first.person.types('What is new?\n')
-  await first.person.sees('Paused', 'unreachable right now. The task goes on by itself as soon as it can.')
+  await first.person.sees('Paused', 'unreachable right now. The task will go on by itself.')
   await line.mend()
   await first.person.sees('Completed', 'Nothing new.')
 

@@ -31,7 +31,7 @@ async function offline({ uncertain = false, isDue = false } = {}) {
 
 it('takes a task up by itself once its model can be reached again', async () => {
   const { engine, pauses, network, task } = await offline()
-  expect(task()?.stateReason).toMatch(/unreachable right now.*goes on by itself/)
+  expect(task()?.stateReason).toMatch(/unreachable right now.*will go on by itself/)
   await pauses.wake()
   expect(task()?.state).toBe('paused')
   network.isUp = true
