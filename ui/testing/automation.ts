@@ -2,7 +2,7 @@ import {
   type AgentView,
   createDefaultOperatorAgent,
   type MemoryEntry,
-  type ScheduleRun,
+  type ScheduleRunView,
   type ScheduleView,
 } from '@velmora/core/types'
 import { minutesAgo } from './samples.ts'
@@ -84,12 +84,12 @@ export function sampleSchedule(
     test: { state: 'passed', taskId: 'task_0mqf4k200000000000000701', detail: 'Test passed.' },
     lastRun: null,
     runAutonomy: fields.autonomy ?? 'guided',
-    openRun: null,
+    lastTask: null,
     ...fields,
   }
 }
 
-export function sampleRun(index: number, fields: Partial<ScheduleRun>): ScheduleRun {
+export function sampleRun(index: number, fields: Partial<ScheduleRunView>): ScheduleRunView {
   return {
     id: `srun_0mqf4k2${String(index).padStart(17, '0')}`,
     scheduleId: 'sched_0mqf4k200000000000000001',
@@ -98,6 +98,7 @@ export function sampleRun(index: number, fields: Partial<ScheduleRun>): Schedule
     outcome: 'started',
     taskId: 'task_0mqf4k200000000000000702',
     missedCount: 0,
+    taskState: 'completed',
     detail: 'On time.',
     ...fields,
   }

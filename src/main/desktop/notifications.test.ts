@@ -1,4 +1,4 @@
-import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
+import { createDefaultOperatorAgent, type EngineEvent, type Task, type TaskState } from '@velmora/core'
 import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
@@ -100,6 +100,20 @@ test('a pause is told when it needs the user, or when what should pass by itself
   expect(await handle()).toEqual([])
   vi.advanceTimersByTime(60_000)
   expect(await handle()).toEqual([told])
+
+  const origin = { kind: 'schedule', scheduleId: 'daily' } as const
+  const run = (id: string, ...states: TaskState[]) =>
+    handle(
+      ...states.map((state): EngineEvent => {
+        return {
+          type: 'task.updated',
+          task: sampleTask(id, { state, origin, pauseReason: 'budget', stateReason: 'Why.' }),
+        }
+      }),
+    )
+  expect(await run('monday', 'running', 'paused')).toEqual([told])
+  expect(await run('tuesday', 'running', 'paused')).toEqual([])
+  expect(await run('wednesday', 'running', 'completed', 'paused')).toEqual([expect.any(String), told])
 })
 
 test('a focused window needs no news, but confirmations are shown or reported as missed', async () => {

@@ -1,14 +1,10 @@
-import type { Agent, Approval, EngineEvent, PauseReason, Task, TaskEvent, TaskState } from '@velmora/core'
+import type { Agent, Approval, EngineEvent, Task, TaskEvent, TaskState } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { cleanTitle } from '../../shared/title.ts'
-
-/** Nobody is told of what they did themselves. */
-const OWN_PAUSES: readonly (PauseReason | null)[] = ['user', 'global_stop']
-/** How long something that passes by itself may take before it is worth a word. */
-const PATIENCE_MS = 120_000
+import { PauseNews } from './PauseNews.ts'
 
 interface Collaborators {
   readonly notices: Notices
@@ -26,8 +22,7 @@ export class Notifier {
   readonly #with: Collaborators
   readonly #announced = new Set<string>()
   readonly #states = new Map<string, TaskState>()
-  /** By task id, for those that go on by themselves. */
-  readonly #patience = new Map<string, NodeJS.Timeout>()
+  readonly #pauses = new PauseNews(task => this.#tellPause(task))
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -78,9 +73,10 @@ export class Notifier {
   #onTask(task: Task): void {
     const before = this.#states.get(task.id)
     this.#states.set(task.id, task.state)
-    if (!task.passingReason) this.#forget(task.id)
+    // The user has paused it for good meanwhile.
+    if (!task.passingReason) this.#pauses.forget(task.id)
     if (before === undefined || before === task.state) return
-    if (task.state === 'paused') this.#onPause(task)
+    this.#pauses.moved(task)
     const title = cleanTitle(task.title)
     const target: Route = { view: 'task', taskId: task.id }
     if (task.state === 'completed' && this.#wants(task.id, 'onComplete')) {
@@ -93,29 +89,9 @@ export class Notifier {
     }
   }
 
-  #onPause(task: Task): void {
-    const { id, pauseReason, passingReason } = task
-    if (OWN_PAUSES.includes(pauseReason)) return
-    // A model that is off waits for the user to start it.
-    const passes = passingReason && passingReason !== 'model_off'
-    if (!passes) this.#tellPause(task)
-    else if (!this.#announced.has(id)) {
-      const tell = () => {
-        this.#announced.add(id)
-        this.#tellPause(task)
-      }
-      this.#patience.set(id, setTimeout(tell, PATIENCE_MS).unref())
-    }
-  }
-
   #tellPause({ id, title, stateReason }: Task): void {
     if (this.#wants(id, 'onFailure'))
       this.show('Task paused', `${cleanTitle(title)} — ${stateReason}`, { view: 'task', taskId: id })
-  }
-
-  #forget(taskId: string): void {
-    clearTimeout(this.#patience.get(taskId))
-    this.#patience.delete(taskId)
   }
 
   #wants(taskId: string, kind: keyof Agent['notifications']): boolean {

@@ -1,7 +1,7 @@
 import type {
   ScheduleInput,
   SchedulePatch,
-  ScheduleRun,
+  ScheduleRunView,
   ScheduleView,
   TimetableDescription,
 } from '@velmora/core/types'
@@ -15,6 +15,6 @@ export interface ScheduleMethods {
   testSchedule(scheduleId: string): Promise<{ readonly schedule: ScheduleView; readonly task: TaskView }>
   setScheduleEnabled(scheduleId: string, enabled: boolean): Promise<ScheduleView>
   /** The newest 50. */
-  listScheduleRuns(scheduleId: string): Promise<readonly ScheduleRun[]>
+  listScheduleRuns(scheduleId: string): Promise<readonly ScheduleRunView[]>
   describeTimetable(cron: string): Promise<TimetableDescription>
 }

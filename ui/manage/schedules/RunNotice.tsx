@@ -3,20 +3,20 @@ import { Notice } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { WithSettingsLinks } from '../settings/SettingsLink.tsx'
 
-/** What keeps a schedule's last run from ending, or kept it from starting, with the way on. */
+/** What keeps a schedule's last run from ending, or kept it from starting, or made it fail, with the way on. */
 export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
-  const { openRun } = schedule
+  const { lastTask } = schedule
   const text = textOf(schedule)
   if (!text) return null
   return (
     <Notice
       tone="attention"
       actions={
-        openRun && (
+        lastTask && (
           <button
             type="button"
             className="button small"
-            onClick={() => appStore.go({ view: 'task', taskId: openRun.id })}
+            onClick={() => appStore.go({ view: 'task', taskId: lastTask.id })}
           >
             Open the run
           </button>
@@ -28,7 +28,7 @@ export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
   )
 }
 
-function textOf({ openRun, lastRun }: ScheduleView): string | undefined {
+function textOf({ lastTask, lastRun }: ScheduleView): string | undefined {
   switch (lastRun?.outcome) {
     case 'skipped_overlap':
     case 'failed':
@@ -40,13 +40,15 @@ function textOf({ openRun, lastRun }: ScheduleView): string | undefined {
     case 'missed_skipped':
       return 'The last run was missed and skipped. To have it made up for, choose “Run once when back” under Edit.'
   }
-  const why = openRun?.stateReason ?? ''
-  switch (openRun?.state) {
+  const why = lastTask?.stateReason ?? ''
+  switch (lastTask?.state) {
     case 'paused':
       return `The last run is paused. ${why}`
     case 'awaiting_approval':
     case 'awaiting_clarification':
       return `The last run waits for you. ${why}`
+    case 'failed':
+      return `The last run failed. ${why}`
     default:
       return undefined
   }

@@ -8,7 +8,7 @@ import { Fact } from '../Fact.tsx'
 import { OpenTestRun } from '../OpenTestRun.tsx'
 import { RunNotice } from './RunNotice.tsx'
 import { ScheduleHistory } from './ScheduleHistory.tsx'
-import { SCHEDULE_OUTCOME_LABELS, scheduleStatusLabel } from './scheduleLabels.ts'
+import { runLabel, scheduleStatusLabel } from './scheduleLabels.ts'
 
 interface ScheduleCardProps {
   readonly schedule: ScheduleView
@@ -107,7 +107,7 @@ function ScheduleFacts({ schedule, specialist }: Pick<ScheduleCardProps, 'schedu
 
 function LastRun({ schedule: { lastRun } }: { readonly schedule: ScheduleView }) {
   if (!lastRun || lastRun.outcome === 'test') return null
-  const outcome = SCHEDULE_OUTCOME_LABELS[lastRun.outcome].label.toLowerCase()
+  const outcome = runLabel(lastRun).label.toLowerCase()
   return ` Last: ${outcome} ${formatWhen(lastRun.decidedAt)}.`
 }
 

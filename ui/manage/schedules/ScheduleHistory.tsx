@@ -1,9 +1,9 @@
-import type { ScheduleRun, ScheduleView } from '@velmora/core/types'
+import type { ScheduleRunView, ScheduleView } from '@velmora/core/types'
 import { StatusLabel } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { formatWhen } from '../../text/index.ts'
-import { SCHEDULE_OUTCOME_LABELS } from './scheduleLabels.ts'
+import { runLabel } from './scheduleLabels.ts'
 
 const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 
@@ -27,11 +27,12 @@ export function ScheduleHistory({ schedule: { id, name } }: { readonly schedule:
   )
 }
 
-function Run({ run: { outcome, detail, scheduledFor, decidedAt, taskId } }: { readonly run: ScheduleRun }) {
+function Run({ run }: { readonly run: ScheduleRunView }) {
+  const { detail, scheduledFor, decidedAt, taskId } = run
   const time = scheduledFor ?? decidedAt
   const parts = (
     <>
-      <StatusLabel info={SCHEDULE_OUTCOME_LABELS[outcome]} />
+      <StatusLabel info={runLabel(run)} />
       <span className="run-detail">{detail.replace(ISO_TIME, time => formatWhen(time))}</span>
       <time className="code" dateTime={time}>
         {formatWhen(time)}

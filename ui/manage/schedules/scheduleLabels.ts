@@ -1,5 +1,5 @@
-import type { RunOutcome, ScheduleView } from '@velmora/core/types'
-import type { StatusInfo } from '../../text/index.ts'
+import type { RunOutcome, ScheduleRunView, ScheduleView } from '@velmora/core/types'
+import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
 
 export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
   started: { label: 'Ran', tone: 'ok' },
@@ -11,6 +11,13 @@ export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> =
   skipped_automation_off: { label: 'Skipped — automation off', tone: 'idle', hollow: true },
   skipped_unavailable: { label: 'Skipped — agent off', tone: 'idle', hollow: true },
   failed: { label: 'Could not start', tone: 'danger' },
+}
+
+/** What has started is told by how it went. */
+export function runLabel({ outcome, taskState }: ScheduleRunView): StatusInfo {
+  const hasStarted = outcome === 'started' || outcome === 'missed_run' || outcome === 'test'
+  if (hasStarted && taskState && taskState !== 'completed') return taskStateLabel(taskState)
+  return SCHEDULE_OUTCOME_LABELS[outcome]
 }
 
 export function scheduleStatusLabel({ enabled, test }: Pick<ScheduleView, 'enabled' | 'test'>): StatusInfo {

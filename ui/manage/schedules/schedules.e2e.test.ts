@@ -6,8 +6,8 @@ import { sampleTask } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
 const SUMMARY = sampleSchedule(1, 'Morning downloads summary', {
-  lastRun: sampleRun(0, {}),
-  openRun: {
+  lastRun: sampleRun(0, { taskState: 'paused' }),
+  lastTask: {
     id: 'task_0mqf4k200000000000000702',
     state: 'paused',
     stateReason: 'Today’s budget of $2.00 is used up. Raise the budget or resume to continue.',
@@ -27,7 +27,8 @@ const BACKUP = sampleSchedule(3, 'Back up the studio folder', {
   prompt: 'Copy what changed in the studio folder today to the backup drive and tell me what was copied.',
 })
 const RUNS = [
-  sampleRun(0, {}),
+  sampleRun(0, { taskState: 'paused' }),
+  sampleRun(1, { taskState: 'failed' }),
   sampleRun(2, { outcome: 'interrupted', detail: 'Paused, and ended when the next run was due.' }),
   sampleRun(3, {
     outcome: 'skipped_automation_off',

@@ -7,11 +7,11 @@ import type { Task } from '../types/task.ts'
 import { describeTimetable } from './cron/describeTimetable.ts'
 import { openRuns } from './openRuns.ts'
 import type {
-  OpenRun,
   Schedule,
   ScheduleInput,
   SchedulePatch,
   ScheduleRun,
+  ScheduleRunView,
   SchedulerEvent,
   ScheduleView,
 } from './records.ts'
@@ -89,8 +89,10 @@ export class Scheduler {
   }
 
   /** Newest first. */
-  runs(id: string, limit = 50): ScheduleRun[] {
-    return this.#records.runs(id, limit)
+  runs(id: string, limit = 50): ScheduleRunView[] {
+    const runs = this.#records.runs(id, limit)
+    const states = this.#store.taskStates(runs.flatMap(({ taskId }) => taskId ?? []))
+    return runs.map(run => ({ ...run, taskState: states.get(run.taskId ?? '') ?? null }))
   }
 
   /** The schedule is off until one supervised test run of it has passed. */
@@ -198,20 +200,23 @@ export class Scheduler {
   #view(stored: Schedule): ScheduleView {
     const schedule = this.#withTestResult(stored)
     const timetable = describeTimetable(schedule.cron, this.#clock.now())
+    const lastRun = this.runs(schedule.id, 1)[0] ?? null
     return {
       ...schedule,
       description: timetable.ok ? timetable.description : schedule.cron,
       nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
       test: testState(schedule, this.#testTask(schedule)),
-      lastRun: this.runs(schedule.id, 1)[0] ?? null,
+      lastRun,
       runAutonomy: runAutonomy(this.#store, schedule),
-      openRun: this.#openRun(schedule),
+      lastTask: this.#lastTask(schedule, lastRun),
     }
   }
 
-  #openRun(schedule: Schedule): OpenRun | null {
-    const run = openRuns(this.#store, schedule).find(({ id }) => id !== schedule.testTaskId)
-    return run ? { id: run.id, state: run.state, stateReason: run.stateReason } : null
+  #lastTask(schedule: Schedule, lastRun: ScheduleRun | null): ScheduleView['lastTask'] {
+    const open = openRuns(this.#store, schedule).find(({ id }) => id !== schedule.testTaskId)
+    const startedLast = lastRun?.taskId && lastRun.outcome !== 'test' ? lastRun.taskId : null
+    const task = open ?? (startedLast && this.#store.getTask(startedLast))
+    return task ? { id: task.id, state: task.state, stateReason: task.stateReason } : null
   }
 
   /** A pass is noted the first time anyone looks after the test run has ended. */

@@ -1,5 +1,5 @@
 import type { Autonomy } from '../types/agent.ts'
-import type { Task } from '../types/task.ts'
+import type { Task, TaskState } from '../types/task.ts'
 import type { TestRun, TestState } from '../types/testRun.ts'
 
 export const MISSED_POLICIES = ['skip', 'run_once'] as const
@@ -61,7 +61,10 @@ export type ScheduleInput = Pick<Schedule, 'name' | 'prompt' | 'cron'> & Partial
 /** What is absent stays as it is; a budget of null is taken away. */
 export type SchedulePatch = Partial<ScheduleInput>
 
-export type OpenRun = Pick<Task, 'id' | 'state' | 'stateReason'>
+/** With what has become of its task. */
+export interface ScheduleRunView extends ScheduleRun {
+  readonly taskState: TaskState | null
+}
 
 export interface ScheduleView extends Schedule {
   /** The timetable in words. */
@@ -71,9 +74,9 @@ export interface ScheduleView extends Schedule {
   readonly test: TestState
   /** Its own, or that of a specialist who may do less. */
   readonly runAutonomy: Schedule['autonomy']
-  readonly lastRun: ScheduleRun | null
-  /** The newest run that has not ended, without the test run. */
-  readonly openRun: OpenRun | null
+  readonly lastRun: ScheduleRunView | null
+  /** What it started last and has not ended, or else the last run's. Never the test run's. */
+  readonly lastTask: Pick<Task, 'id' | 'state' | 'stateReason'> | null
 }
 
 export type SchedulerEvent =

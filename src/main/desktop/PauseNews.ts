@@ -1,0 +1,41 @@
+import type { PauseReason, Task } from '@velmora/core'
+
+/** Nobody is told of what they did themselves. */
+const OWN_PAUSES: readonly (PauseReason | null)[] = ['user', 'global_stop']
+/** How long something that passes by itself may take before it is worth a word. */
+const PATIENCE_MS = 120_000
+
+/** Tells which pauses the user should hear of. The runs of one schedule count as one task until one of them is done. */
+export class PauseNews {
+  readonly #tell: (task: Task) => void
+  readonly #told = new Set<string>()
+  /** By task id, for those that go on by themselves. */
+  readonly #patience = new Map<string, NodeJS.Timeout>()
+
+  constructor(tell: (task: Task) => void) {
+    this.#tell = tell
+  }
+
+  /** To be called whenever a task has come to another state. */
+  moved(task: Task): void {
+    const { id, state, pauseReason, passingReason, origin } = task
+    this.forget(id)
+    const work = origin.kind === 'schedule' ? origin.scheduleId : id
+    if (state === 'completed') this.#told.delete(work)
+    if (state !== 'paused' || OWN_PAUSES.includes(pauseReason) || this.#told.has(work)) return
+    const tell = () => {
+      // One that needs the user each time is told each time.
+      if (passingReason || work !== id) this.#told.add(work)
+      this.#tell(task)
+    }
+    // A model that is off waits for the user to start it.
+    if (!passingReason || passingReason === 'model_off') tell()
+    else this.#patience.set(id, setTimeout(tell, PATIENCE_MS).unref())
+  }
+
+  /** To be called when a task doesn't go on by itself, or no longer. */
+  forget(taskId: string): void {
+    clearTimeout(this.#patience.get(taskId))
+    this.#patience.delete(taskId)
+  }
+}
