@@ -17,12 +17,16 @@ export class GrantedPlaces {
     this.#settings = settings
   }
 
-  /** Takes the place where the entry leads now, and gives the one that counts. */
-  firstOf(entry: string, now: string): string {
+  /**
+   * Takes the place where the entry leads now, and gives the one that counts. Of a drive that is away nothing is
+   * remembered: with it, the same entry has another place.
+   */
+  firstOf(entry: string, now: string, isThere: boolean): string {
     const stored = this.#settings.getSetting(KEY)
     const known = isRecord(stored) ? stored : {}
     const first = Object.hasOwn(known, entry) ? known[entry] : undefined
     if (typeof first === 'string') return first
+    if (!isThere) return now
     const entries = [...Object.entries(known), [entry, now] as const]
     this.#settings.setSetting(KEY, Object.fromEntries(entries.slice(-MAX_KNOWN)))
     return now

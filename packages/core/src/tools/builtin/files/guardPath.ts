@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { systemPath } from '@velmora/ground'
 import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
@@ -48,26 +49,25 @@ export async function guardPath(
   const found = await asOnDisk(abs)
   const real = await realpathEffective(found)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
-  const allowed = directories.map(async entry => {
-    const now = await realpathEffective(await asOnDisk(entry))
-    return { now: now ?? entry, first: now === undefined ? entry : (places?.firstOf(entry, now) ?? now) }
-  })
-  const known = await Promise.all(allowed)
-  if (
-    !liesWithin(
+  const allowed = await Promise.all(directories.map(entry => placesOf(entry, places)))
+  const liesIn = (when: 'now' | 'first') =>
+    liesWithin(
       real,
-      known.map(({ first }) => first),
+      allowed.map(entry => entry[when]),
     )
-  ) {
-    const wasReplaced = liesWithin(
-      real,
-      known.map(({ now }) => now),
-    )
-    return refused(wasReplaced ? leadsElsewhere(abs, real) : leadsOut(abs))
-  }
+  if (!liesIn('first')) return refused(liesIn('now') ? leadsElsewhere(abs, real) : leadsOut(abs))
   return ownData && isKept(real, ownData, directories)
     ? refused(OWN_DATA_KEPT)
     : { ok: true, abs: found, real }
+}
+
+/** Where a granted entry leads, and where it led when it was first used. */
+async function placesOf(entry: string, places: PathRules['places']) {
+  const found = await asOnDisk(entry)
+  const now = (await realpathEffective(found)) ?? entry
+  if (!places) return { now, first: now }
+  const isThere = (await realpath(found).catch(() => undefined)) !== undefined
+  return { now, first: places.firstOf(entry, now, isThere) }
 }
 
 /** The same for a tool that changes a link itself, which has to stand in the granted folders, too. */
