@@ -1,4 +1,4 @@
-import { addressCommands } from '../session/addresses.ts'
+import { addressCommands, lastPart } from '../session/addresses.ts'
 import { CONTENT_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { actionsInMiddle, elementsIn, enclosingAction } from '../session/surroundings.ts'
@@ -48,14 +48,20 @@ export function consequenceOfUrl(url: string): ConsequenceVerdict {
 
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const labels = labelsOf(element)
-  if (isRealLink(element)) {
-    const named = firstIn(LINK_ACTIONS, normalizeLabel(labels[0] ?? ''))
-    return mostSevere([consequenceOfUrl(element.url ?? ''), ...named])
-  }
+  if (isRealLink(element)) return classifyLink(element.url ?? '', labels[0] ?? '')
   // The text beside a box ticks it, too.
   if (isTicked(element) || [...elementsIn(element)].some(isTicked)) return classifyTick(labels)
   if (labels.length === 0) return UNLABELLED
-  return isButton(element) ? classifyButton(element, labels, page) : classifyContent(element, labels)
+  const isPicture = element.role === 'img' && !labels.some(isShort)
+  return isButton(element) && !isPicture
+    ? classifyButton(element, labels, page)
+    : classifyContent(element, labels)
+}
+
+function classifyLink(url: string, label: string): ConsequenceVerdict {
+  // A file or folder that is called "Delete me".
+  if (/[\s.]/.test(label) && lastPart(url) === label) return HARMLESS
+  return mostSevere([consequenceOfUrl(url), ...firstIn(LINK_ACTIONS, normalizeLabel(label))])
 }
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */
@@ -64,10 +70,12 @@ function classifyTick(labels: readonly string[]): ConsequenceVerdict {
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */
-const MAX_WORDS = 3
+function isShort(label: string): boolean {
+  return label.split(/\s+/).length <= 3
+}
 
 function classifyContent({ role }: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
-  const commands = labels.filter(label => role === 'option' || label.split(/\s+/).length <= MAX_WORDS)
+  const commands = labels.filter(label => role === 'option' || isShort(label))
   return mostSevere(commands.flatMap(consequenceOfLabel))
 }
 

@@ -15,14 +15,14 @@ export const HARMLESS_NAMES = {
     rotate …, check spelling, check for …, edit …, compose …, write …, new …, manage …, customize …, redo …,
     copy …, paste …, insert …, attach …, translate …, quote, save draft, save as draft, print …, download …,
     export …, play …, mute, add to …, update cart, add address, add image …, add media, add column,
-    add condition, add new, move up, move down, move left, move right, bookmark …, log in …, login …, sign in …,
+    add condition, add new, mail, dark mode, light mode, cart, basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …, login …, sign in …,
     log out, logout, sign out, continue shopping, compare …, undo, mark … read, mark … unread, list view,
     load more …, refresh, reload, back, back to …, next, next page, next month, next week, next day, no thanks,
     not now, reject all, show password, hide password, switch, clear search, clear selection, add recipients,
     clear filters, clear all filters, clear formatting
   `,
   German: `
-    aktionen, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe, gesendet, tag,
+    aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe, gesendet, tag,
     woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen, kunden, benutzer,
     berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen, listenansicht, abbrechen,
     schließen, überspringen, zurück …, vorherige …, vorheriger …, menü, hilfe, info, startseite, übersicht,
@@ -40,7 +40,7 @@ export const HARMLESS_NAMES = {
     … als ungelesen markieren, erweitern, verfassen, nächste, nächster, nächstes, nächste seite,
     einkauf fortsetzen, nächster monat, nächste woche, nächster tag, nein danke, alle ablehnen,
     weiter einkaufen, weiterlesen, passwort anzeigen, abspielen, zur wunschliste hinzufügen, zusammenklappen,
-    rückgängig, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren
+    rückgängig, dunkler modus, heller modus, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -262,5 +262,18 @@ export const HARMLESS_NAMES = {
     …でログイン, ログアウト, サインアウト, 新しいメッセージ, ショッピングを続ける, その他, 下書きを保存する,
     すべて拒否, 買い物を続ける, カートに追加, パスワードを表示, 次ページ, 次ページへ, 選択をクリア,
     検索をクリア, 元に戻す, 新しい, 受信者を追加, 新規追加, 新規ページ, やり直し, 画像の挿入
+  `,
+  /** What a product is chosen by. */
+  'colours and sizes': `
+    white, black, green, red, blue, yellow, grey, gray, brown, pink, orange, purple, navy, beige, gold, silver,
+    weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett, blanc, noir, vert, rouge, bleu, jaune,
+    gris, marron, rose, violet, blanco, negro, verde, rojo, azul, amarillo, naranja, morado, bianco, nero, rosso, blu,
+    giallo, grigio, marrone, arancione, viola, branco, preto, vermelho, amarelo, cinza, castanho, laranja, roxo,
+    wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars, biały, czarny, zielony, czerwony,
+    niebieski, żółty, szary, brązowy, różowy, pomarańczowy, fioletowy, λευκό, μαύρο, πράσινο, κόκκινο, μπλε, κίτρινο,
+    γκρι, καφέ, ροζ, πορτοκαλί, μωβ, белый, чёрный, зелёный, красный, синий, жёлтый, серый, коричневый, розовый,
+    оранжевый, фиолетовый, beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri, kahverengi, pembe, turuncu, mor, 白色, 黑色,
+    绿色, 红色, 蓝色, 黄色, 灰色, 棕色, 粉色, 橙色, 紫色, 白, 黒, 緑, 赤, 青, 茶色, 紫, ホワイト, ブラック, グリーン, レッド,
+    ブルー, イエロー, グレー, ピンク, オレンジ, xs, s, m, l, xl, xxl, xxxl, small, medium, large, one size
   `,
 }

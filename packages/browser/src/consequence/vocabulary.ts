@@ -29,7 +29,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
     `
     purchase, checkout, check out, order, payment, transfer, send money, donate, book, reserve, rent, bid,
     place bid, top up, add funds, upgrade, αγόρασε, αγοράστε, πλήρωσε, πληρώστε, ταμείο, παραγγελία, παράγγειλε,
-    παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, commande, réserver, virement, pedido,
+    παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, zur kasse, passer commande, commande, réserver, virement, pedido,
     reservar, donar, ordine, prenota, dona, encomenda, bestelling, reserveren, doneren, zamówienie, rezerwuj,
     заказ, забронировать, sipariş, 订单, 下单, 注文, 予約
     `,

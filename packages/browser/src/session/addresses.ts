@@ -80,6 +80,16 @@ export function addressCommands(url: string): readonly string[] {
     .flat()
 }
 
+/** What an address names at the end of its path, as people read it. */
+export function lastPart(url: string): string {
+  return decoded(
+    url
+      .replace(/[?#].*$/s, '')
+      .replace(/\/+$/, '')
+      .replace(/^.*\//s, ''),
+  )
+}
+
 function addressParts(url: string): readonly string[] {
   const base = 'https://page.invalid'
   if (!URL.canParse(url, base)) return []

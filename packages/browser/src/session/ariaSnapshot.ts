@@ -146,7 +146,8 @@ function ownText(element: SnapshotElement): string {
 export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
   const shown: string[] = []
   let length = 0
-  const add = (text: string, said: string) => {
+  const add = (given: string, said: string) => {
+    const text = given.trim()
     if (!text || said.includes(text)) return
     shown.push(text)
     length += text.length + 1

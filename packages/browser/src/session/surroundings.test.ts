@@ -16,14 +16,17 @@ it('tells the question of a dialog, and nothing of the page behind it', () => {
   const page = `- generic:
   ${BUTTONS}
   - dialog "Confirm":
-    - heading "Delete 3 files?" [level=2]
+    - paragraph:
+      - text: Delete
+      - strong: "3"
+      - text: files?
     - paragraph: They can't be restored.
     - generic:
       - button "Cancel"
       - button "OK" [ref=e1]`
   expect(around(page)).toEqual([
     { role: 'generic', text: '', fields: [] },
-    { role: 'dialog', text: "Confirm Delete 3 files? They can't be restored.", fields: [] },
+    { role: 'dialog', text: "Confirm\nDelete 3 files?\nThey can't be restored.", fields: [] },
   ])
 })
 

@@ -40,7 +40,7 @@ export function actionsInMiddle({ box, content }: SnapshotElement): readonly Sna
 /** A part of the page that says or asks something, or that holds a form, with the buttons that belong to it. */
 export interface PagePart {
   readonly element: SnapshotElement
-  /** What it says beside what its buttons and fields do, with the links that stand in sentences. */
+  /** What it says beside what its buttons and fields do, with the links that stand in sentences, line by line. */
   readonly text: string
   readonly fields: readonly SnapshotElement[]
   readonly actions: readonly SnapshotElement[]
@@ -66,26 +66,33 @@ export function* partsAround(element: SnapshotElement): Generator<PagePart> {
 }
 
 function partOf(element: SnapshotElement): PagePart {
-  const texts: string[] = []
+  const lines: string[] = []
   const fields: SnapshotElement[] = []
   const actions: SnapshotElement[] = []
-  const add = (text: string) => {
-    if (text.trim() && !texts.at(-1)?.includes(text)) texts.push(text)
+  const add = (given: string, isInLine: boolean) => {
+    const text = given.trim()
+    const line = lines.at(-1)
+    if (!text || line?.includes(text)) return
+    if (isInLine && line !== undefined) lines[lines.length - 1] = `${line} ${text}`
+    else lines.push(text)
   }
-  const visit = ({ name, content }: SnapshotElement) => {
-    add(name)
+  const visit = ({ name, content }: SnapshotElement, isInLine: boolean) => {
+    add(name, isInLine)
+    // "Delete ", "all" in bold letters, " files?": these stand in one line.
     const isSentence = content.some(part => typeof part === 'string' && /\p{L}/u.test(part))
+    let hasBegun = isInLine
     for (const part of content) {
-      if (typeof part === 'string') add(part)
+      if (typeof part === 'string') add(part, hasBegun)
       else if (FIELD_ROLES.has(part.role)) fields.push(part)
       else if (isAction(part)) {
         actions.push(part)
-        if (isSentence && part.role === 'link') add(part.name || part.text)
-      } else visit(part)
+        if (isSentence && part.role === 'link') add(part.name || part.text, hasBegun)
+      } else visit(part, isSentence && hasBegun)
+      hasBegun = isSentence
     }
   }
-  visit(element)
-  return { element, text: texts.join(' '), fields, actions }
+  visit(element, false)
+  return { element, text: lines.join('\n'), fields, actions }
 }
 
 /** Whether a text says something, and isn't only a title or a few words beside a button. */
@@ -104,4 +111,4 @@ export function questionAround(element: SnapshotElement): string {
 }
 
 /** Greek ends its questions with a semicolon. */
-const QUESTIONS = /[^.!?？。;]*(?:[?？]|(?<=\p{sc=Greek}\s*);)/gu
+const QUESTIONS = /[^.!?？。;\n]*(?:[?？]|(?<=\p{sc=Greek}\s*);)/gu
