@@ -69,7 +69,7 @@ it('tells what a question is about, and what is selected', () => {
     - paragraph: It can't be restored.
     - button "OK" [ref=e1]`
   expect(read(question)).toEqual([
-    "The page asks: Delete this mail? It can't be restored.",
+    "The page asks: Delete this mail?\nIt can't be restored.",
     'Selected: Ana Lunch on Thursday?',
   ])
 })
