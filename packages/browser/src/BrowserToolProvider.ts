@@ -13,7 +13,7 @@ import {
   type UserPage,
   type UserPages,
 } from '@velmora/core/tools'
-import { defaultRedactor, isRecord, type JsonRecord, textIn, textsIn } from '@velmora/ground'
+import { defaultRedactor, isRecord, type JsonRecord, textIn } from '@velmora/ground'
 import {
   failedCall,
   type McpCallOptions,
@@ -34,7 +34,7 @@ import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
 import { BROWSER_RESOURCE, type BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage, downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
-import { stageUploads } from './uploads.ts'
+import { stageUploads, uploadPaths } from './uploads.ts'
 import { PageWindow } from './window/PageWindow.ts'
 import { READ_VISIT, RUN_SCRIPT, returnTo, type Visit, visitIn } from './window/visit.ts'
 
@@ -352,7 +352,7 @@ export class BrowserToolProvider extends McpToolProvider {
         message: `The browser's folder already holds a file named ${pdf}. Choose another name.`,
       }
     }
-    const paths = name === 'browser_file_upload' ? textsIn(input, 'paths') : []
+    const paths = name === 'browser_file_upload' ? uploadPaths(input) : []
     if (paths.length === 0) return { ok: true, input }
     const staged = await stageUploads(paths, this.#stagingDir, [this.#settings.profileDir])
     return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged

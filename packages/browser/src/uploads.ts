@@ -1,13 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, realpath, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { isAbsolutePath, isPathWithin } from '@velmora/core'
-import { isWindows, plainLine } from '@velmora/ground'
+import { isAbsolutePath, isPathWithin, safeResolve } from '@velmora/core'
+import type { ToolInput } from '@velmora/core/tools'
+import { isWindows, plainLine, textsIn } from '@velmora/ground'
 
 export type StagedUploads =
   { readonly ok: true; readonly copies: readonly string[] } | { readonly ok: false; readonly message: string }
 
 const MAX_UPLOAD_BYTES = 100 * 1_024 * 1_024
+
+/** The files that a call names, as the file tools take their paths. */
+export function uploadPaths(input: ToolInput): readonly string[] {
+  return textsIn(input, 'paths').map(safeResolve)
+}
 
 /** Copies files to where the browser may read them: it sees nothing else of the disk. */
 export async function stageUploads(

@@ -1,8 +1,9 @@
-import { basename, join, resolve } from 'node:path'
+import { basename, join } from 'node:path'
 import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { type ConsequenceVerdict, mostSevere } from '../consequence/verdict.ts'
+import { uploadPaths } from '../uploads.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
@@ -37,7 +38,7 @@ export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     timeoutMs: actionTimeoutMs + 25_000,
     classify: (input, session) => {
       const page = session.page()
-      const files = textsIn(input, 'paths').map(path => resolve(path))
+      const files = uploadPaths(input)
       const [first, ...more] = files
       if (first === undefined) {
         return browserDraft('input', `Cancel the file chooser ${where(page)}`, pageTargets(page))

@@ -68,6 +68,8 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
   expect(part.data).toMatchObject({ bytes: 100, returnedBytes: 10, truncated: true })
   expect(await run('files_read', 'empty')).toMatchObject({ ok: true, text: '', data: { truncated: false } })
 
+  expect((await run('files_read', 'long', { offset: 100 })).text).toBe('[The file has only 100 bytes.]')
+
   const refusals: Record<string, string> = {
     binary: '"~/binary" looks like a binary file (it contains null bytes); files_read only returns text.',
     '.': '"~" is a folder; use files_list instead.',

@@ -53,7 +53,7 @@ export const filesRead = fileTool({
       const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
       const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
       // What Linux tells in files, such as /proc/cpuinfo, seems to be empty.
-      const size = told || bytes.length
+      const size = told || from + bytes.length
       const charset = charsetOfPart(bytes, from ? await readPart(file, 0, 2) : bytes)
       const { text, ...part } = textPart(bytes, charset, offset - from, {
         maxBytes,
@@ -68,7 +68,8 @@ export const filesRead = fileTool({
       const truncated = end < size
       const showed = begin ? `bytes ${begin} to ${end} of ${size}` : `${end} of ${size} bytes`
       const note = `\n\n…[truncated: showed ${showed}. Call files_read with offset ${end} to go on.]`
-      return found(withoutMark(text) + (truncated ? note : ''), {
+      const pastEnd = begin > 0 && begin >= size ? `[The file has only ${size} bytes.]` : ''
+      return found(withoutMark(text) + (truncated ? note : pastEnd), {
         path,
         bytes: size,
         returnedBytes: end - begin,
