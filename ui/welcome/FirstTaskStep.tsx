@@ -1,7 +1,7 @@
 import { useExampleTasks } from '../home/exampleTasks.ts'
 import { Notice } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
-import { modelOffer } from '../models/modelOffer.ts'
+import { modelOffer, willRun } from '../models/modelOffer.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
@@ -23,8 +23,8 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const { busy, finishWelcome } = finish
   const examples = useExampleTasks()
   const hasKey = apiKey?.set === true
-  // A model on this computer needs no key.
-  const canRun = hasKey || (ai?.server.state === 'ready' && !runsOnOwnKey(account))
+  // A model on this computer needs no key, and a task waits for one that is on its way.
+  const canRun = hasKey || (ai !== null && willRun(ai) && !runsOnOwnKey(account))
   const offer = ai && !hasKey ? modelOffer(ai) : null
   const showModels = () => finishWelcome(false, 'models')
   const ready = canRun && text.trim() !== ''

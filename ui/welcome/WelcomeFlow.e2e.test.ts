@@ -126,7 +126,9 @@ test('with a model on this computer the first task needs no key', async ({ open 
   expect(bridge.callsOf('createTask')).toHaveLength(1)
 })
 
-test('one press gets the model that suits this computer, and the first task runs on it', async ({ open }) => {
+test('one press gets the model that suits this computer, and the first task waits for it', async ({
+  open,
+}) => {
   const status = await catalogStatus()
   const { model, variant } = firstModel(status) ?? {}
   const key = `model:${model?.id}:${variant?.id}`
@@ -159,8 +161,6 @@ test('one press gets the model that suits this computer, and the first task runs
   for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Continue' }).click()
   faults.push(...(await lookAt(page, 'welcome-first-coming')))
   await page.getByLabel('Your first task').fill('Count the photos')
-  await send({ type: 'ai.status', status: LOADED_AI })
-  await page.getByText('Qwen3.5 4B runs on this computer.').waitFor()
   await page.getByRole('button', { name: 'Run' }).click()
   await page.locator('[data-view="task"]').waitFor()
   expect(faults).toEqual([])

@@ -17,6 +17,7 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
   context.services.setModelAccess({
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
+    localArrival: () => ai.arrival(),
   })
   return [
     ...modelParts(ai, context),

@@ -9,13 +9,14 @@ const other = { ...operator, id: 'other', model: { ...operator.model, model: 'cl
 test('the model runs where the user chose, and a key counts as soon as it is there', () => {
   let source: AiSource = 'byok'
   let key: string | undefined
+  let arrival: string | undefined
   const models = new ModelChoice({ anthropicKey: () => key })
   expect(models.modelFor(operator).ready()).toMatchObject({
     ok: false,
     reason: expect.stringContaining('No model is running on this computer.'),
   })
 
-  models.setAccess({ source: () => source, localEndpoint: () => undefined })
+  models.setAccess({ source: () => source, localEndpoint: () => undefined, localArrival: () => arrival })
   const onOwnKey = models.modelFor(operator)
   expect(onOwnKey.ready()).toMatchObject({ ok: false })
   key = 'sk-test'
@@ -25,5 +26,7 @@ test('the model runs where the user chose, and a key counts as soon as it is the
 
   source = 'local'
   expect(models.modelFor(operator).id).toBe('local')
+  arrival = 'Qwen3 4B is starting.'
+  expect(models.modelFor(operator).ready()).toMatchObject({ reason: arrival, passes: 'model_loading' })
   expect(models.modelFor(other)).toBe(models.modelFor(operator))
 })

@@ -12,6 +12,8 @@ export interface ModelAccess {
   source(): AiSource
   /** The model on this computer that is loaded for the agent, if one is. */
   localEndpoint(): LocalEndpoint | undefined
+  /** What tasks wait for while that model is on its way. */
+  localArrival(): string | undefined
 }
 
 interface Options {
@@ -27,6 +29,7 @@ export class ModelChoice {
   readonly #onOwnKey = new Map<string, ModelProvider>()
   readonly #local = new OpenAICompatibleProvider({
     endpoint: () => this.#access?.localEndpoint(),
+    coming: () => this.#access?.localArrival(),
     notReady:
       'No model is running on this computer. Start one in Models, or use your own Anthropic key (Settings → Account and AI).',
   })

@@ -42,6 +42,8 @@ export interface OpenAICompatibleOptions {
   readonly endpoint: () => LocalEndpoint | undefined
   /** Told to the user while there is no endpoint. */
   readonly notReady: string
+  /** Told instead while the server is on its way, and needs nothing of the user. */
+  readonly coming?: () => string | undefined
   readonly id?: string
   readonly temperature?: number
   readonly fetch?: HttpFetch
@@ -70,6 +72,8 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   ready(): Readiness {
     if (this.#options.endpoint()) return { ok: true }
+    const coming = this.#options.coming?.()
+    if (coming) return { ok: false, reason: coming, passes: 'model_loading' }
     return { ok: false, reason: this.#options.notReady, passes: 'model_off' }
   }
 

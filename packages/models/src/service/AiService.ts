@@ -296,6 +296,19 @@ export class AiService {
     return this.#main.server?.endpoint()
   }
 
+  /** What tasks wait for while their model starts, or the first one is being downloaded. */
+  arrival(): string | undefined {
+    const { catalog, store } = this.#context
+    const nameOf = (modelId: string | null) => findModel(modelId ?? '', catalog)?.name ?? 'The model'
+    const starting = this.#main.loaded ?? this.#awaited()
+    if (starting) return `${nameOf(starting.modelId)} is starting. This goes on by itself as soon as it runs.`
+    const coming = this.#downloads.tasks
+      .views()
+      .find(({ kind, phase }) => kind === 'model' && phase === 'downloading')
+    if (!coming || store?.list().length !== 0) return undefined
+    return `${nameOf(coming.modelId)} is still downloading. This goes on by itself as soon as it runs.`
+  }
+
   /** All models that answer now, the main one first. */
   localEndpoints(): readonly LocalModelEndpoint[] {
     return localEndpoints(this.#context.catalog, this.#main, this.#companions)
