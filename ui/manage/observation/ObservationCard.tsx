@@ -1,7 +1,7 @@
 import './observation.css'
 import type { ObservationStatus } from '@velmora/core/types'
 import { useState } from 'react'
-import { ErrorNote, StatusLabel } from '../../kit/index.ts'
+import { ErrorNote, Notice, StatusLabel } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { formatUntil, type StatusInfo } from '../../text/index.ts'
@@ -46,8 +46,10 @@ export function ObservationCard() {
   )
 }
 
-function statusInfo({ recording, current, pausedUntil }: ObservationStatus, isOn: boolean): StatusInfo {
+function statusInfo(status: ObservationStatus, isOn: boolean): StatusInfo {
+  const { recording, current, pausedUntil, problem } = status
   if (!isOn) return { label: 'Off', tone: 'idle', hollow: true }
+  if (recording && problem) return { label: 'Not noting anything', tone: 'attention', lit: true }
   if (recording)
     return { label: current ? `Observing — now: ${current.name}` : 'Observing', tone: 'live', lit: true }
   const label = pausedUntil ? `Paused — resumes ${formatUntil(pausedUntil)}` : 'Paused'
@@ -92,6 +94,11 @@ function Switches({
           : button('Resume', () => velmora.resumeObservation())}
         {button('Turn off', () => velmora.disableObservation())}
       </div>
+      {status.problem && (
+        <Notice tone="attention">
+          Velmora can’t see which program is in front, and tries again every few seconds. {status.problem}
+        </Notice>
+      )}
       {status.skippedProtected > 0 && (
         <p className="hint">
           {status.skippedProtected} protected windows (passwords, banking, private browsing…) were skipped and

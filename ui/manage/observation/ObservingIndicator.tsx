@@ -1,6 +1,8 @@
+import type { ObservationStatus } from '@velmora/core/types'
 import { memo } from 'react'
 import type { Route } from '../../../src/shared/route.ts'
 import { StatusLabel } from '../../kit/index.ts'
+import type { StatusInfo } from '../../text/index.ts'
 import { isObserving, useObservationStatus } from './useObservationStatus.ts'
 
 /** Stands in the rail while Velmora may note which programs are used. */
@@ -10,18 +12,12 @@ export const ObservingIndicator = memo(function ObservingIndicator({
   readonly go: (route: Route) => void
 }) {
   const status = useObservationStatus()
-  if (!isObserving(status)) return null
-  const recording = status?.recording === true
+  if (!status || !isObserving(status)) return null
+  const { recording } = status
   return (
     <div className="observing">
       <button type="button" className="grow" onClick={() => go({ view: 'settings', section: 'privacy' })}>
-        <StatusLabel
-          info={
-            recording
-              ? { label: 'Noting programs used', tone: 'live', lit: true }
-              : { label: 'Observation paused', tone: 'attention', hollow: true }
-          }
-        />
+        <StatusLabel info={indicated(status)} />
       </button>
       <button
         type="button"
@@ -36,3 +32,9 @@ export const ObservingIndicator = memo(function ObservingIndicator({
     </div>
   )
 })
+
+function indicated({ recording, problem }: ObservationStatus): StatusInfo {
+  if (!recording) return { label: 'Observation paused', tone: 'attention', hollow: true }
+  if (problem) return { label: 'Not noting anything', tone: 'attention', lit: true }
+  return { label: 'Noting programs used', tone: 'live', lit: true }
+}

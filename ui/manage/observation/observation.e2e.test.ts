@@ -82,6 +82,9 @@ test('Observation is agreed to, limited, paused and wiped', async ({ open }) => 
     excludedApps: ['signal.exe', 'Steam'],
   })
 
+  change({ problem: 'The desktop helper did not answer.' })
+  await hear()
+  await page.getByText('tries again every few seconds. The desktop helper did not answer.').waitFor()
   await page.getByLabel('Activity observation').getByRole('button', { name: 'Pause', exact: true }).click()
   await hear()
   await page.getByText('Observation paused').waitFor()
