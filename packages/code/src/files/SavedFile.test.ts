@@ -57,6 +57,23 @@ test('a file that is deleted stays so, whatever works on it', async () => {
   expect(await code('list', { dir: '' })).toEqual([])
 })
 
+test('a formatter of the whole project drops no other file either', async () => {
+  const { save, ended, read, code, version } = await openWith(
+    'b=$(cat b.txt); sleep 0.5; echo "$b" > b.txt; touch done',
+  )
+  await code('create', { path: 'b.txt', kind: 'file' })
+  await save('two\n', version)
+  await code('write', { path: 'b.txt', content: 'mine\n' })
+  await ended(2)
+  expect(read('b.txt')).toBe('mine\n')
+})
+
+test('a text that has grown long is still known', async () => {
+  const { save, version } = await openWith('true')
+  const long = await save('x\n'.repeat(1_500_000), version)
+  expect(await save('short\n', long ?? '')).toBeDefined()
+})
+
 test('a command that takes long holds up nobody', async () => {
   const { save, ended, read, version } = await openWith('sleep 60')
   const first = await save('two\n', version)

@@ -3,18 +3,28 @@ import type { Stats } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import { ifPresent, Queue, replaceFile, within } from '@velmora/ground'
 import type { FileVersion } from '../types/index.ts'
-import { MAX_READ } from './text.ts'
 
 /** A formatter writes just before it ends. What was written longer before is somebody else's work. */
 const SOON_MS = 3_000
+/** More than the longest text that can be saved, which may have been shorter when it was opened. */
+const MAX_KEPT = 20 * 1024 * 1024
 
 /** A plug-in's command that works on a file that was just saved. */
 export interface SaveHook {
   /** The plug-in's. */
   readonly name: string
+  /** It names no file, so it may change any of the project. */
+  readonly ofProject: boolean
   /** Never fails. Gives no code when the command was ended before it was done. */
   readonly completion: Promise<{ readonly code: number | null }>
   stop(): Promise<void>
+}
+
+export interface Written {
+  readonly version: FileVersion
+  readonly mtime: number
+  /** Works on the file now. */
+  readonly hook: SaveHook | undefined
 }
 
 /** What one may do while nobody else changes the file. */
@@ -23,8 +33,7 @@ interface Turn {
   readonly present: Present | undefined
   /** Whether nobody but plug-ins has changed the file since that version. */
   holds(version: FileVersion): boolean
-  /** Gives the plug-in's command that works on the file then, if one does. */
-  write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<SaveHook | undefined>
+  write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<Written>
 }
 
 interface Work {
@@ -40,19 +49,23 @@ interface Work {
  */
 export class SavedFile {
   readonly #path: string
+  readonly #ofProject: Set<SaveHook>
   readonly #turns = new Queue()
   #work: Work | undefined
   /** The last text that a plug-in has changed, and what it made of it. Both count as one version. */
   #formatted: { readonly from: FileVersion; readonly to: FileVersion } | undefined
 
-  constructor(path: string) {
+  /** `ofProject` is shared by all files: the commands that may change any of them. */
+  constructor(path: string, ofProject: Set<SaveHook>) {
     this.#path = path
+    this.#ofProject = ofProject
   }
 
   /** Lets nobody else change the file until the step is done. */
   change<T>(step: (turn: Turn) => Promise<T>): Promise<T> {
     return this.#turns.run(async () => {
       await this.#endWork()
+      await Promise.all([...this.#ofProject].map(endSoon))
       const found = await ifPresent(presentAt(this.#path))
       const present = found && { ...found, version: this.#saved(found.version) }
       return step({
@@ -68,21 +81,29 @@ export class SavedFile {
     return version === this.#formatted?.to ? this.#formatted.from : version
   }
 
-  async #write(
-    content: Buffer,
-    startHook: () => Promise<SaveHook | undefined>,
-  ): Promise<SaveHook | undefined> {
+  async #write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<Written> {
     await replaceFile(this.#path, content)
+    const { mtimeMs: mtime } = await stat(this.#path)
+    const version = versionOf(content)
     const hook = await startHook()
-    if (!hook) return undefined
-    const work = { hook, given: content, version: versionOf(content) }
+    if (hook) this.#follow({ hook, given: content, version })
+    return { version, mtime, hook }
+  }
+
+  #follow(work: Work): void {
+    const { hook } = work
     this.#work = work
+    if (hook.ofProject) this.#ofProject.add(hook)
     const finish = async () => {
       if (this.#work === work) await this.#endWork()
     }
     // What can't be read now, the next change will find.
-    void hook.completion.then(() => this.#turns.run(finish)).catch(() => {})
-    return hook
+    void hook.completion
+      .then(() => {
+        this.#ofProject.delete(hook)
+        return this.#turns.run(finish)
+      })
+      .catch(() => {})
   }
 
   async #endWork(): Promise<void> {
@@ -90,7 +111,9 @@ export class SavedFile {
     const { hook, given, version } = this.#work
     this.#work = undefined
     const isUntouched = (await ifPresent(presentAt(this.#path)))?.version === version
-    if (isUntouched || (await within(hook.completion, SOON_MS)) === 'timeout') await hook.stop()
+    // Stopped at work on another file, it might leave a part of that.
+    if (isUntouched && !hook.ofProject) await hook.stop()
+    else await endSoon(hook)
     const { code } = await hook.completion
 
     const present = await ifPresent(presentAt(this.#path))
@@ -102,6 +125,10 @@ export class SavedFile {
   }
 }
 
+async function endSoon(hook: SaveHook): Promise<void> {
+  if ((await within(hook.completion, SOON_MS)) === 'timeout') await hook.stop()
+}
+
 /** What the disk holds at a path. */
 export interface Present {
   readonly status: Stats
@@ -110,13 +137,14 @@ export interface Present {
   readonly version: FileVersion
 }
 
-export async function presentAt(path: string): Promise<Present> {
+/** Reads no more than the given number of bytes. */
+export async function presentAt(path: string, most = MAX_KEPT): Promise<Present> {
   const status = await stat(path)
   // Reading a pipe or a device may never end.
-  const bytes = status.isFile() && status.size <= MAX_READ ? await readFile(path) : null
+  const bytes = status.isFile() && status.size <= most ? await readFile(path) : null
   return { status, bytes, version: bytes ? versionOf(bytes) : `${status.size} ${status.mtimeMs}` }
 }
 
-export function versionOf(content: Buffer): FileVersion {
+function versionOf(content: Buffer): FileVersion {
   return createHash('sha1').update(content).digest('base64url')
 }

@@ -1,16 +1,17 @@
 import { realpath } from 'node:fs/promises'
 import { sep } from 'node:path'
-import { SavedFile } from './SavedFile.ts'
+import { SavedFile, type SaveHook } from './SavedFile.ts'
 
 /** The files that were changed here, each under one name, however it was reached. */
 export class SavedFiles {
   readonly #files = new Map<string, SavedFile>()
+  readonly #ofProject = new Set<SaveHook>()
 
   async at(path: string): Promise<SavedFile> {
     const place = await realpath(path).catch(() => path)
     const known = this.#files.get(place)
     if (known) return known
-    const file = new SavedFile(place)
+    const file = new SavedFile(place, this.#ofProject)
     this.#files.set(place, file)
     return file
   }

@@ -1,5 +1,5 @@
 import { lstatSync, realpathSync, type Stats, statSync } from 'node:fs'
-import { lstat, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, UserError } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
@@ -14,11 +14,11 @@ import type {
   SearchResult,
 } from '../types/index.ts'
 import { withLineEndsOf } from './lineEnds.ts'
-import { presentAt, type SaveHook, versionOf } from './SavedFile.ts'
+import { presentAt, type SaveHook, type Written } from './SavedFile.ts'
 import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
 import { TimeSlice } from './TimeSlice.ts'
-import { editableText } from './text.ts'
+import { editableText, MAX_READ } from './text.ts'
 import { walk } from './walk.ts'
 
 const HIDDEN = ['.git', '.DS_Store']
@@ -111,7 +111,7 @@ export class Workspace {
 
   async read(path: string): Promise<FileContent> {
     const file = this.resolve(path)
-    const { status, bytes, version } = await presentAt(file)
+    const { status, bytes, version } = await presentAt(file, MAX_READ)
     if (status.isDirectory()) throw new InvalidInput('That is a folder.')
     const content = editableText(bytes)?.text ?? null
     const tooLarge = bytes === null && status.isFile()
@@ -146,22 +146,22 @@ export class Workspace {
     const saved = await this.#saved.at(file)
     return saved.change(async ({ present, holds, write }) => {
       if (present && !present.status.isFile()) throw new InvalidInput(`${basename(file)} is not a file.`)
-      const { text, form } = editableText(present?.bytes) ?? { text: null, form: PLAIN_FORM }
+      const found = editableText(present?.bytes)
+      const text = present && present.status.size <= MAX_READ ? (found?.text ?? null) : null
       const version = present?.version ?? null
-      const inForm = (changed: string) => withLineEndsOf(text ?? '', changed)
+      const inForm = (changed: string) => withLineEndsOf(found?.text ?? '', changed)
       return step({
         text,
         version,
         holds,
-        isText: other => inForm(other) === text,
+        isText: other => inForm(other) === found?.text,
         write: changed =>
           orNotSaved(basename(file), async () => {
             const after = inForm(changed)
-            const bytes = bytesOfFile(after, form)
+            const bytes = bytesOfFile(after, found?.form ?? PLAIN_FORM)
             await mkdir(dirname(file), { recursive: true })
-            const hook = await write(bytes, () => this.#startHook(this, this.rel(file)))
-            const { mtimeMs: mtime } = await stat(file)
-            return { before: text, after, replaced: version, version: versionOf(bytes), mtime, hook }
+            const written = await write(bytes, () => this.#startHook(this, this.rel(file)))
+            return { before: text, after, replaced: version, ...written }
           }),
       })
     })
@@ -212,15 +212,11 @@ export interface TextTurn {
   write(text: string): Promise<TextSaved>
 }
 
-export interface TextSaved {
+export interface TextSaved extends Written {
   readonly before: string | null
   readonly after: string
   /** None when there was no file. */
   readonly replaced: FileVersion | null
-  readonly version: FileVersion
-  readonly mtime: number
-  /** Works on the file now. */
-  readonly hook: SaveHook | undefined
 }
 
 /** Says why, and what to do next. */

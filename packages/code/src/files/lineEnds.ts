@@ -3,11 +3,11 @@
  * one of most. Models and editors write plain line feeds, whatever they have read.
  */
 export function withLineEndsOf(present: string, text: string): string {
+  if (!present.includes('\n')) return text
+  const plain = text.replaceAll('\r\n', '\n')
+  if (!present.includes('\r\n')) return plain
   const before = linesIn(present)
   const ofWindows = before.filter(line => line.endsWith('\r')).length
-  if (before.length === 0) return text
-  const plain = text.replaceAll('\r\n', '\n')
-  if (ofWindows === 0) return plain
   if (ofWindows === before.length) return plain.replaceAll('\n', '\r\n')
 
   const most = ofWindows * 2 > before.length ? '\r' : ''

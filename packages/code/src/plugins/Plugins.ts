@@ -82,7 +82,9 @@ export class Plugins {
       // It would work on another file.
       if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
       const run = this.run(plugin, command, workspace, path)
-      return { name: plugin.name, completion: run.completion, stop: () => this.#runner.end(run) }
+      const { completion } = run
+      const ofProject = fillCommand(command.command, path) === command.command
+      return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }
     }
     return undefined
   }
