@@ -13,6 +13,11 @@ export function ownGitPrograms(listed: string): readonly GitSetting[] {
     .map(({ name, value }) => [name, value])
 }
 
+/** Whether the repository itself says in which folder the files are that git changes. */
+export function hasOwnWorktree(listed: string): boolean {
+  return settingsIn(listed).findLast(({ name }) => name === 'core.worktree')?.isOwn ?? false
+}
+
 /** Whether git runs hooks that lie in the repository, and not those that the user has for all. */
 export function hasOwnHooks(listed: string): boolean {
   return settingsIn(listed).findLast(({ name }) => name === 'core.hookspath')?.isOwn ?? true

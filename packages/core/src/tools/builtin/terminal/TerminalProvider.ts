@@ -6,6 +6,7 @@ import {
   type Redactor,
   scrubEnv,
 } from '@velmora/ground'
+import type { ApprovalDetail } from '../../../types/approval.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type {
   ForeseeContext,
@@ -95,8 +96,9 @@ export class TerminalProvider extends BuiltInProvider {
       if (folder.ok) return { possible: false, result: refusal(noFolder(cwd)) }
       return { possible: true, details: [{ label: 'Note', value: 'There is no such folder.' }] }
     }
-    const prepared = await this.#prepare({ ...command, cwd }, file.file, signal)
-    if (!prepared?.alsoRuns) return { possible: true }
+    const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal })
+    if (!prepared.ok && folder.ok) return { possible: false, result: refusal(prepared.error) }
+    if (!prepared.ok || !prepared.alsoRuns) return { possible: true }
     return {
       possible: true,
       action: { consequential: true, reversible: false },
@@ -114,13 +116,12 @@ export class TerminalProvider extends BuiltInProvider {
     if (!(await isFolder(folder.abs))) return refusal(noFolder(folder.abs))
 
     const command = { ...given, cwd: folder.abs }
-    const prepared = await this.#prepare(command, found.file, ctx.signal)
-    if (!prepared)
-      return refusal('Git could not tell which programs this repository names, so nothing was run.')
-    const { alsoRuns, ...run } = prepared
+    const prepared = await this.#prepare(command, found.file, ctx)
+    if (!prepared.ok) return refusal(prepared.error)
+    const { alsoRuns, run } = prepared
     const isKnown = ctx.approved?.details?.some(({ value }) => value === alsoRuns?.value)
     if (alsoRuns && !isKnown) return refusal(UNKNOWN_PROGRAMS)
-    return this.#run(command, { ...run, file: found.file }, secondsIn(input), ctx)
+    return this.#run(command, run, secondsIn(input), ctx)
   }
 
   async #fileOf(program: string): Promise<ResolvedProgram> {
@@ -133,14 +134,24 @@ export class TerminalProvider extends BuiltInProvider {
     return { ok: false, error }
   }
 
-  async #prepare({ program, args, cwd }: Command, file: string, signal: AbortSignal) {
+  async #prepare(
+    { program, args, cwd }: Command,
+    file: string,
+    { grants, signal }: Pick<ToolContext, 'grants' | 'signal'>,
+  ): Promise<Prepared> {
     const env = scrubEnv(process.env)
-    if (programKey(program) !== 'git') return { args, env, alsoRuns: undefined }
-    return guardGit(args, env, async question => {
+    if (programKey(program) !== 'git') return { ok: true, run: { file, args, env } }
+    const guarded = await guardGit(args, env, async question => {
       const call = { file, args: question, cwd, env: gitEnvironment(env), signal }
       const { end, stdout, truncated } = await runProgram({ ...call, ...LIMITS_OF_QUESTION })
       return end.kind === 'exited' && end.code === 0 && !truncated ? stdout : undefined
     })
+    if (!guarded) return { ok: false, error: UNREADABLE_SETTINGS }
+    const { alsoRuns, worktree, ...run } = guarded
+    const place = worktree && (await guardPath(worktree, grants, this.#paths))
+    if (place && !place.ok)
+      return { ok: false, error: `The files of this repository are elsewhere. ${place.error}` }
+    return { ok: true, run: { file, ...run }, ...(alsoRuns && { alsoRuns }) }
   }
 
   async #run(
@@ -185,6 +196,18 @@ export class TerminalProvider extends BuiltInProvider {
     }
   }
 }
+
+type Prepared =
+  | {
+      readonly ok: true
+      readonly run: Pick<ProgramCall, 'file' | 'args' | 'env'>
+      /** What the user has to know before agreeing. */
+      readonly alsoRuns?: ApprovalDetail
+    }
+  /** One sentence for the model. */
+  | { readonly ok: false; readonly error: string }
+
+const UNREADABLE_SETTINGS = 'Git could not tell which programs this repository names, so nothing was run.'
 
 const LIMITS_OF_QUESTION = { timeoutSeconds: 10, maxOutputBytes: 64 * 1_048_576 }
 

@@ -98,6 +98,15 @@ it('knows the filters of the repositories inside another one', async () => {
   expect((await git('--version')).text).toContain('git version')
 })
 
+it('works on no files elsewhere that a repository names as its own', async () => {
+  own('config', 'core.worktree', temporaryFolder())
+  expect((await git('status')).text).toMatch(
+    /^The files of this repository are elsewhere\. Refused: .* is outside/,
+  )
+  own('config', 'core.worktree', '..')
+  expect((await git('status')).ok).toBe(true)
+})
+
 it('needs nobody to close an editor', async () => {
   expect((await git('commit --amend')).text).toContain('[exit code 0]')
   for (const name of ['left', 'right']) {

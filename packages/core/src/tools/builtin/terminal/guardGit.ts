@@ -3,6 +3,7 @@ import {
   type GitSetting,
   gitEnvironment,
   hasOwnHooks,
+  hasOwnWorktree,
   LIST_GIT_SETTINGS,
   ownGitPrograms,
   settingsToLook,
@@ -19,6 +20,8 @@ interface GuardedGit {
   readonly env: NodeJS.ProcessEnv
   /** What the repository has git run with this command, which the user has to know before agreeing. */
   readonly alsoRuns?: ApprovalDetail
+  /** Where the files are, if the repository has them elsewhere. */
+  readonly worktree?: string
 }
 
 /**
@@ -38,9 +41,11 @@ export async function guardGit(
   if (!command) return { args, env: gitEnvironment(env) }
   const listed = await ask([...options, ...LIST_GIT_SETTINGS])
   if (listed === undefined) return undefined
+  const top = hasOwnWorktree(listed) && (await ask([...options, 'rev-parse', '--show-toplevel']))
+  const place = top ? { worktree: withoutBreak(top) } : {}
   if (isLook(line)) {
     const looking = [...options, command, ...(TO_LOOK[command] ?? []), ...rest]
-    return { args: looking, env: gitEnvironment(env, settingsToLook(listed)) }
+    return { ...place, args: looking, env: gitEnvironment(env, settingsToLook(listed)) }
   }
   const findHooks = [...options, 'rev-parse', '--path-format=absolute', '--git-path', 'hooks']
   const hooks = hasOwnHooks(listed) ? await hooksIn((await ask(findHooks)) ?? '') : []
@@ -53,7 +58,7 @@ export async function guardGit(
     ...programs.map(([name, value]) => `${value} (${name})`),
   ]
   const alsoRuns = { label: 'Also runs', value: [...new Set(all)].join('\n') }
-  return { args, env: gitEnvironment(env), ...(all.length > 0 && { alsoRuns }) }
+  return { ...place, args, env: gitEnvironment(env), ...(all.length > 0 && { alsoRuns }) }
 }
 
 /** Repositories inside this one have settings of their own, by which git would look for changes in them. */
@@ -98,9 +103,13 @@ const HOOK =
   /^(?:(?:pre|post)-[a-z-]+|applypatch-msg|commit-msg|prepare-commit-msg|reference-transaction|push-to-checkout)$/
 
 async function hooksIn(printed: string): Promise<readonly string[]> {
-  const folder = printed.replace(/\r?\n$/, '')
+  const folder = withoutBreak(printed)
   const names = await readdir(folder).catch(() => [])
   const found = names.filter(name => HOOK.test(name)).sort()
   const run = await Promise.all(found.map(name => isExecutable(systemPath().join(folder, name))))
   return found.filter((_, index) => run[index])
+}
+
+function withoutBreak(printed: string): string {
+  return printed.replace(/\r?\n$/, '')
 }
