@@ -301,12 +301,12 @@ export class AiService {
     const { catalog, store } = this.#context
     const nameOf = (modelId: string | null) => findModel(modelId ?? '', catalog)?.name ?? 'The model'
     const starting = this.#main.loaded ?? this.#awaited()
-    if (starting) return `${nameOf(starting.modelId)} is starting. This goes on by itself as soon as it runs.`
+    if (starting) return `${nameOf(starting.modelId)} is starting.`
     const coming = this.#downloads.tasks
       .views()
       .find(({ kind, phase }) => kind === 'model' && phase === 'downloading')
     if (!coming || store?.list().length !== 0) return undefined
-    return `${nameOf(coming.modelId)} is still downloading. This goes on by itself as soon as it runs.`
+    return `${nameOf(coming.modelId)} is still downloading.`
   }
 
   /** All models that answer now, the main one first. */

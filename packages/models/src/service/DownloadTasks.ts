@@ -30,6 +30,10 @@ interface Options {
   readonly ended: (view: DownloadTaskView) => Promise<void>
 }
 
+/** Failures of the network, which pass by themselves. */
+const PASSING = ['offline', 'network']
+const RETRY_MS = 60_000
+
 const DONE_STAYS_MS = 6_000
 
 /** The downloads that the user sees, each under a key of its own. */
@@ -121,11 +125,18 @@ export class DownloadTasks {
         const failure = describeFailure(error)
         log.warn(`models: ${task.view.label}: ${failure.code}: ${failure.message}`)
         update({ phase: 'error', speed: 0, error: failure })
+        if (PASSING.includes(failure.code)) this.#retryLater(task)
       }
     }
     task.stop = undefined
     await ended(task.view)
     changed()
+  }
+
+  #retryLater(task: DownloadTask): void {
+    setTimeout(() => {
+      if (this.#tasks.get(task.view.key) === task && task.view.phase === 'error') this.#start(task)
+    }, RETRY_MS).unref()
   }
 
   #removeLater(task: DownloadTask): void {
