@@ -70,6 +70,14 @@ test('The field grows with its text and shrinks again', async ({ open }) => {
   expect(await page.locator('.composer-bar').evaluate(isInSight)).toBe(true)
 })
 
+test('In a small window that is enlarged, nothing covers what is typed', async ({ open }) => {
+  const { page } = await open({ width: 517, height: 353 })
+  await page.keyboard.type('Sort the folders by month. '.repeat(16))
+  const { y = 0, height = 0 } = (await field(page).boundingBox()) ?? {}
+  const bar = await page.locator('.composer-bar').boundingBox()
+  expect(y + height).toBeLessThanOrEqual(bar?.y ?? 0)
+})
+
 test('Options count for one task, and a new default replaces them', async ({ open }) => {
   const { page, bridge, send } = await open({
     answers: {
