@@ -65,6 +65,11 @@ export class PageText {
     return title !== undefined && title < position ? new HtmlNode(this.#page, title) : undefined
   }
 
+  /** Whether the page has any headings. */
+  get hasTitles(): boolean {
+    return this.#firstHeading !== undefined
+  }
+
   /** Whether all headings of the page stand in an element. */
   hasHeadings({ position, end }: HtmlNode): boolean {
     return position <= (this.#firstHeading ?? position) && (this.#lastHeading ?? position) < end

@@ -33,14 +33,18 @@ export function titleBefore(content: HtmlNode): HtmlNode | undefined {
   return text.main ? undefined : text.titleBefore(content)
 }
 
-/** Whether others of its kind stand beside an element, with titles: then it's one section, and they are the others. */
-function isOneOfMany(section: HtmlNode): boolean {
-  const kindOf = (node: HtmlNode) => (node.tag === 'section' ? node.tag : node.attrs.get('class'))
+/**
+ * Whether others of its kind stand beside an element: then it's one section, and they are the others. They have titles,
+ * unless nothing on the page has.
+ */
+function isOneOfMany(section: HtmlNode, text: PageText): boolean {
+  const kindOf = (node: HtmlNode) =>
+    node.tag === 'section' ? node.tag : node.attrs.get('class')?.replace(/\d+/g, '')
   const kind = kindOf(section)
   if (!kind || !section.parent) return false
   for (const other of section.parent.eachChild()) {
-    const isOther = typeof other !== 'string' && other.position !== section.position
-    if (isOther && kindOf(other) === kind && titleOf(other)) return true
+    if (typeof other === 'string' || other.position === section.position || kindOf(other) !== kind) continue
+    if (text.hasTitles ? titleOf(other) : text.lengthOf(other)) return true
   }
   return false
 }
@@ -50,9 +54,8 @@ function smallest(root: HtmlNode, text: PageText): HtmlNode {
   let found = root
   let next = text.largestIn(root)
   while (next && text.shareOf(next) > MOST && text.lengthOf(next) > MIN_LENGTH) {
-    const hasHeadings = text.hasHeadings(next)
-    if (!hasHeadings && isOneOfMany(next)) break
-    if (CONTAINERS.has(next.tag) && (hasHeadings || text.shareOf(next) > NEARLY_ALL)) found = next
+    if (isOneOfMany(next, text)) break
+    if (CONTAINERS.has(next.tag) && (text.hasHeadings(next) || text.shareOf(next) > NEARLY_ALL)) found = next
     next = text.largestIn(next)
   }
   return found

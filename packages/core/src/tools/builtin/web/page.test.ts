@@ -80,6 +80,11 @@ test('no part stands for a page of which it holds little', () => {
   }
 })
 
+test('a document without headings is read whole', () => {
+  const part = (number: number) => `<div class=Section${number}><p>${`part${number} `.repeat(200)}</p></div>`
+  expect(markdown(`${part(1)}${part(1)}${part(2)}`)).toMatch(/part1.*part2/s)
+})
+
 test('content that is named like furniture is read all the same', () => {
   const text = `<p>${'word '.repeat(100)}</p>`
   expect(markdown('<body class="has-sidebar"><p>Open on Monday')).toBe('Open on Monday')
