@@ -17,8 +17,9 @@ export function explainAnthropicError(error: unknown): ErrorExplanation | undefi
   if (status === 402 || (status === 400 && /credit balance|usage limit/i.test(words)))
     return { pause: true, message: `${words} Then resume.` }
   if (status === 404) {
-    const next = 'Choose another model for the agent, then resume.'
-    return { pause: true, message: `The model provider refused: ${words} ${next}` }
+    const [, model] = /^model: (\S+)\.$/.exec(words) ?? []
+    const what = model ? `Anthropic offers no model "${model}".` : `The model provider refused: ${words}`
+    return { pause: true, message: `${what} Choose another one for the agent, then resume.` }
   }
   return undefined
 }

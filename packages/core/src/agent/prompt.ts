@@ -23,6 +23,10 @@ export function buildTaskMessage(intent: string, successCriteria: readonly strin
   return `Task: ${intent.trim()}\n\n${goal}`
 }
 
+export function todayIs(date: Date): string {
+  return `today is ${localDay(date)}`
+}
+
 const IDENTITY =
   "You are Velmora, a personal operator that completes tasks on the user's own computer on their behalf. You work only through the tools provided. Velmora's permission system checks every tool call before it runs; some calls wait for the user's approval, and some are refused."
 
@@ -53,7 +57,7 @@ function environmentSection(
   const categories = [...new Set(tools.map(tool => tool.category))].sort()
   return [
     '# Environment',
-    `Operating system: ${os}; locale ${locale}; today is ${localDay(date)}.`,
+    `Operating system: ${os}; locale ${locale}; ${todayIs(date)}.`,
     `Displays: ${screens.join('; ') || 'not available to this task'}.`,
     `Tool groups available to you: ${categories.join(', ') || 'none'}.`,
   ].join('\n')

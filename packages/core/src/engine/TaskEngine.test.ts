@@ -133,6 +133,7 @@ it('pauses a task whose approval expired, also when the decision comes before an
   engine.resumeTask(id)
   await engine.idle()
   expect(engine.listPendingApprovals()).toHaveLength(1)
+  expect(engine.getTaskDetail(id)?.task.pendingNotes.at(-1)).toMatch(/^A new day has begun: today is \d/)
 })
 
 it('keeps a task that was resumed before its old run had ended', async () => {

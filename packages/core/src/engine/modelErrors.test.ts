@@ -22,7 +22,7 @@ it.each([
 it.each([
   [{ status: 529 }, 'wait', 'is overloaded right now.'],
   [{ status: 500, message: 'Internal server error' }, 'wait', 'failed: Internal server error.'],
-  [{ status: 404, message: 'model: claude-9' }, 'ask_user', 'refused: model: claude-9. Choose another model'],
+  [{ status: 404, message: 'model: claude-9' }, 'ask_user', 'no model "claude-9". Choose another one'],
   [{ status: 400, message: 'Your credit balance is too low.' }, 'ask_user', 'is too low. Then resume.'],
   [{ status: 400, message: 'prompt is too long: 3 tokens' }, 'ask_user', 'no longer fits'],
   [new SyntaxError('Unexpected end'), 'ask_user', 'failed: Unexpected end. Resume'],

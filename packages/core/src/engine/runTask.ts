@@ -1,5 +1,6 @@
 import { messageOf, textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
+import { todayIs } from '../agent/prompt.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
@@ -39,7 +40,12 @@ function isDiskFault(error: unknown): boolean {
 }
 
 function begin(engine: EngineContext, task: Task): void {
-  transition(engine, task, task.systemPrompt === null ? 'planning' : 'running', {
+  const { systemPrompt, pendingNotes } = task
+  const today = todayIs(engine.clock.now())
+  const note = `A new day has begun: ${today}.`
+  const isNews = systemPrompt !== null && ![systemPrompt, ...pendingNotes].some(text => text.includes(today))
+  transition(engine, task, systemPrompt === null ? 'planning' : 'running', {
+    ...(isNews && { pendingNotes: [...pendingNotes, note] }),
     stateReason: null,
     pauseReason: null,
     startedAt: task.startedAt ?? engine.nowIso(),
