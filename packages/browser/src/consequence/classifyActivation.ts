@@ -58,10 +58,11 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     : classifyContent(element, labels)
 }
 
-function classifyLink(url: string, label: string): ConsequenceVerdict {
+/** What following a link is likely to cause, by its address and its text. */
+export function classifyLink(url: string, label: string): ConsequenceVerdict {
   // A file or folder that is called "Delete me".
   if (/[\s.]/.test(label) && lastPart(url) === label) return HARMLESS
-  return mostSevere([consequenceOfUrl(url), ...firstIn(LINK_ACTIONS, normalizeLabel(label))])
+  return mostSevere([consequenceOfUrl(url), ...firstIn(LINK_ACTIONS, normalizeLabel(withoutIcons(label)))])
 }
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */

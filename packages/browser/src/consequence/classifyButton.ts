@@ -5,7 +5,7 @@ import { elementsAround, elementsIn, questionAround } from '../session/surroundi
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { contentListOf } from './contentList.ts'
 import { isSearchField } from './fields.ts'
-import { isHarmlessName } from './isHarmlessName.ts'
+import { isContent, isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
 import { BUTTON_VOCABULARY, NEXT, PROCEED, PURCHASE_FLOW, REPLY } from './vocabulary.ts'
@@ -40,11 +40,13 @@ export function classifyButton(
     if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
   }
 
+  const list = page.kind === 'page' && !question && contentListOf(element)
+  const inList = list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
+  // What a mail says is no command, either.
+  if (list && names.every(isContent)) return inList
   const announced = [...names, question].flatMap(text => firstIn(BUTTON_VOCABULARY, text))
   if (announced.length > 0) return mostSevere(announced)
-  if (goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
-  const list = page.kind === 'page' && contentListOf(element)
-  return list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
+  return goesOn ? { cls: 'purchase', reason: 'continues a checkout or payment' } : inList
 }
 
 /** "Cancel" is no way out of "Cancel this order?". */

@@ -15,9 +15,9 @@ export const HARMLESS_NAMES = {
     rotate …, check spelling, check for …, edit …, compose …, write …, new …, manage …, customize …, redo …,
     copy …, paste …, insert …, attach …, translate …, quote, save draft, save as draft, print …, download …,
     export …, play …, mute, add to …, update cart, add address, add image …, add media, add column,
-    add condition, add new, mail, dark mode, light mode, cart, basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …, login …, sign in …,
+    add condition, add new, mail, dark mode, light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …, login …, sign in …,
     log out, logout, sign out, continue shopping, compare …, undo, mark … read, mark … unread, list view,
-    load more …, refresh, reload, back, back to …, next, next page, next month, next week, next day, no thanks,
+    load more …, refresh …, reload …, back, back to …, next, next page, next month, next week, next day, no thanks,
     not now, reject all, show password, hide password, switch, clear search, clear selection, add recipients,
     clear filters, clear all filters, clear formatting
   `,

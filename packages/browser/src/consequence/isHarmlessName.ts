@@ -2,9 +2,6 @@ import { HARMLESS_NAMES } from './harmlessNames.ts'
 import { type Matcher, normalizeLabel, phrasesOf, withoutSigns } from './phrases.ts'
 import { GRAVE } from './vocabulary.ts'
 
-/** What is longer is content: the row of a mail. */
-const MAX_WORDS = 9
-
 /** Numbers, as of a day or a page, and signs that only lead somewhere. */
 const HARMLESS_SIGN = /^(?:[\p{N}\s.,:]+|[\s‹›«»←→↑↓+−–☰🔍]+)$/u
 
@@ -15,7 +12,12 @@ export function isHarmlessName(name: string): boolean {
   if (!label) return false
   lists ??= readLists()
   if (lists.whole.has(label)) return true
-  return !GRAVE(label) && (label.split(' ').length > MAX_WORDS || lists.wide.some(matches => matches(label)))
+  return !GRAVE(label) && (isContent(label) || lists.wide.some(matches => matches(label)))
+}
+
+/** So long a name is the row of a mail, say. */
+export function isContent(label: string): boolean {
+  return label.split(' ').length > 9
 }
 
 let lists: { readonly whole: ReadonlySet<string>; readonly wide: readonly Matcher[] } | undefined

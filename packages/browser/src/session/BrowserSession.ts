@@ -46,6 +46,8 @@ export interface Entry {
   readonly value: string
 }
 
+const MAX_LINKS = 5_000
+
 /**
  * What the browser shows now, learnt from the answers to its steps. Whatever can't be believed makes the page unknown:
  * nothing may be judged by a page that is no longer there.
@@ -61,6 +63,8 @@ export class BrowserSession {
   /** Since the page opened, by field, also where its field is gone by now. */
   readonly #entries = new Map<string, Entry>()
   #focused: SnapshotElement | undefined
+  /** By address what links said that led there, on any page. */
+  readonly #links = new Map<string, readonly string[]>()
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
@@ -96,6 +100,11 @@ export class BrowserSession {
 
   elementCount(): number {
     return this.#elements.size
+  }
+
+  /** What the links said that lead to an address. */
+  linksTo(url: string): readonly string[] {
+    return this.#links.get(url) ?? []
   }
 
   modalState(): ModalState | null {
@@ -192,6 +201,7 @@ export class BrowserSession {
     for (const element of this.#elements.values()) {
       this.#seen.set(element.ref, element)
       if (element.flags.includes('active')) this.#focused = element
+      if (element.url) this.#noteLink(element.url, element.name || element.text)
     }
     if (!ref) this.#forgetGone()
     return yaml !== null
@@ -228,6 +238,16 @@ export class BrowserSession {
   #forgetGone(): void {
     for (const written of this.#written) if (!this.#elements.has(written)) this.#written.delete(written)
     this.#judgeWriting()
+  }
+
+  #noteLink(address: string, text: string): void {
+    const base = this.#page.kind === 'page' ? this.#page.url : undefined
+    if (!URL.canParse(address, base)) return
+    const { href } = new URL(address, base)
+    const known = this.#links.get(href) ?? []
+    if (!known.includes(text)) this.#links.set(href, [...known, text])
+    const [oldest] = this.#links.keys()
+    if (this.#links.size > MAX_LINKS && oldest !== undefined) this.#links.delete(oldest)
   }
 
   #dropElements(): void {

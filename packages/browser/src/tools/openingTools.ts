@@ -1,6 +1,7 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
-import { consequenceOfUrl } from '../consequence/classifyActivation.ts'
+import { classifyLink, consequenceOfUrl } from '../consequence/classifyActivation.ts'
+import { mostSevere } from '../consequence/verdict.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
@@ -39,7 +40,7 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     timeoutMs: navigationTimeoutMs + ROOM_MS,
     classify: input => {
       const url = addressIn(input)
-      return openingDraft(url, `Open ${clipText(url, 200)}`)
+      return openingDraft(session, url, `Open ${clipText(url, 200)}`)
     },
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
     result: (input, facts) => {
@@ -121,7 +122,7 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
     case 'new': {
       if (!textIn(input, 'url')) return browserDraft('navigate', 'Open a new blank tab', [])
       const url = addressIn(input)
-      return openingDraft(url, `Open ${clipText(url, 200)} in a new tab`)
+      return openingDraft(session, url, `Open ${clipText(url, 200)} in a new tab`)
     }
     case 'select': {
       const url = index === undefined ? null : session.tabUrl(index)
@@ -133,9 +134,10 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
   }
 }
 
-/** Some addresses act when they are opened, as by a click on their link. */
-function openingDraft(url: string, summary: string) {
-  const verdict = consequenceOfUrl(url)
+/** Some addresses act when they are opened, as by a click on a link to them. */
+function openingDraft(session: BrowserSession, url: string, summary: string) {
+  const verdicts = session.linksTo(url).map(text => classifyLink(url, text))
+  const verdict = mostSevere([consequenceOfUrl(url), ...verdicts])
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: url },
   ])

@@ -116,6 +116,21 @@ it('lets only a plain message be accepted unasked', () => {
   })
 })
 
+it('judges an address like the link that led there', () => {
+  const { answer, classify } = open(
+    SHOP.replace('```yaml', '```yaml\n- link "Unsubscribe" [ref=e9]:\n  - /url: /n/7'),
+  )
+  answer('navigate', page('https://other.example/'))
+  const opening = (url: string) => [
+    classify('navigate', { url }).cls,
+    classify('tabs', { action: 'new', url }).cls,
+  ]
+  expect(opening('shop.example/n/7')).toEqual(['communicate', 'communicate'])
+  expect(opening('shop.example/n/8')).toEqual(['navigate', 'navigate'])
+  expect(opening('shop.example/account/delete')).toEqual(['delete', 'delete'])
+  expect(opening('search.example/?q=buy')).toEqual(['navigate', 'navigate'])
+})
+
 it('gives the server what it understands, and only what was said', () => {
   const { tool } = open()
   const args = (name: string, input: ToolInput) => tool(name).toServerArgs(input)
