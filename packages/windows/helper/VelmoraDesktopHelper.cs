@@ -295,6 +295,8 @@ static class Windows
         if (program != null) record["processName"] = program;
         record["title"] = Title(window);
         record["className"] = ClassName(window);
+        IntPtr focus = Native.FocusIn(window);
+        if (focus != IntPtr.Zero) record["focusClass"] = ClassName(focus);
         record["minimized"] = Native.IsIconic(window);
         return record;
     }

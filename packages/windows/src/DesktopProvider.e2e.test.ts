@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { join } from 'node:path'
-import type { ToolResult } from '@velmora/core/tools'
+import type { ToolInput, ToolResult } from '@velmora/core/tools'
 import { isRecord, textIn } from '@velmora/ground'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { hasWine, startWindows, type Windows } from '../../../test/support/wine.ts'
@@ -91,6 +91,32 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
     await expect.poll(question).toBeDefined()
     const text = textOf(await run('desktop_read_text', { hwnd: await question() }))
     expect(text).toContain('save the changes?\n[&Yes]\n[&No]')
+  })
+
+  test('asks before it runs a command or presses a button, and not before it writes', async () => {
+    const classOf = (name: string, input: ToolInput) =>
+      provider
+        .list()
+        .find(tool => tool.name === name)
+        ?.classify(input, { task: expect.anything(), grants: expect.anything() }).class
+    const handleOf = async (line: RegExp) => {
+      const find = async () => line.exec(textOf(await run('desktop_list_windows')))?.[1]
+      await expect.poll(find, { timeout: 20_000 }).toBeDefined()
+      return find()
+    }
+    const note = await openNote()
+    expect(classOf('desktop_type', { hwnd: note, text: 'one\ntwo' })).toBe('input')
+    await run('desktop_press_keys', { hwnd: note, keys: ['ctrl', 'o'] })
+    const dialog = await handleOf(/^(\d+)\tnotepad.exe\tOpen$/m)
+    expect(classOf('desktop_type', { hwnd: dialog, text: 'C:\\a.txt' })).toBe('input')
+    expect(classOf('desktop_press_keys', { hwnd: dialog, keys: ['enter'] })).toBe('communicate')
+    await run('desktop_press_keys', { hwnd: dialog, keys: ['esc'] })
+
+    await run('desktop_open_app', { path: 'C:\\windows\\system32\\cmd.exe' })
+    const shell = await handleOf(/^(\d+)\t.*cmd.exe$/m)
+    expect(classOf('desktop_type', { hwnd: shell, text: 'd' })).toBe('system')
+    expect(classOf('desktop_press_keys', { hwnd: shell, keys: ['d'] })).toBe('system')
+    await run('desktop_type', { hwnd: shell, text: 'exit\n' })
   })
 
   test('types nothing into a window that changed hands, and stops when the task does', async () => {

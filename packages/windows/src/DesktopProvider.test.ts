@@ -1,7 +1,7 @@
 import type { ToolResult } from '@velmora/core/tools'
 import type { Json, JsonRecord } from '@velmora/ground'
 import { expect, test } from 'vitest'
-import { classifyKeys } from './classifyKeys.ts'
+import { classifyKeys, classifyTyping } from './classifyKeys.ts'
 import { DesktopProvider } from './DesktopProvider.ts'
 import { HelperError } from './HelperClient.ts'
 
@@ -33,9 +33,40 @@ test.each([
   [['win', 'd'], 'system', true, 'win+d'],
   [['ctrl', 'p'], 'communicate', true, 'ctrl+p'],
   [['alt', 'tab'], 'navigate', false, 'alt+tab'],
-  [['enter'], 'input', false, 'enter'],
+  [['up'], 'input', false, 'up'],
 ])('the keys %j are %s', (keys, actionClass, consequential, label) => {
-  expect(classifyKeys(keys)).toEqual({ class: actionClass, consequential, label })
+  expect(classifyKeys(keys)).toMatchObject({ class: actionClass, consequential, label })
+})
+
+test.each([
+  [{ processName: 'cmd.exe', className: 'ConsoleWindowClass' }, 'system', 'system', 'system', 'system'],
+  [{ processName: 'WindowsTerminal.exe', className: 'x' }, 'system', 'system', 'system', 'system'],
+  [
+    { processName: 'explorer.exe', className: 'CabinetWClass' },
+    'communicate',
+    'delete',
+    'input',
+    'communicate',
+  ],
+  [{ processName: 'notepad.exe', className: 'Notepad' }, 'input', 'input', 'input', 'input'],
+  [
+    { processName: 'notepad.exe', className: '#32770' },
+    'communicate',
+    'delete',
+    'communicate',
+    'communicate',
+  ],
+  [
+    { processName: 'mail.exe', className: 'Mail', focusClass: 'RichEdit20W' },
+    ...(['communicate', 'input', 'input', 'communicate'] as const),
+  ],
+])('in %j Enter is %s, Delete %s, a letter %s and a line %s', (window, enter, del, letter, line) => {
+  expect(classifyKeys(['enter'], window).class).toBe(enter)
+  expect(classifyKeys(['delete'], window).class).toBe(del)
+  expect(classifyTyping('y', window).class).toBe(letter)
+  expect(classifyTyping('yes\n', window).class).toBe(line)
+  expect(classifyKeys(['ctrl', 'c'], window).class).toBe('input')
+  expect(classifyKeys(['ctrl', 'enter'], window).consequential).toBe(true)
 })
 
 test('names the program of a window only once the helper has told it', async () => {

@@ -16,10 +16,11 @@ import {
 } from '@velmora/core/tools'
 import { isRecord, isWindows, type JsonRecord, messageOf, numberIn, textIn, textsIn } from '@velmora/ground'
 import { classifyKeys } from './classifyKeys.ts'
-import { desktopTools, READING_TOOLS } from './desktopTools.ts'
+import { appName, desktopTools, READING_TOOLS } from './desktopTools.ts'
 import { ensureHelperBuilt } from './ensureHelperBuilt.ts'
 import { HelperClient } from './HelperClient.ts'
 import { readWindow } from './readWindow.ts'
+import { isEditor, isTextClass } from './receiver.ts'
 import type { HelperWindow } from './records.ts'
 
 export interface DesktopProviderOptions {
@@ -35,14 +36,6 @@ export interface DesktopProviderOptions {
 /** Asks the helper and gives the record that it answers with. */
 type Ask = (method: string, params: JsonRecord, seconds: number) => Promise<JsonRecord>
 
-const UNKNOWN_APP = 'unknown-window'
-const EDITOR_FOCUS_CLASSES: ReadonlySet<string> = new Set([
-  'richeditd2dpt',
-  'edit',
-  'richedit50w',
-  'richedit20w',
-  'richedit60w',
-])
 const PER_MONITOR_AWARE = 2
 const HIGH_INTEGRITY = 0x3000
 
@@ -53,7 +46,7 @@ export class DesktopProvider implements ToolProvider {
   readonly #options: DesktopProviderOptions
   /** The latest that the helper told of each window. Which program a window belongs to decides what is allowed. */
   readonly #windows = new Map<string, HelperWindow>()
-  readonly #tools = desktopTools(input => this.#appOf(input))
+  readonly #tools = desktopTools(input => this.#windowOf(input))
   #helper: Pick<HelperClient, 'call' | 'stop'> | null
   #state: ProviderState = 'stopped'
   #detail = 'Not started.'
@@ -214,13 +207,7 @@ export class DesktopProvider implements ToolProvider {
     const app = this.#appOf(input)
     const hwnd = hwndOf(input)
     const text = textIn(input, 'text')
-    const className = this.#windows.get(hwnd)?.className ?? ''
-    const isEditor = EDITOR_FOCUS_CLASSES.has(className.toLowerCase())
-    const answer = await ask(
-      'typeText',
-      { hwnd, text, ...this.#expectedProcess(hwnd), ...(isEditor && { expectFocusClass: className }) },
-      120,
-    )
+    const answer = await ask('typeText', { hwnd, text, ...expected(this.#windowOf(input)) }, 120)
     const typed = numberIn(answer, 'typed') ?? 0
     if (answer.completed !== true) return typingStopped(answer, typed, app)
     return {
@@ -233,7 +220,7 @@ export class DesktopProvider implements ToolProvider {
     const app = this.#appOf(input)
     const hwnd = hwndOf(input)
     const keys = textsIn(input, 'keys')
-    const answer = await ask('keys', { hwnd, keys, ...this.#expectedProcess(hwnd) }, 20)
+    const answer = await ask('keys', { hwnd, keys, ...expected(this.#windowOf(input)) }, 20)
     if (answer.sent !== true) return failure(`Could not send keys to ${app}: ${reasonOf(answer)}.`)
     return applied(`Pressed ${classifyKeys(keys).label} in ${app}.`, { keys })
   }
@@ -250,14 +237,26 @@ export class DesktopProvider implements ToolProvider {
     return window
   }
 
-  #appOf(input: ToolInput): string {
-    return this.#windows.get(textIn(input, 'hwnd'))?.processName ?? UNKNOWN_APP
+  #windowOf(input: ToolInput): HelperWindow | undefined {
+    return this.#windows.get(textIn(input, 'hwnd'))
   }
 
-  /** The helper types nothing when the window belongs to another program by now. */
-  #expectedProcess(hwnd: string): { readonly expectProcess?: string } {
-    const expectProcess = this.#windows.get(hwnd)?.processName
-    return expectProcess === undefined ? {} : { expectProcess }
+  #appOf(input: ToolInput): string {
+    return appName(this.#windowOf(input))
+  }
+}
+
+/**
+ * The helper types nothing when the window belongs to another program by now, nor when the keys would press something
+ * where they were judged to write.
+ */
+function expected(window: HelperWindow | undefined): JsonRecord {
+  if (!window) return {}
+  const { processName, focusClass } = window
+  const isText = focusClass !== undefined && isTextClass(focusClass) && !isEditor(window)
+  return {
+    ...(processName !== undefined && { expectProcess: processName }),
+    ...(isText && { expectFocusClass: focusClass }),
   }
 }
 

@@ -1,10 +1,26 @@
 import type { ActionClass } from '@velmora/core/tools'
+import { hasButtonsInFocus, isEditor, isShell, type Receiver, takesText } from './receiver.ts'
 
-export interface KeyChord {
+/** What keys or text amount to in the window that takes them. */
+export interface InputClass {
   readonly class: ActionClass
   readonly consequential: boolean
+  /** Why the user is asked; empty when nobody is. */
+  readonly reason: string
+}
+
+export interface KeyChord extends InputClass {
   /** The chord in words, such as "ctrl+s". */
   readonly label: string
+}
+
+const HARMLESS: InputClass = { class: 'input', consequential: false, reason: '' }
+const RUNS: InputClass = { class: 'system', consequential: true, reason: 'it can run a command' }
+const DELETES: InputClass = { class: 'delete', consequential: true, reason: 'it can delete what is selected' }
+const CONFIRMS: InputClass = {
+  class: 'communicate',
+  consequential: true,
+  reason: 'it can send, delete or confirm something',
 }
 
 type Rule = readonly [keys: readonly string[], actionClass: ActionClass, consequential: boolean]
@@ -21,9 +37,39 @@ const RULES: readonly Rule[] = [
   [['alt', 'tab'], 'navigate', false],
 ]
 
-export function classifyKeys(keys: readonly string[]): KeyChord {
+const MODIFIERS = ['ctrl', 'shift', 'alt']
+const MOVING = ['tab', 'esc', 'home', 'end', 'pageup', 'pagedown', 'left', 'right', 'up', 'down', 'insert']
+/** To select all, copy, find, open, and begin something new. */
+const HARMLESS_SHORTCUTS = ['a', 'c', 'f', 'o', 'n', 't']
+
+/** What a chord amounts to in the window that takes it. Unless it is known to be harmless there, the user is asked. */
+export function classifyKeys(keys: readonly string[], receiver?: Receiver): KeyChord {
   const chord = keys.map(key => key.toLowerCase())
+  const label = chord.join('+')
   const rule = RULES.find(([held]) => held.every(key => chord.includes(key)))
-  const [, actionClass, consequential] = rule ?? [[], 'input', false]
-  return { class: actionClass, consequential, label: chord.join('+') }
+  if (rule) return { class: rule[1], consequential: rule[2], reason: '', label }
+  return { ...classifyOther(chord, receiver), label }
+}
+
+function classifyOther(chord: readonly string[], receiver: Receiver | undefined): InputClass {
+  const held = chord.filter(key => MODIFIERS.includes(key))
+  const pressed = chord.filter(key => !MODIFIERS.includes(key))
+  if (pressed.every(key => MOVING.includes(key))) return HARMLESS
+  const isPlain = held.every(key => key === 'shift')
+  const isShortcut = held.length === 1 && held[0] === 'ctrl'
+  if (receiver && isShell(receiver)) return isShortcut && pressed[0] === 'c' ? HARMLESS : RUNS
+  if (isShortcut && pressed.every(key => HARMLESS_SHORTCUTS.includes(key))) return HARMLESS
+  if (receiver && takesText(receiver) && (isPlain || isShortcut)) {
+    const isSent = pressed.includes('enter') && !(isPlain && isEditor(receiver))
+    return isSent ? CONFIRMS : HARMLESS
+  }
+  return pressed.includes('delete') || pressed.includes('backspace') ? DELETES : CONFIRMS
+}
+
+/** What typing a text amounts to. A line break in it is the Enter key, and a tab may lead to a button. */
+export function classifyTyping(text: string, receiver?: Receiver): InputClass {
+  if (!receiver) return /[\r\n\t]/.test(text) ? CONFIRMS : HARMLESS
+  if (isShell(receiver)) return RUNS
+  if (isEditor(receiver)) return HARMLESS
+  return /[\r\n\t]/.test(text) || hasButtonsInFocus(receiver) ? CONFIRMS : HARMLESS
 }

@@ -9,8 +9,9 @@ import {
   type ToolInput,
 } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
-import { classifyKeys } from './classifyKeys.ts'
+import { classifyKeys, classifyTyping } from './classifyKeys.ts'
 import { classifyLaunch } from './classifyLaunch.ts'
+import type { HelperWindow } from './records.ts'
 
 const HWND = {
   type: 'string',
@@ -29,8 +30,11 @@ export const READING_TOOLS: ReadonlySet<string> = new Set([
   'desktop_screenshot',
 ])
 
-/** The nine tools. `appOf` names the program of the window that an input means. */
-export function desktopTools(appOf: (input: ToolInput) => string): readonly ToolDescriptor[] {
+/** The nine tools. `windowOf` gives the window that an input means, if the helper has told of it. */
+export function desktopTools(
+  windowOf: (input: ToolInput) => HelperWindow | undefined,
+): readonly ToolDescriptor[] {
+  const appOf = (input: ToolInput) => appName(windowOf(input))
   const tools: readonly Omit<ToolDescriptor, 'provider' | 'category'>[] = [
     {
       name: 'desktop_session',
@@ -131,26 +135,31 @@ export function desktopTools(appOf: (input: ToolInput) => string): readonly Tool
       name: 'desktop_type',
       title: 'Type into a window',
       description:
-        'Type text into the focused control of a window. Velmora verifies afterwards by reading the text back. It pauses if you take over the mouse or keyboard.',
+        'Type text into the focused control of a window. Commands for a shell need approval, and so do line breaks wherever they can send the text. Velmora verifies afterwards by reading the text back. It pauses if you take over the mouse or keyboard.',
       inputSchema: recordSchema(['hwnd', 'text'], {
         hwnd: HWND,
         text: { type: 'string', maxLength: 20_000 },
       }),
       ...TAKES_INPUT,
       timeoutMs: 120_000,
-      classify: input => ({
-        ...draft('input', `Type into ${appOf(input)}`, [
-          { kind: 'app', value: appOf(input) },
-          { kind: 'text', value: textIn(input, 'text') },
-        ]),
-        needsForeground: true,
-      }),
+      classify(input) {
+        const text = textIn(input, 'text')
+        const { reason, ...judged } = classifyTyping(text, windowOf(input))
+        return {
+          ...draft(judged.class, withReason(`Type into ${appOf(input)}`, reason), [
+            { kind: 'app', value: appOf(input) },
+            { kind: 'text', value: text },
+          ]),
+          ...judged,
+          needsForeground: true,
+        }
+      },
     },
     {
       name: 'desktop_press_keys',
       title: 'Press a key combination',
       description:
-        'Press one key or a chord such as ["ctrl","s"] in a window. Save, print and system chords are treated as consequential and need approval.',
+        'Press one key or a chord such as ["ctrl","s"] in a window. Save, print and system chords are treated as consequential and need approval, and so do Enter, Delete and all other keys that can send, delete or confirm something in that window.',
       inputSchema: recordSchema(['hwnd', 'keys'], {
         hwnd: HWND,
         keys: { type: 'array', items: { type: 'string' }, minItems: 1, maxItems: 4 },
@@ -158,19 +167,31 @@ export function desktopTools(appOf: (input: ToolInput) => string): readonly Tool
       ...TAKES_INPUT,
       timeoutMs: 20_000,
       classify(input) {
-        const { label, consequential, ...chord } = classifyKeys(textsIn(input, 'keys'))
+        const { label, reason, ...judged } = classifyKeys(textsIn(input, 'keys'), windowOf(input))
+        const summary = withReason(`Press ${label || 'a key'} in ${appOf(input)}`, reason)
         return {
-          ...draft(chord.class, `Press ${label || 'a key'} in ${appOf(input)}`, [
+          ...draft(judged.class, summary, [
             { kind: 'app', value: appOf(input) },
             { kind: 'text', value: label },
           ]),
-          consequential,
+          ...judged,
           needsForeground: true,
         }
       },
     },
   ]
   return tools.map(tool => ({ ...tool, provider: 'desktop', category: 'desktop' }))
+}
+
+const UNKNOWN_APP = 'unknown-window'
+
+/** The program that a window belongs to. */
+export function appName(window: HelperWindow | undefined): string {
+  return window?.processName ?? UNKNOWN_APP
+}
+
+function withReason(summary: string, reason: string): string {
+  return reason ? `${summary} (${reason})` : summary
 }
 
 function draft(actionClass: ActionClass, summary: string, targets: readonly Target[] = []): ActionDraft {

@@ -5,11 +5,13 @@ import type { HelperWindow } from './records.ts'
 export function readWindow(value: Json | undefined): HelperWindow | undefined {
   if (!isRecord(value) || textIn(value, 'hwnd') === '') return undefined
   const processName = textIn(value, 'processName')
+  const focusClass = textIn(value, 'focusClass')
   return {
     hwnd: textIn(value, 'hwnd'),
     ...(processName && { processName }),
     title: textIn(value, 'title'),
     className: textIn(value, 'className'),
+    ...(focusClass && { focusClass }),
     minimized: value.minimized === true,
     record: value,
   }

@@ -7,6 +7,8 @@ export interface HelperWindow {
   readonly processName?: string
   readonly title: string
   readonly className: string
+  /** The class of the control in it that takes the keys. */
+  readonly focusClass?: string
   readonly minimized: boolean
   readonly record: JsonRecord
 }
