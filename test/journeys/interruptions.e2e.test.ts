@@ -14,7 +14,13 @@ test('neither a lost connection nor a restart costs the user a click', async ({ 
   await line.cut()
   await first.person.sees('What should Velmora do?')
   await first.person.types('What is new?\n')
-  await first.person.sees('Paused', 'unreachable right now. The task will go on by itself.')
+  const waiting = ['Paused', 'unreachable right now. The task will go on by itself.']
+  await first.person.sees(...waiting)
+  await first.person.press('Stay paused')
+  await first.person.sees('Paused by you.')
+  await first.person.press('Resume')
+  await first.person.sees('Running')
+  await first.person.sees(...waiting)
   await line.mend()
   await first.person.sees('Completed', 'Nothing new.')
 

@@ -25,7 +25,7 @@ interface TaskControlsProps {
 
 /** How the task is doing, what can be done about it, and its figures on request. */
 export function TaskControls({ detail, take }: TaskControlsProps) {
-  const { id, state, stateReason } = detail.task
+  const { id, state, stateReason, passingReason } = detail.task
   const { automationEnabled } = useAppStore()
   const { busy, error, changes, change } = useTaskChange(id, take)
   const [showsMeters, setShowsMeters] = useState(false)
@@ -59,8 +59,13 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
             run={() => change(velmora.resumeTask)}
           />
         )}
-        {canPauseTask(state) && (
-          <ActionButton icon="pause" label="Pause" disabled={busy} run={() => change(velmora.pauseTask)} />
+        {(canPauseTask(state) || passingReason) && (
+          <ActionButton
+            icon="pause"
+            label={passingReason ? 'Stay paused' : 'Pause'}
+            disabled={busy}
+            run={() => change(velmora.pauseTask)}
+          />
         )}
         {!isFinishedTask(state) && (
           <ConfirmButton

@@ -1,6 +1,7 @@
 import type { ScheduleView } from '@velmora/core/types'
 import { Notice } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
+import { failureWords } from '../../task/failureWords.ts'
 import { WithSettingsLinks } from '../settings/SettingsLink.tsx'
 
 /** What keeps a schedule's last run from ending, or kept it from starting, or made it fail, with the way on. */
@@ -48,7 +49,7 @@ function textOf({ lastTask, lastRun }: ScheduleView): string | undefined {
     case 'awaiting_clarification':
       return `The last run waits for you. ${why}`
     case 'failed':
-      return `The last run failed. ${why}`
+      return `The last run failed. ${failureWords(why).what}`
     default:
       return undefined
   }
