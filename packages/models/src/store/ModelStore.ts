@@ -3,7 +3,8 @@ import { dirname, join, resolve } from 'node:path'
 import { Downloader, type DownloadProgress, fileSize } from '@velmora/download'
 import { JsonFile, messageOf } from '@velmora/ground'
 import type { CatalogModel, CatalogVariant, MoveProgress } from '../types/index.ts'
-import { type InstalledList, type InstalledModel, keyOf, parseInstalled } from './InstalledModel.ts'
+import { type InstalledModel, keyOf, parseInstalled } from './InstalledModel.ts'
+import { ModelList } from './ModelList.ts'
 import { moveFile } from './moveFile.ts'
 import { movePartials } from './movePartials.ts'
 import { recoverList } from './recoverList.ts'
@@ -33,51 +34,42 @@ export class ModelStore {
   /** Why the user's folder can't be used now. */
   folderProblem: string | undefined
   readonly #root: string
-  readonly #list: JsonFile<InstalledList>
+  readonly #list: ModelList
   readonly #downloader: Downloader
   readonly #downloads = new Map<string, Promise<unknown>>()
   /** How many servers use a file, by its digest. */
   readonly #uses = new Map<string, number>()
   #folder: string
-  #models: InstalledModel[]
 
   static async open({ root, folder, downloader = new Downloader() }: Options): Promise<ModelStore> {
     await mkdir(join(root, 'models'), { recursive: true })
-    const list = new JsonFile(join(root, 'installed.json'), parseInstalled)
-    const { models, dropped, repairs } = await recoverList(list, root)
-    const store = new ModelStore(root, list, downloader, models, repairs)
+    const file = new JsonFile(join(root, 'installed.json'), parseInstalled)
+    const { models, dropped, repairs } = await recoverList(file, root)
+    const list = new ModelList(file, models)
+    const store = new ModelStore(root, list, downloader, repairs)
     if (folder) {
       store.#folder = resolve(folder)
       await store.reopenFolder()
     }
     for (const place of new Set([store.#defaultFolder, store.#folder])) await removeHalfCopies(place)
-    if (dropped) await store.#save()
+    if (dropped) await list.save()
     return store
   }
 
-  private constructor(
-    root: string,
-    list: JsonFile<InstalledList>,
-    downloader: Downloader,
-    models: InstalledModel[],
-    repairs: readonly string[],
-  ) {
+  private constructor(root: string, list: ModelList, downloader: Downloader, repairs: readonly string[]) {
     this.#root = root
     this.#list = list
     this.#downloader = downloader
-    this.#models = models
     this.repairs = repairs
     this.#folder = this.#defaultFolder
   }
 
   list(): readonly InstalledModel[] {
-    return this.#models
+    return this.#list.all
   }
 
   get(modelId: string, variantId?: string): InstalledModel | undefined {
-    return this.#models.find(
-      model => model.modelId === modelId && (variantId === undefined || model.variantId === variantId),
-    )
+    return this.#list.get(modelId, variantId)
   }
 
   pathOf({ file }: Pick<InstalledModel, 'file'>): string {
@@ -86,7 +78,7 @@ export class ModelStore {
 
   /** One entry for each file. */
   files(): readonly InstalledModel[] {
-    return [...new Map(this.#models.toReversed().map(model => [model.sha256, model])).values()].toReversed()
+    return this.#list.files()
   }
 
   /** Where new files go. */
@@ -109,7 +101,7 @@ export class ModelStore {
 
   /** What is still to be downloaded of a variant. */
   async remainingBytes({ sha256, sizeBytes }: CatalogVariant): Promise<number> {
-    if (this.#models.some(model => model.sha256 === sha256)) return 0
+    if (this.#list.withDigest(sha256)) return 0
     return Math.max(0, sizeBytes - (await fileSize(this.partPath(sha256))))
   }
 
@@ -124,10 +116,10 @@ export class ModelStore {
     await this.reopenFolder()
     if (this.folderProblem) throw new StoreError('folder', this.folderProblem)
     const file = this.#fileFor(sha256)
-    if (!this.#withDigest(sha256))
+    if (!this.#list.withDigest(sha256))
       await this.#fetch({ url, dest: this.pathOf({ file }), sha256, size: sizeBytes, ...running })
 
-    const same = this.#withDigest(sha256)
+    const same = this.#list.withDigest(sha256)
     const now = new Date().toISOString()
     const model: InstalledModel = {
       modelId,
@@ -139,9 +131,8 @@ export class ModelStore {
       verifiedAt: same?.verifiedAt ?? now,
       sourceUrl: url,
     }
-    this.#models = [...this.#models.filter(other => keyOf(other) !== keyOf(model)), model]
-    await this.#save()
-    if (installed) await this.#removeUnlisted(installed)
+    await this.#list.add(model)
+    if (installed && !this.isLoaded(installed.sha256)) await this.#removeUnlisted(installed)
     return model
   }
 
@@ -152,8 +143,7 @@ export class ModelStore {
     if (!model) throw new StoreError('not_installed', `${key} is not installed.`)
     if (this.isLoaded(model.sha256))
       throw new StoreError('in_use', `${key} is loaded; stop it before removing it.`)
-    this.#models = this.#models.filter(other => other !== model)
-    await this.#save()
+    await this.#list.remove(model)
     await this.#removeUnlisted(model)
   }
 
@@ -162,10 +152,7 @@ export class ModelStore {
     const model = this.get(modelId, variantId)
     if (!model) return { ok: false, reason: 'not installed', full: false }
     const result = await verifyFile(this.pathOf(model), model, signal)
-    if (result.ok) {
-      this.#update(model.sha256, { verifiedAt: new Date().toISOString() })
-      await this.#save()
-    }
+    if (result.ok) await this.#list.update(model.sha256, { verifiedAt: new Date().toISOString() })
     return result
   }
 
@@ -226,8 +213,7 @@ export class ModelStore {
       const file = this.#fileFor(sha256, target)
       const onBytes = (bytes: number) => onProgress?.({ done: done + bytes, total })
       await moveFile({ from, to: this.pathOf({ file }), size, signal, onBytes })
-      this.#update(sha256, { file })
-      await this.#save()
+      await this.#list.update(sha256, { file })
       await rm(from, { force: true })
       done += size
     }
@@ -275,7 +261,9 @@ export class ModelStore {
   /** The files of models that are to be in the user's folder. */
   #filesHere(): readonly string[] {
     if (this.usesDefaultFolder) return []
-    return this.#models.map(model => this.pathOf(model)).filter(path => dirname(path) === this.#folder)
+    return this.list()
+      .map(model => this.pathOf(model))
+      .filter(path => dirname(path) === this.#folder)
   }
 
   async #enter(folder: string, signal: AbortSignal | undefined): Promise<void> {
@@ -289,10 +277,8 @@ export class ModelStore {
   async #findAgain(folder: string): Promise<void> {
     const files = this.files()
     const found = await Promise.all(files.map(model => this.#isFoundIn(folder, model)))
-    if (!found.includes(true)) return
     for (const [index, { sha256 }] of files.entries())
-      if (found[index]) this.#update(sha256, { file: this.#fileFor(sha256, folder) })
-    await this.#save()
+      if (found[index]) await this.#list.update(sha256, { file: this.#fileFor(sha256, folder) })
   }
 
   /** Not where the list says, but there. */
@@ -305,14 +291,14 @@ export class ModelStore {
 
   /** The file stays as long as an entry means it. */
   async #removeUnlisted(model: InstalledModel): Promise<void> {
-    if (!this.#withDigest(model.sha256)) await rm(this.pathOf(model), { force: true })
+    if (!this.#list.withDigest(model.sha256)) await rm(this.pathOf(model), { force: true })
   }
 
   #isLeftover(name: string, folder: string, wanted: readonly string[]): boolean {
     const [, digest = '', part] = /^([0-9a-f]{64})\.gguf(\.part(?:\.json)?)?$/.exec(name) ?? []
     if (!digest || wanted.includes(digest) || this.#downloads.has(digest)) return false
     // In a folder of the user's, another Velmora may keep models too.
-    return part !== undefined || (folder === this.#defaultFolder && !this.#withDigest(digest))
+    return part !== undefined || (folder === this.#defaultFolder && !this.#list.withDigest(digest))
   }
 
   get #defaultFolder(): string {
@@ -322,18 +308,6 @@ export class ModelStore {
   #fileFor(sha256: string, folder = this.#folder): string {
     const name = `${sha256}.gguf`
     return folder === this.#defaultFolder ? join('models', name) : join(folder, name)
-  }
-
-  #withDigest(sha256: string): InstalledModel | undefined {
-    return this.#models.find(model => model.sha256 === sha256)
-  }
-
-  #update(sha256: string, fields: Partial<InstalledModel>): void {
-    this.#models = this.#models.map(model => (model.sha256 === sha256 ? { ...model, ...fields } : model))
-  }
-
-  #save(): Promise<void> {
-    return this.#list.write({ v: 1, models: this.#models })
   }
 
   async #fetch(request: Parameters<Downloader['download']>[0]): Promise<void> {
