@@ -94,7 +94,7 @@ function Models({ ai }: { readonly ai: AiStatus }) {
                 {error}
               </Notice>
             )}
-            {ai.problem && (
+            {ai.problem && ai.problem !== error && (
               <div role="status">
                 <Notice tone="attention">{ai.problem}</Notice>
               </div>

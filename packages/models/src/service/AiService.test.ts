@@ -200,11 +200,7 @@ describe('A build that can’t run a model', () => {
 
   test.for<[string, boolean, RegExp]>([
     ['no other does either', false, /^The model did not start: .*: unknown architecture$/],
-    [
-      'its file is damaged',
-      true,
-      /^The file of Model tiny is damaged \(.*unknown architecture\)\. Remove it/,
-    ],
+    ['its file is damaged', true, /^The file of Model tiny is damaged\. Remove it/],
   ])('is not to blame when %s', async ([, isDamaged, problem]) => {
     const { ai, dir } = await openAiWorld({
       models: { tiny: { failure: 'unknown architecture' } },

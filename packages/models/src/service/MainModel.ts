@@ -155,9 +155,7 @@ export class MainModel {
       )
     const { runtime, reason } = last
     if (await isDamaged(installed))
-      return this.#report(
-        `The file of ${entry.model.name} is damaged (${reason}). Remove it and download it again.`,
-      )
+      return this.#report(`The file of ${entry.model.name} is damaged. Remove it and download it again.`)
     // What not even the processor runs is no fault of a build for graphics cards.
     if (runtime.backend === 'cpu') return this.#report(`The model did not start: ${reason}`)
     await this.#blame(failures)
