@@ -1,5 +1,5 @@
 import { addressCommands, lastPart } from '../session/addresses.ts'
-import { CONTENT_ROLES, isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { actionsInMiddle, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
@@ -14,7 +14,7 @@ import {
   UNLABELLED,
   verdictOf,
 } from './verdict.ts'
-import { LINK_ACTIONS, URL_ACTIONS, VOCABULARY } from './vocabulary.ts'
+import { CONTENT_VOCABULARY, GRAVE, LINK_ACTIONS, URL_ACTIONS, VOCABULARY } from './vocabulary.ts'
 
 /**
  * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be
@@ -52,7 +52,8 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   // The text beside a box ticks it, too.
   if (isTicked(element) || [...elementsIn(element)].some(isTicked)) return classifyTick(labels)
   if (labels.length === 0) return UNLABELLED
-  const isPicture = element.role === 'img' && !labels.some(isShort)
+  const isPicture =
+    element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
   return isButton(element) && !isPicture
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels)
@@ -76,8 +77,12 @@ function isShort(label: string): boolean {
 }
 
 function classifyContent({ role }: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
-  const commands = labels.filter(label => role === 'option' || isShort(label))
-  return mostSevere(commands.flatMap(consequenceOfLabel))
+  if (SHOWING.has(role)) {
+    const commands = labels.filter(label => role === 'option' || isShort(label))
+    return mostSevere(commands.flatMap(consequenceOfLabel))
+  }
+  const commands = labels.filter(isShort).map(normalizeLabel)
+  return mostSevere(commands.flatMap(label => firstIn(CONTENT_VOCABULARY, label)))
 }
 
 /** By its name alone "Blue shoes" may be a button that shows "Buy now". */
@@ -97,6 +102,16 @@ function writtenIn({ content }: SnapshotElement): string {
   })
   return texts.join(' ').replace(/\s+/g, ' ').trim()
 }
+
+/** These are read as a whole, wherever in them a text stands. */
+const CONTENT_ROLES: ReadonlySet<string> = new Set([
+  'row',
+  'cell',
+  'gridcell',
+  'listitem',
+  'article',
+  'figure',
+])
 
 const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem'])
 

@@ -97,6 +97,11 @@ export const VOCABULARY: readonly (readonly [ConsequenceClass, Matcher])[] = COM
   ([cls, grave, others]) => [cls, phrases(`${grave}, ${others}`)],
 )
 
+/** For what may be no more than a heading: "Order number" and "Email" tell nothing there. */
+export const CONTENT_VOCABULARY: typeof VOCABULARY = COMMANDS.flatMap(([cls, grave]) =>
+  grave ? [[cls, phrases(grave)] as const] : [],
+)
+
 export const BUTTON_VOCABULARY: typeof VOCABULARY = [
   ...VOCABULARY,
   ...THINGS.map(([cls, grave]) => [cls, phrases(grave)] as const),

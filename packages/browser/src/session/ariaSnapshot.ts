@@ -46,19 +46,12 @@ export const FIELD_ROLES: ReadonlySet<string> = new Set([
 ])
 
 /** Rows and the like, which open when they are pressed. */
-export const CONTENT_ROLES: ReadonlySet<string> = new Set([
-  'row',
-  'cell',
-  'gridcell',
-  'listitem',
-  'article',
-  'figure',
-])
+const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'cell', 'gridcell', 'article', 'figure'])
 
 /** Whether an element is there to be pressed. Many buttons tell it only by the mouse pointer. */
 export function isAction({ role, flags, parent }: SnapshotElement): boolean {
   if (ACTION_ROLES.has(role)) return true
-  if (!flags.includes('cursor=pointer') || FIELD_ROLES.has(role) || CONTENT_ROLES.has(role)) return false
+  if (!flags.includes('cursor=pointer') || FIELD_ROLES.has(role) || ROW_ROLES.has(role)) return false
   // All that a button holds shows the same pointer.
   for (let around = parent; around; around = around.parent) {
     if (around === UNSEEN || isAction(around)) return false
