@@ -7,6 +7,7 @@ import { plural } from '../../text/index.ts'
 import { DIFF_LIMITS } from '../editor/review.ts'
 import { textOf } from '../files/diskFile.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import type { ChangedFile } from './conversation.ts'
@@ -34,9 +35,7 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
       {files.map(file => (
         <div key={file.path} className="change">
           <FileGlyph name={file.path} />
-          <span className="grow" title={file.path}>
-            {file.path}
-          </span>
+          <FileName path={file.path} />
           <DiffCount steps={file.steps} />
           <div className="change-actions">
             <button

@@ -3,6 +3,7 @@ import type { ChangeStatus, GitStatus } from '../../../src/shared/bridge/index.t
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
+import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
@@ -116,7 +117,7 @@ export function GitPanel({ api, isRepository, visible }: Props) {
             onClick={() => ignoreFailure(openChange(path, kind, api))}
           >
             <FileGlyph name={path} />
-            <span className="grow">{path}</span>
+            <FileName path={path} />
             <span className="git-letter" data-status={kind}>
               {GIT_LETTERS[kind]}
             </span>

@@ -3,7 +3,7 @@ import type { SearchMatch, SearchResult } from '../../../src/shared/bridge/index
 import { ErrorNote, takeFocus } from '../../kit/index.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
-import { folderOf, nameOf } from '../files/paths.ts'
+import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 
@@ -78,8 +78,7 @@ function FileMatches({ path, matches, api }: FileMatchesProps) {
     <section className="file-matches">
       <h3 title={path}>
         <FileGlyph name={path} />
-        <span>{nameOf(path)}</span>
-        <span className="grow hint">{folderOf(path)}</span>
+        <FileName path={path} />
         <span className="count">{matches.length}</span>
       </h3>
       {matches.slice(0, MAX_SHOWN).map(match => (
