@@ -7,8 +7,9 @@ import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
 import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
 import { actionParts } from './actionParts.ts'
-import { askedBecause, grantedNoun } from './askedBecause.ts'
+import { askedBecause, grantedNoun, withoutCause } from './askedBecause.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
+import { ForeseenPicture } from './ForeseenPicture.tsx'
 import { useDecision } from './useDecision.ts'
 
 interface ApprovalCardProps {
@@ -31,7 +32,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const [showsDetails, setShowsDetails] = useState(false)
   const detailsId = useId()
 
-  const { heading, others } = actionParts(action)
+  const { heading, others } = actionParts({ ...action, summary: withoutCause(action) })
   const shown = { details: approval.details ?? [], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
@@ -53,7 +54,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
         {shown.details.length + shown.targets.length > 0 && (
           <ApprovalPreview
             {...shown}
-            toolCallId={approval.toolCallId}
+            picture={approval.pictured && <ForeseenPicture toolCallId={approval.toolCallId} />}
             whole={whole}
             onShowWhole={() => setWhole(true)}
           />

@@ -1,6 +1,6 @@
 import type { ApprovalDetail, Target } from '@velmora/core/types'
+import type { ReactNode } from 'react'
 import { plural } from '../text/index.ts'
-import { ForeseenPicture } from './ForeseenPicture.tsx'
 import { keepOptions } from './keepOptions.tsx'
 
 /** About as much as anybody reads at once; a file can be a thousand times longer. */
@@ -19,13 +19,13 @@ export function isCut(shown: Shown): boolean {
 }
 
 interface ApprovalPreviewProps extends Shown {
-  readonly toolCallId: string
+  readonly picture: ReactNode
   readonly whole: boolean
   readonly onShowWhole: () => void
 }
 
 /** Exactly what an action touches and writes, each part in lines of its own, beside a picture of where it does. */
-export function ApprovalPreview({ toolCallId, whole, onShowWhole, ...shown }: ApprovalPreviewProps) {
+export function ApprovalPreview({ picture, whole, onShowWhole, ...shown }: ApprovalPreviewProps) {
   const missing = whole ? 0 : missingIn(shown)
   const cut = (text: string) => (whole ? text : text.slice(0, SHOWN_CHARS))
   return (
@@ -53,7 +53,7 @@ export function ApprovalPreview({ toolCallId, whole, onShowWhole, ...shown }: Ap
           </p>
         )}
       </div>
-      <ForeseenPicture toolCallId={toolCallId} />
+      {picture}
     </div>
   )
 }

@@ -43,6 +43,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         word: 'answer',
       })}
     >
+      {page && <OpenPage taskId={taskId} address={page} />}
       {options.length > 0 && (
         <div className="actions answers">
           {options.map((option, index) => (
@@ -58,7 +59,6 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           ))}
         </div>
       )}
-      {page && <OpenPage taskId={taskId} address={page} />}
       <form className="answer-row" onSubmit={submit}>
         <input
           className="text-field"

@@ -133,7 +133,7 @@ test('An approval shows what is sent, and the page that it is sent from', async 
   const { page, bridge } = await open({
     route: { view: 'needs' },
     answers: {
-      listPendingApprovals: () => [{ ...SEND, details }],
+      listPendingApprovals: () => [{ ...SEND, details, pictured: true }],
       foreseenPicture: () => 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
     },
   })

@@ -17,6 +17,15 @@ test.each<[string, Partial<Action>, string]>([
     { class: 'navigate' },
     'Velmora may not use this site without asking.',
   ],
+  [
+    '"communicate" actions need the user\'s approval.',
+    {
+      class: 'communicate',
+      tool: 'browser_click',
+      summary: 'Click button "F8" on a.example (it may send something)',
+    },
+    'Velmora asks because it may send something.',
+  ],
   ['A rule asks first: ask me on Fridays', { class: 'delete' }, 'A rule asks first: ask me on Fridays'],
 ])('%s', (given, action, reason) => {
   const approval = sampleApproval({ grantTargets: SITE, reason: given })

@@ -11,7 +11,7 @@ export interface AskedBecause {
 /** What speaks for asking, and against approving without a second look. */
 export function askedBecause({ action, reason, notes, grantTargets }: ApprovalView): AskedBecause {
   return {
-    reason: plainReason(reason, action.class, grantTargets),
+    reason: plainReason(reason, action, grantTargets),
     warnings: [
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
@@ -39,14 +39,30 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
 /** The policy's usual reasons in plain words; any other, such as the user's own rule, as it comes. */
 function plainReason(
   given: string,
-  actionClass: ActionClass,
+  action: ApprovalView['action'],
   grantTargets: ApprovalView['grantTargets'],
 ): string {
   if (/^"\w+" (asks first by default|actions (always )?need the user's approval)\.$/.test(given))
-    return CLASS_REASONS[actionClass]
+    return uncertainty(action) ?? CLASS_REASONS[action.class]
   if (/^First use of /.test(given) && grantTargets.length > 0)
     return `Velmora may not use ${grantedNoun('this', grantTargets)} without asking.`
   return given
+}
+
+/** A step in the browser ends its summary with what speaks for asking. */
+const CAUSE = / \(([^()]+)\)$/
+
+/** The summary without what the card says below it. */
+export function withoutCause({ tool, summary }: ApprovalView['action']): string {
+  return tool.startsWith('browser_') ? summary.replace(CAUSE, '') : summary
+}
+
+/** Where nobody can tell what a step does, its class says too much: "it may save, send or change something". */
+function uncertainty({ tool, summary }: ApprovalView['action']): string | undefined {
+  const cause = tool.startsWith('browser_') ? CAUSE.exec(summary)?.[1] : undefined
+  return cause && /^(?:it|the|a|pressing|accepting) /.test(cause)
+    ? `Velmora asks because ${cause}.`
+    : undefined
 }
 
 const NOUNS: Readonly<Record<TargetKind, string>> = {

@@ -45,7 +45,7 @@ export function sampleWorld(): Answers {
     },
     previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
-    foreseenPicture: () => null,
+    foreseenPicture: () => '',
     listOpenQuestions: () => [sampleQuestion()],
     providerStatuses: () => PROVIDERS,
     getSettings: () => SETTINGS,

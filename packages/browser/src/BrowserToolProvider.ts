@@ -236,7 +236,8 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     await this.#keepPlace()
     const left = this.#left
-    const visit = { cookies: left?.cookies ?? [], url: (this.#lastTaskId === taskId && left?.url) || url }
+    const isThere = left && this.#lastTaskId === taskId
+    const visit = { cookies: [], logins: [], ...left, url: isThere ? left.url : url }
     this.#left = visit
     await this.#closeBrowser()
     this.#session.forget('The user has the page in a window.')

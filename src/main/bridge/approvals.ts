@@ -23,7 +23,7 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
     listPendingApprovals: () => engine.listPendingApprovals().map(approval => approvalView(approval, store)),
     foreseenPicture: toolCallId => {
       const picture = engine.foreseenPicture(entityId(toolCallId, 'Tool call id'))
-      return picture ? `data:${picture.mediaType};base64,${picture.dataBase64}` : null
+      return picture ? `data:${picture.mediaType};base64,${picture.dataBase64}` : ''
     },
     decideApproval: (approvalId, decision, options) => {
       const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])

@@ -36,7 +36,7 @@ it('goes on with the task when the user has signed in and closed the page', asyn
   window.resolve(true)
   await closed
   await engine.idle()
-  expect(calls()[1]?.resultText).toContain('signed in as they are')
+  expect(calls()[1]?.resultText).toContain('I opened the page')
   expect(calls()[2]?.state).toBe('succeeded')
   await expect(questions.open(id)).rejects.toThrow('There is no question about a page any more.')
 })

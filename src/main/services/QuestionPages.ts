@@ -1,12 +1,12 @@
 import type { EngineEvent, SqliteStore, TaskEngine, ToolCall, UserPage, UserPages } from '@velmora/core'
-import { isRecord, UserError } from '@velmora/ground'
+import { isRecord, textIn, UserError } from '@velmora/ground'
 
 /** How far back the step may lie that a question is about. */
 const NEAR_CALLS = 10
 /** As tasks read it that wait for the browser. */
 const HOLDER = 'the page that you opened'
 const WENT_ON =
-  'The user opened the page in a window, did something there and closed it, without another answer. Read the page again: it stands where they left it, signed in as they are. Ask again if you still need an answer.'
+  'I opened the page and did there what it needed. Go on from what it shows now, and ask again if something is missing.'
 
 /** The address of the page that a question came up on, if it did. */
 export function questionPage(store: Pick<SqliteStore, 'listToolCalls'>, call: ToolCall): string | null {
@@ -15,7 +15,9 @@ export function questionPage(store: Pick<SqliteStore, 'listToolCalls'>, call: To
     .filter(({ seq }) => seq < call.seq)
     .map(({ resultData }) => resultData)
     .findLast(data => isRecord(data) && 'pageState' in data)
-  return isRecord(shown) && typeof shown.url === 'string' ? shown.url : null
+  if (!isRecord(shown)) return null
+  // One that asks for a name and password before it shows anything was never there.
+  return textIn(shown, 'url') || textIn(shown, 'requestedUrl') || null
 }
 
 interface Deps {

@@ -120,8 +120,8 @@ export interface QuestionMethods {
 
 export interface ApprovalMethods {
   listPendingApprovals(): Promise<readonly ApprovalView[]>
-  /** What the page or window looks like that a waiting step would act on, as the address of a picture. */
-  foreseenPicture(toolCallId: string): Promise<string | null>
+  /** What the page or window looks like that a waiting step would act on, as an address; empty once that is gone. */
+  foreseenPicture(toolCallId: string): Promise<string>
   decideApproval(
     approvalId: string,
     decision: 'approve' | 'reject',

@@ -7,6 +7,7 @@ import { masked } from '../tools/browserTool.ts'
 import { amountsAround } from './amounts.ts'
 
 const MAX_CHOSEN = 10
+const MAX_LABEL = 40
 
 /**
  * What pressing an element would send, to whom and for how much, as the page shows it: the sums of a purchase, the
@@ -22,11 +23,11 @@ export function describeSurroundings(
   const shown = [
     ...(isPurchase ? amountsAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
-    ...fields.flatMap(field => detail(nameOf(field), asEntered(contentOf(field), entries, field.ref))),
+    ...fields.flatMap(field => detail(labelBeside(field), asEntered(contentOf(field), entries, field.ref))),
     ...detail('Ticked', fields.filter(isChecked).map(nameOf).join(', ')),
     ...(form ? [] : detail('Selected', selectedAround(pressed))),
   ]
-  const isShown = ({ value }: Entry) => shown.some(each => squash(each.value).includes(squash(value)))
+  const isShown = ({ value }: Entry) => shown.some(each => wordsIn(each.value).includes(wordsIn(value)))
   const others = entries.filter(entry => entry.ref !== pressed.ref && !isShown(entry))
   return [...shown, ...others.flatMap(({ label, value }) => detail(label, value))]
 }
@@ -87,7 +88,13 @@ function contentOf(field: SnapshotElement): string {
 /** Outlines run the lines of a text together. */
 function asEntered(value: string, entries: readonly Entry[], ref: string): string {
   const entry = entries.find(each => each.ref === ref)
-  return entry && squash(entry.value) === squash(value) ? entry.value : value
+  return entry?.value.includes('\n') && wordsIn(entry.value) === wordsIn(value) ? entry.value : value
+}
+
+/** Some fields have their name only as a text beside them. */
+function labelBeside(field: SnapshotElement): string {
+  const beside = [...partsAround(field)].map(({ text }) => withoutIcons(text).split('\n', 1)[0]).find(Boolean)
+  return nameOf(field) || nameOf({ ...field, name: beside?.slice(0, MAX_LABEL) ?? '' })
 }
 
 /** Many a list to choose from keeps its value also in a field that nobody sees. */
@@ -99,6 +106,6 @@ function nameOf({ name }: SnapshotElement): string {
   return withoutIcons(name).replace(/\s*[*:]+$/, '')
 }
 
-function squash(text: string): string {
-  return text.replace(/\s+/g, '')
+function wordsIn(text: string): string {
+  return text.replace(/[\s\p{P}]+/gu, '')
 }

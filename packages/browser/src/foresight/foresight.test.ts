@@ -17,7 +17,9 @@ it('tells to whom a mail goes and what it says', () => {
     - option "Carla <carla@home.example>" [selected]
     - option "Office"
   - combobox "To *": "dora@home.example,"
-  - textbox "Subject": Lunch?
+  - generic:
+    - text: Subject
+    - textbox: Lunch?
   - textbox "Cc"
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]

@@ -136,6 +136,11 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
     () => 'There is no dialog or file chooser open for this tool to answer.',
   ],
   [/No file chooser visible/, () => 'There is no file chooser open. Click the file field on the page first.'],
+  [
+    /net::ERR_INVALID_AUTH_CREDENTIALS/,
+    () =>
+      'The site asks for a name and password before it shows anything. Ask the user to sign in: your question offers them the page.',
+  ],
   [/net::(ERR_[A-Z_]+)/, code => `The page could not be loaded (${code}).`],
   [/File access denied/, () => 'The browser was not allowed to read that file.'],
   [

@@ -7,6 +7,8 @@ export interface Visit {
   readonly url: string
   /** Those cookies that last as long as the browser runs: most sites keep a sign-in in one. */
   readonly cookies: readonly JsonRecord[]
+  /** What was given to the browser's own question for a name and password, as it is sent to the site. */
+  readonly logins: readonly JsonRecord[]
 }
 
 /** The automation server's tool that runs the scripts below. No agent is offered it. */
@@ -14,17 +16,34 @@ export const RUN_SCRIPT = 'browser_run_code_unsafe'
 
 const LOOK = `async context => {
   const cookies = await context.cookies()
-  return { url: context.pages().at(-1).url(), cookies: cookies.filter(({ expires }) => expires === -1) }
+  return {
+    url: context.pages().at(-1).url(),
+    cookies: cookies.filter(({ expires }) => expires === -1),
+    logins: context.logins ?? [],
+  }
 }`
 
 export const READ_VISIT = `page => (${LOOK})(page.context())`
 
+/** What closing the browser has taken from it. Names and passwords never become part of an address, which is noted. */
+const REMEMBER = `async (page, { cookies, logins }) => {
+  const context = page.context()
+  context.logins = logins
+  await context.addCookies(cookies)
+  for (const { url, basic } of logins) {
+    const [username, ...password] = Buffer.from(basic, 'base64').toString().split(':')
+    await context.setHTTPCredentials({ username, password: password.join(':'), origin: new URL(url).origin })
+    await page.goto(url).catch(() => {})
+  }
+  if (logins.length > 0) await context.setHTTPCredentials(null)
+}`
+
 /** Opens a browser as it was left. */
-export function returnTo({ url, cookies }: Visit): string {
+export function returnTo(visit: Visit): string {
   return `async page => {
-    await page.context().addCookies(${JSON.stringify(cookies)})
+    await (${REMEMBER})(page, ${JSON.stringify(visit)})
     // One that doesn't load says so itself.
-    await page.goto(${JSON.stringify(url)}).catch(() => {})
+    await page.goto(${JSON.stringify(visit.url)}).catch(() => {})
   }`
 }
 
@@ -40,25 +59,40 @@ export function showToUser(visit: Visit): string {
       each.on('dialog', () => {})
     }
     leaveAlone(page)
-    page.context().on('page', leaveAlone)
-    await (${returnTo(visit)})(page)
+    const context = page.context()
+    context.on('page', leaveAlone)
+    await (${REMEMBER})(page, ${JSON.stringify(visit)})
+    context.on('request', async request => {
+      if (!request.isNavigationRequest()) return
+      const { authorization = '' } = await request.allHeaders().catch(() => ({}))
+      const [kind, basic] = authorization.split(' ')
+      const url = request.url()
+      const others = context.logins.filter(login => new URL(login.url).origin !== new URL(url).origin)
+      if (kind === 'Basic') context.logins = [...others, { url, basic }]
+    })
+    // It may first ask for a name and password.
+    context.opened = page.goto(${JSON.stringify(visit.url)}).catch(() => {})
   }`
 }
 
 /** Ends with the window, and tells how it was left; `isDone` of its browser ends it sooner. */
 export const UNTIL_CLOSED = `async page => {
   const context = page.context()
+  const look = () => (${LOOK})(context)
+  const logins = JSON.stringify(context.logins)
   let isOpen = true
   context.on('close', () => { isOpen = false })
-  const first = await (${LOOK})(context)
-  let last = first
+  let first
+  context.opened.then(async () => { first = JSON.stringify(await look()) }).catch(() => {})
+  let last = await look()
   while (isOpen && !context.isDone && context.pages().length > 0) {
     await new Promise(resolve => setTimeout(resolve, 250))
-    last = await (${LOOK})(context).catch(() => last)
+    last = await look().catch(() => last)
   }
   // In order, so that it keeps what sites stored.
   await context.close().catch(() => {})
-  return { ...last, isChanged: JSON.stringify(first) !== JSON.stringify(last) }
+  const hasMoved = first !== undefined && first !== JSON.stringify(last)
+  return { ...last, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
 }`
 
 export const BE_DONE = 'page => { page.context().isDone = true }'
@@ -71,9 +105,6 @@ export function visitIn({
   const result = splitSections(answerText(content)).find(({ title }) => title === 'Result')
   const value = isError ? undefined : parseJson(result?.lines.join('\n') ?? '')
   if (!isRecord(value)) return undefined
-  return {
-    url: textIn(value, 'url'),
-    cookies: recordsIn(value, 'cookies'),
-    isChanged: value.isChanged === true,
-  }
+  const [cookies, logins] = [recordsIn(value, 'cookies'), recordsIn(value, 'logins')]
+  return { url: textIn(value, 'url'), cookies, logins, isChanged: value.isChanged === true }
 }

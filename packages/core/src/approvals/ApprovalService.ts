@@ -15,6 +15,7 @@ export interface ApprovalRequest {
   /** What the user reads before deciding. */
   readonly preview: string
   readonly details?: readonly ApprovalDetail[]
+  readonly pictured?: boolean
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly Target[]
   readonly ttlMs?: number
@@ -61,6 +62,7 @@ export class ApprovalService {
       action,
       preview,
       details = [],
+      pictured,
       grantTargets = [],
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
@@ -75,6 +77,7 @@ export class ApprovalService {
       action,
       preview,
       ...(details.length > 0 && { details }),
+      ...(pictured && { pictured }),
       grantTargets,
       state: 'pending',
       requestedAt: now.toISOString(),

@@ -22,6 +22,8 @@ export interface Approval {
   readonly preview: string
   /** What the tool saw when it looked ahead. */
   readonly details?: readonly ApprovalDetail[]
+  /** The tool also gave a picture, which lasts as long as this process. */
+  readonly pictured?: true
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly Target[]
   readonly state: ApprovalState

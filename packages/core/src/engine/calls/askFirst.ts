@@ -73,6 +73,7 @@ function requestApproval(
     action,
     preview: previewFor(judged, engine.redactor, maybeDone, details),
     details,
+    pictured: picture !== undefined,
     grantTargets: grantTargets(engine, judged),
     ttlMs: engine.options.approvalTtlMs,
   })
