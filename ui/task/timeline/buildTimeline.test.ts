@@ -95,10 +95,19 @@ test('Routine and repeated messages are left out', () => {
     { id: 'refused', tool: 'task_complete', state: 'failed' },
     done,
     said('Done.'),
+    became('running', 'paused', 'Busy.'),
+    became('paused', 'queued'),
+    became('queued', 'running'),
+    became('running', 'paused', 'Busy.'),
     became('running', 'completed'),
   ])
-  expect(built).toHaveLength(9)
-  expect(condenseTimeline(built).map(words)).toEqual(['Done.', 'step | task_complete', 'Done.'])
+  expect(built).toHaveLength(13)
+  expect(condenseTimeline(built).map(words)).toEqual([
+    'Done.',
+    'step | task_complete',
+    'Done.',
+    'Paused — Busy.',
+  ])
 })
 
 test.each([

@@ -117,7 +117,7 @@ const QUIET_STATE_CHANGES: readonly TaskState[] = [
   'cancelled',
 ]
 
-/** Leaves out what the rest of the page says already, and messages that repeat the one before them. */
+/** Leaves out what the rest of the page says already, and what only repeats the entry before it. */
 export function condenseTimeline(items: readonly TimelineItem[]): readonly TimelineItem[] {
   const kept: TimelineItem[] = []
   for (const item of items) {
@@ -146,7 +146,9 @@ function isRoutine(item: TimelineItem): boolean {
   }
 }
 
+/** A task that goes on by itself may pause for the same reason again and again. */
 function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
+  if (item.kind === 'state') return last?.kind === 'state' && item.text === last.text
   return item.kind === 'message' && last?.kind === 'message' && item.text.trim() === last.text.trim()
 }
 
