@@ -150,6 +150,19 @@ it('ends a paused run when the next one is due, and never skips that one for it'
   expect(store.getTask(paused)?.state).toBe('cancelled')
 })
 
+it('lets no paused run go on by itself once its schedule is off', async () => {
+  const { scheduler, store, clock, turnedOn } = await open()
+  const { id } = turnedOn()
+  clock.time = at(2, 8)
+  scheduler.tick()
+  const run = scheduler.get(id)?.lastTask?.id ?? ''
+  store.updateTask(run, { state: 'paused', passingReason: 'network' })
+  scheduler.update(id, { name: 'Summary' })
+  expect(store.getTask(run)?.passingReason).toBe('network')
+  scheduler.setEnabled(id, false)
+  expect(store.getTask(run)).toMatchObject({ pauseReason: 'user', passingReason: null })
+})
+
 it('lets a specialist who only looks and drafts do no more than that', async () => {
   const { scheduler, store } = await open()
   store.upsertAgent(specialist('drafter', { autonomy: 'suggest' }))

@@ -29,7 +29,10 @@ const DEFAULT_OPTIONS = {
 
 interface SchedulerDeps {
   readonly store: SqliteStore
-  readonly engine: Pick<TaskEngine, 'atomic' | 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled'>
+  readonly engine: Pick<
+    TaskEngine,
+    'atomic' | 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled' | 'pauseTask'
+  >
   readonly clock?: Clock
   readonly options?: Partial<typeof DEFAULT_OPTIONS>
   readonly log?: (message: string) => void
@@ -125,7 +128,10 @@ export class Scheduler {
   /** Its runs are forgotten with it; tasks that it has started go on. */
   remove(id: string): void {
     this.#records.must(id)
-    this.#records.commit(() => this.#records.remove(id))
+    this.#records.commit(() => {
+      this.#keepPaused({ id, testTaskId: null })
+      this.#records.remove(id)
+    })
   }
 
   /** Runs it once while the user watches. */
@@ -238,8 +244,18 @@ export class Scheduler {
   }
 
   #saved(schedule: Schedule): ScheduleView {
-    this.#records.commit(() => this.#records.save(schedule))
+    this.#records.commit(() => {
+      if (!schedule.enabled) this.#keepPaused(schedule)
+      this.#records.save(schedule)
+    })
     return this.#view(schedule)
+  }
+
+  /** No run goes on by itself once its schedule is off. */
+  #keepPaused(schedule: Pick<Schedule, 'id' | 'testTaskId'>): void {
+    for (const { id, passingReason } of openRuns(this.#store, schedule)) {
+      if (passingReason && id !== schedule.testTaskId) this.#engine.pauseTask(id)
+    }
   }
 
   #now(): string {
