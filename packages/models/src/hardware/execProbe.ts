@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { messageOf } from '@velmora/ground'
+import { limitTime, messageOf } from '@velmora/ground'
 
 /** What a short-lived program gave. */
 export interface ProbeResult {
@@ -18,14 +18,17 @@ const MAX_OUTPUT = 4 * 2 ** 20
 /** Runs a program to its end, without a shell or a window. Never fails itself. */
 export const execProbe: RunProgram = (program, args, timeoutMs) =>
   new Promise(resolve => {
-    const options = { timeout: timeoutMs, maxBuffer: MAX_OUTPUT, windowsHide: true }
+    const { signal, release } = limitTime(undefined, timeoutMs)
     try {
+      const options = { signal, maxBuffer: MAX_OUTPUT, windowsHide: true }
       execFile(program, args, options, (error, stdout, stderr) => {
-        // A program that ran out of time has no code.
-        if (error) resolve({ ok: false, stdout, stderr, error: String(error.code ?? error.message) })
-        else resolve({ ok: true, stdout, stderr })
+        release()
+        if (!error) return resolve({ ok: true, stdout, stderr })
+        const reason = signal.aborted ? 'it took too long' : String(error.code ?? error.message)
+        resolve({ ok: false, stdout, stderr, error: reason })
       })
     } catch (error) {
+      release()
       resolve({ ok: false, stdout: '', stderr: '', error: messageOf(error) })
     }
   })

@@ -85,12 +85,7 @@ test.for<[string, string, number, Partial<ProbeResult>]>([
     { ok: true, stdout: 'out', stderr: 'err' },
   ],
   ['its exit status', 'process.exit(3)', 60_000, { ok: false, error: '3' }],
-  [
-    'that it ran out of time',
-    'setInterval(() => {}, 9)',
-    300,
-    { ok: false, error: expect.stringContaining('Command failed') },
-  ],
+  ['that it ran out of time', 'setInterval(() => {}, 9)', 300, { ok: false, error: 'it took too long' }],
 ])('A short program gives %s', async ([, script, timeoutMs, result]) => {
   expect(await execProbe(process.execPath, ['-e', script], timeoutMs)).toMatchObject(result)
 })
