@@ -27,7 +27,7 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
   write_local: 'Velmora asks before it saves a file.',
   delete: 'Velmora always asks before it deletes.',
   execute: 'Velmora asks before it runs a program.',
-  communicate: 'Velmora always asks before it sends something to others.',
+  communicate: 'Velmora always asks before something that may reach others.',
   publish: 'Velmora always asks before it publishes.',
   purchase: 'Velmora always asks before it buys.',
   install: 'Velmora always asks before it installs.',

@@ -31,7 +31,7 @@ export function askFirst(
     return 'done'
   }
   const twin = uncertainTwin(engine, judged)
-  if ((decision.effect === 'allow' || isCovered(engine, judged)) && !twin) {
+  if (decision.effect === 'allow' && !twin) {
     withdrawApproval(engine, call)
     return 'approved'
   }
@@ -95,17 +95,6 @@ function grantTargets(engine: EngineContext, { task, grants, action, decision }:
   if (decision.layer === 'grant') return targetsOutsideGrants(action.targets, grants)
   if (decision.layer === 'parent') return ancestorFirstUse(engine, task, action.targets)
   return []
-}
-
-/** Whether the user's answer to an earlier call of the task holds for this one too. */
-function isCovered(engine: EngineContext, { task, action, decision }: JudgedCall): boolean {
-  const { covers, tool, class: cls } = action
-  if (covers === undefined || !['always-ask', 'default'].includes(decision.layer)) return false
-  return engine.store
-    .listApprovals({ states: ['approved'], taskId: task.id })
-    .some(
-      ({ action: earlier }) => earlier.covers === covers && earlier.tool === tool && earlier.class === cls,
-    )
 }
 
 /** A call of the same delegation tree that was cut off in exactly this action. */
