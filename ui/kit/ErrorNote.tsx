@@ -1,7 +1,9 @@
-/** Why the last action failed, beside the control that started it; nothing without an error. */
+import { showWhole } from './showWhole.ts'
+
+/** Why the last action failed, in sight beside the control that started it; nothing without an error. */
 export function ErrorNote({ error }: { readonly error: string | null | undefined }) {
   return error ? (
-    <p className="error-note" role="alert">
+    <p ref={showWhole} className="error-note" role="alert">
       {error}
     </p>
   ) : null

@@ -101,7 +101,7 @@ function AnthropicKey() {
             type="button"
             className="button small end"
             disabled={busy}
-            onClick={() => replace(!replacing)}
+            onClick={() => act(() => replace(!replacing))}
           >
             {replacing ? 'Keep current key' : 'Replace'}
           </button>
