@@ -4,11 +4,11 @@ import { ErrorNote, Icon, IconButton, type MenuItem } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { LongList } from './LongList.tsx'
 import { TreeMenu } from './TreeMenu.tsx'
 import { TreeNameInput } from './TreeNameInput.tsx'
-import { type Naming, type TreeRow, treeRows } from './treeRows.ts'
+import { type Naming, newItemId, type TreeRow, treeRows } from './treeRows.ts'
 import { type FileTreeState, useFileTree } from './useFileTree.ts'
-import { useRowsInSight } from './useRowsInSight.ts'
 
 interface Props {
   readonly api: WorkbenchApi
@@ -19,9 +19,6 @@ interface Props {
   readonly onOpenAnother: () => void
   readonly onClose: () => void
 }
-
-/** As the style sheet has it. */
-const ROW_HEIGHT = 28
 
 /** The project's files, folder by folder. */
 export function FileTree({ api, activePath, reloads, visible, onOpenAnother, onClose }: Props) {
@@ -67,36 +64,22 @@ interface RowsProps {
   readonly setNaming: (naming: Naming | null) => void
 }
 
-/** A folder may hold many thousand items, so only those in sight are drawn, and the one with the keyboard. */
 function Rows(props: RowsProps) {
   const { tree, naming } = props
   const { entriesOf, isOpen } = tree
   const rows = useMemo(() => treeRows({ entriesOf, isOpen }, naming), [entriesOf, isOpen, naming])
-  const { list, first, end } = useRowsInSight(ROW_HEIGHT)
-  const [focused, setFocused] = useState<string | null>(null)
-  const held = useMemo(() => rows.findIndex(row => row.id === focused || 'newIn' in row), [rows, focused])
-  const drawn = rows.slice(first, end).map((row, index) => ({ row, at: first + index }))
-  const heldRow = held < first || held >= end ? rows[held] : undefined
-  if (heldRow) drawn.push({ row: heldRow, at: held })
   return (
-    <div ref={list} className="tree">
-      <ul style={{ height: rows.length * ROW_HEIGHT }}>
-        {drawn.map(({ row, at }) => (
-          <li
-            key={row.id}
-            style={{ top: at * ROW_HEIGHT }}
-            aria-posinset={at + 1}
-            aria-setsize={rows.length}
-            onFocus={() => setFocused(row.id)}
-            onBlur={() => setFocused(null)}
-          >
-            {'entry' in row ? <Item {...row} {...props} /> : <NewItem {...row} {...props} />}
-          </li>
-        ))}
-      </ul>
-    </div>
+    <LongList
+      className="tree"
+      rows={rows}
+      idOf={idOf}
+      held={naming && 'folder' in naming ? newItemId(naming.folder) : undefined}
+      draw={row => ('entry' in row ? <Item {...row} {...props} /> : <NewItem {...row} {...props} />)}
+    />
   )
 }
+
+const idOf = ({ id }: TreeRow) => id
 
 type RowOf<Field extends string> = Extract<TreeRow, Readonly<Record<Field, unknown>>>
 

@@ -7,6 +7,7 @@ import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { LongList } from './LongList.tsx'
 
 interface Props {
   readonly api: WorkbenchApi
@@ -107,25 +108,40 @@ export function GitPanel({ api, isRepository, visible }: Props) {
         <ErrorNote error={error} />
         <h3 className="group-label">Changes {status && <span className="count">{changes.length}</span>}</h3>
       </div>
-      <div className="pane-list">
-        {changes.map(({ path, status: kind }) => (
-          <button
-            key={path}
-            type="button"
-            className="row git-change"
-            title={`${path}: ${kind}`}
-            onClick={() => ignoreFailure(openChange(path, kind, api))}
-          >
-            <FileGlyph name={path} />
-            <FileName path={path} />
-            <span className="git-letter" data-status={kind}>
-              {GIT_LETTERS[kind]}
-            </span>
-          </button>
-        ))}
-        {status && changes.length === 0 && <p className="hint">Nothing to commit.</p>}
-      </div>
+      {status && changes.length === 0 ? (
+        <div className="pane-list">
+          <p className="hint">Nothing to commit.</p>
+        </div>
+      ) : (
+        <LongList
+          className="pane-list"
+          rows={changes}
+          idOf={idOf}
+          draw={change => <Change {...change} api={api} />}
+        />
+      )}
     </>
+  )
+}
+
+type GitChange = GitStatus['changes'][number]
+
+const idOf = ({ path }: GitChange) => path
+
+function Change({ path, status, api }: GitChange & Pick<Props, 'api'>) {
+  return (
+    <button
+      type="button"
+      className="row git-change"
+      title={`${path}: ${status}`}
+      onClick={() => ignoreFailure(openChange(path, status, api))}
+    >
+      <FileGlyph name={path} />
+      <FileName path={path} />
+      <span className="git-letter" data-status={status}>
+        {GIT_LETTERS[status]}
+      </span>
+    </button>
   )
 }
 

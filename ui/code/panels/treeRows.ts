@@ -8,6 +8,9 @@ export type TreeRow =
   | { readonly id: string; readonly depth: number; readonly entry: FileEntry }
   | { readonly id: string; readonly depth: number; readonly newIn: string; readonly kind: ItemKind }
 
+/** No item is called so. */
+export const newItemId = (folder: string): string => `${folder}/`
+
 interface Tree {
   readonly entriesOf: (folder: string) => readonly FileEntry[]
   readonly isOpen: (folder: string) => boolean
@@ -18,7 +21,7 @@ export function treeRows({ entriesOf, isOpen }: Tree, naming: Naming | null): re
   const rows: TreeRow[] = []
   const addFolder = (folder: string, depth: number): void => {
     if (naming && 'folder' in naming && naming.folder === folder)
-      rows.push({ id: `${folder}/`, depth, newIn: folder, kind: naming.kind })
+      rows.push({ id: newItemId(folder), depth, newIn: folder, kind: naming.kind })
     for (const entry of entriesOf(folder)) {
       rows.push({ id: entry.path, depth, entry })
       if (entry.kind === 'dir' && isOpen(entry.path)) addFolder(entry.path, depth + 1)

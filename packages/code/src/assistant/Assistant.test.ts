@@ -120,7 +120,7 @@ test('the agent looks, changes files and answers', async () => {
       call('list_files', { dir: '' }),
       { text: 'Done.' },
     ],
-    { 'src/a.ts': 'zero\r\none\r\ntwo\r\n' },
+    { 'src/a.ts': 'zero\r\none\ntwo\r\n' },
   )
   const events = await ask({})
   expect(textOf(events)).toBe('I look.\n\nDone.')
@@ -133,12 +133,12 @@ test('the agent looks, changes files and answers', async () => {
   ])
   expect(read('src/a.ts')).toBe("zero\r\n$& $' two\r\n")
   expect(events.filter(({ t }) => t === 'edit')).toMatchObject([
-    { path: 'src/a.ts', before: 'zero\r\none\r\ntwo\r\n', after: "zero\r\n$& $' two\r\n" },
+    { path: 'src/a.ts', before: 'zero\r\none\ntwo\r\n', after: "zero\r\n$& $' two\r\n" },
     { path: 'new/b.txt', before: null, after: 'x\ny\n' },
   ])
   expect(events.at(-1)).toMatchObject({ t: 'done', tokens: 600, steps: 6 })
   expect(messagesOf(server.requests.at(-1)).filter(([role]) => role === 'tool')).toEqual([
-    ['tool', '   2  one\r\n   3  two\r\n   4  '],
+    ['tool', '   2  one\n   3  two\r\n   4  '],
     ['tool', 'Edited src/a.ts.'],
     ['tool', 'Created new/b.txt.'],
     ['tool', "src/a.ts:2: $& $' two"],

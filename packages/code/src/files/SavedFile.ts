@@ -40,6 +40,8 @@ interface Work {
   readonly hook: SaveHook
   readonly given: Buffer
   readonly version: FileVersion
+  /** How far the clock of the disk, which may be another computer's, is behind ours. */
+  readonly lag: number
 }
 
 /**
@@ -84,9 +86,10 @@ export class SavedFile {
   async #write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<Written> {
     await replaceFile(this.#path, content)
     const { mtimeMs: mtime } = await stat(this.#path)
+    const lag = Date.now() - mtime
     const version = versionOf(content)
     const hook = await startHook()
-    if (hook) this.#follow({ hook, given: content, version })
+    if (hook) this.#follow({ hook, given: content, version, lag })
     return { version, mtime, hook }
   }
 
@@ -108,7 +111,7 @@ export class SavedFile {
 
   async #endWork(): Promise<void> {
     if (!this.#work) return
-    const { hook, given, version } = this.#work
+    const { hook, given, version, lag } = this.#work
     this.#work = undefined
     const isUntouched = (await ifPresent(presentAt(this.#path)))?.version === version
     // Stopped at work on another file, it might leave a part of that.
@@ -118,7 +121,7 @@ export class SavedFile {
 
     const present = await ifPresent(presentAt(this.#path))
     if (!present || present.version === version) return
-    if (Date.now() - present.status.mtimeMs > SOON_MS) return
+    if (Date.now() - lag - present.status.mtimeMs > SOON_MS) return
     // Ended while it wrote, it may have left a part.
     if (code === null) await replaceFile(this.#path, given)
     else this.#formatted = { from: version, to: present.version }

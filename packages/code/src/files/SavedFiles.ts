@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { sep } from 'node:path'
+import { basename, dirname, join, sep } from 'node:path'
 import { SavedFile, type SaveHook } from './SavedFile.ts'
 
 /** The files that were changed here, each under one name, however it was reached. */
@@ -18,7 +18,10 @@ export class SavedFiles {
 
   /** Lets nothing that works on an item, or on what is below it, bring it back once it is gone. */
   async leave(path: string): Promise<void> {
-    const below = [...this.#files].filter(([place]) => place === path || place.startsWith(path + sep))
+    // The item may itself be a link, which is not what it leads to.
+    const parent = await realpath(dirname(path)).catch(() => dirname(path))
+    const item = join(parent, basename(path))
+    const below = [...this.#files].filter(([place]) => place === item || place.startsWith(item + sep))
     await Promise.all(below.map(([, file]) => file.change(async () => {})))
   }
 }
