@@ -128,8 +128,8 @@ test('a new user comes from the first start to a finished task with the keyboard
 
   // A press that follows the last one too closely would count as the same.
   await setTimeout(500)
-  // Three times on, then past the model and the examples to the field.
-  press('Return', 'Return', 'Return', ...Array(4).fill('Tab'))
+  // Three times on, then past the examples to the field.
+  press('Return', 'Return', 'Return', ...Array(3).fill('Tab'))
   xdotool('type', '[test-steps:2:50]')
   press('Tab', 'Return')
   await vi.waitFor(() => expect(store.listTasks({})).toMatchObject([{ state: 'completed' }]), WAIT)
