@@ -285,7 +285,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async #withFieldKinds(snapshot: McpToolResult, options: McpCallOptions): Promise<McpToolResult> {
     const code = fieldKindsScript(answerText(snapshot.content))
     if (code === undefined) return snapshot
-    const found = await this.connection.callTool(RUN_SCRIPT, { code }, options)
+    const found = await this.#ask(RUN_SCRIPT, { code }, options)
     const kinds = answerText(found.content)
     const content = snapshot.content.map(part =>
       part.type === 'text' ? { ...part, text: withFieldKinds(textIn(part, 'text'), kinds) } : part,

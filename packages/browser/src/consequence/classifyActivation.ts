@@ -36,21 +36,10 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
   return firstIn(VOCABULARY, normalizeLabel(label))
 }
 
-/** What opening an address is likely to cause. */
-export function consequenceOfUrl(url: string): ConsequenceVerdict {
-  return mostSevere(
-    addressCommands(url).flatMap(word => {
-      const cls = URL_ACTIONS.get(word)
-      return cls ? [verdictOf(cls)] : []
-    }),
-  )
-}
-
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const labels = labelsOf(element)
-  if (isRealLink(element)) return classifyLink(element.url ?? '', labels[0] ?? '')
-  // The text beside a box ticks it, too.
-  if (isTicked(element) || [...elementsIn(element)].some(isTicked)) return classifyTick(labels)
+  if (isRealLink(element)) return classifyLink(element.url ?? '', labels)
+  if (isTicked(element) || isTickedBy(element)) return classifyTick(labels)
   if (labels.length === 0) return UNLABELLED
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
@@ -59,11 +48,22 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     : classifyContent(element, labels)
 }
 
-/** What following a link is likely to cause, by its address and its text. */
-export function classifyLink(url: string, label: string): ConsequenceVerdict {
+/** What opening an address is likely to cause, by its own words and by what links to it say. */
+export function classifyLink(url: string, labels: readonly string[]): ConsequenceVerdict {
   // A file or folder that is called "Delete me".
-  if (/[\s.]/.test(label) && lastPart(url) === label) return HARMLESS
-  return mostSevere([consequenceOfUrl(url), ...firstIn(LINK_ACTIONS, normalizeLabel(withoutIcons(label)))])
+  if (labels.some(label => /[\s.]/.test(label) && label === lastPart(url))) return HARMLESS
+  const commands = addressCommands(url).flatMap(word => {
+    const cls = URL_ACTIONS.get(word)
+    return cls ? [verdictOf(cls)] : []
+  })
+  const named = labels.flatMap(label => firstIn(LINK_ACTIONS, normalizeLabel(withoutIcons(label))))
+  return mostSevere([...commands, ...named])
+}
+
+/** Whoever presses the text beside a box ticks it. */
+function isTickedBy(element: SnapshotElement): boolean {
+  const inside = element.role === 'generic' ? [...elementsIn(element)] : []
+  return inside.some(isTicked) && !inside.some(isAction)
 }
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */

@@ -26,12 +26,17 @@ export function classifyButton(
   labels: readonly string[],
   page: PageState,
 ): ConsequenceVerdict {
-  const banner = consentBannerAround(element)
-  if (banner?.hasChoice) return labels.every(label => isPrivateChoice(label, banner)) ? HARMLESS : TRACKS
-  // With one button only, there is nothing to choose.
-  if (banner) return { ...TRACKS, covers: 'notices about cookies' }
-
   const names = labels.map(label => withoutSigns(normalizeLabel(label)))
+  const announcedBy = (texts: readonly string[]) => texts.flatMap(text => firstIn(BUTTON_VOCABULARY, text))
+  const banner = consentBannerAround(element)
+  if (banner) {
+    if (banner.hasChoice && labels.every(label => isPrivateChoice(label, banner))) return HARMLESS
+    const announced = announcedBy(names)
+    if (announced.length > 0) return mostSevere(announced)
+    // With one button only, there is nothing to choose.
+    return banner.hasChoice ? TRACKS : { ...TRACKS, covers: 'notices about cookies' }
+  }
+
   const question = normalizeLabel(questionAround(element))
   const isHarmless = labels.every(isHarmlessName)
   const goesOn = inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
@@ -44,7 +49,7 @@ export function classifyButton(
   const inList = list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
   // What a mail says is no command, either.
   if (list && names.every(isContent)) return inList
-  const announced = [...names, question].flatMap(text => firstIn(BUTTON_VOCABULARY, text))
+  const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
   return goesOn ? { cls: 'purchase', reason: 'continues a checkout or payment' } : inList
 }

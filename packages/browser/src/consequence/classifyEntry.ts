@@ -4,12 +4,11 @@ import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyKey } from './classifyKey.ts'
 import { isCredentialField, isSearchField, takesText } from './fields.ts'
-import { type ConsequenceVerdict, HARMLESS, mostSevere, REASONS, UNKNOWN } from './verdict.ts'
+import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
 
 // What entering something into a page is likely to cause: text, the fields of a form, choices.
 
 const SUBMITS: ConsequenceVerdict = { cls: 'communicate', reason: 'pressing Enter submits it' }
-const ENTERS_SECRET: ConsequenceVerdict = { cls: 'credential', reason: REASONS.credential }
 
 export interface TypedText {
   readonly text: string

@@ -2,8 +2,8 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyAnyChoice } from './classifyChoice.ts'
-import { isSearchField, isTicked, takesText } from './fields.ts'
-import { type ConsequenceVerdict, HARMLESS } from './verdict.ts'
+import { isCredentialField, isSearchField, isTicked, takesText } from './fields.ts'
+import { type ConsequenceVerdict, ENTERS_SECRET, HARMLESS } from './verdict.ts'
 
 const ENTER = ['enter', 'numpadenter', 'return', '\n', '\r']
 const SPACE = ['space', 'spacebar', ' ']
@@ -48,7 +48,8 @@ export function classifyKey(
   if (['control', 'meta', 'controlormeta'].includes(only) && more.length === 0) {
     if (SELECTING_SHORTCUT.includes(key) || (isInText && EDITING_SHORTCUT.includes(key))) return HARMLESS
   }
-  return isInText && isPlain && [...key].length === 1 ? HARMLESS : SHORTCUT
+  if (!isInText || !isPlain || [...key].length > 1) return SHORTCUT
+  return isCredentialField(focused) ? ENTERS_SECRET : HARMLESS
 }
 
 /** Whether what a key does depends on where the focus is. */

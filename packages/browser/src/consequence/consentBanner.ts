@@ -9,6 +9,7 @@ import {
   OPENING,
   REFUSING,
 } from './consentWords.ts'
+import { isTicked } from './fields.ts'
 import { type Matcher, normalizeLabel, phrasesOf, stemsOf, WITHOUT_BLANKS } from './phrases.ts'
 
 export interface ConsentBanner {
@@ -17,9 +18,10 @@ export interface ConsentBanner {
   readonly hasChoice: boolean
 }
 
-/** The banner about cookies that a button stands in. */
+/** The banner about cookies that a button stands in. Forms to write in may say something of cookies, too. */
 export function consentBannerAround(element: SnapshotElement): ConsentBanner | undefined {
-  for (const { text, actions } of partsAround(element)) {
+  for (const { text, actions, fields } of partsAround(element)) {
+    if (!fields.every(isTicked)) return undefined
     if (!isSentence(text)) continue
     const said = normalizeLabel(text)
     const isBanner = phrasesOf(COOKIE_WORDS).some(word => said.includes(word))

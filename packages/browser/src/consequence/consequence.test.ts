@@ -112,6 +112,7 @@ describe('pressing', () => {
       classifyActivation(element(`- generic "${name}" [ref=e1] [cursor=pointer]${inside}`), PAGE).cls
     expect(pointed('Absenden')).toBe('communicate')
     expect(pointed('Abbrechen')).toBe('input')
+    expect(pointed('Delete it', ':\n  - checkbox "Select"\n  - button "Open"')).toBe('delete')
     expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('input')
   })
 
@@ -248,6 +249,7 @@ it('judges a key by where it goes', () => {
     ...['input', 'input', 'input', 'input', 'communicate'],
   ])
   expect(verdicts('- searchbox "Shoes" [ref=e1]', 'Enter')).toEqual(['input'])
+  expect(verdicts('- textbox "PIN" [ref=e1]', '4')).toEqual(['credential'])
   expect(verdicts('- button "Close" [ref=e1]', 'Enter', ' ', 'a')).toEqual(['input', 'input', 'communicate'])
   expect(verdicts('- button "Send" [ref=e1]', ' ')).toEqual(['communicate'])
   const list = '- combobox "Topic" [ref=e1]:\n  - option "Choose" [selected]\n  - option "Delete topic"'

@@ -31,6 +31,8 @@ export const UNKNOWN: ConsequenceVerdict = { cls: 'communicate', reason: REASONS
 export const UNLABELLED: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unlabelled }
 export const UNSURE: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unsure }
 
+export const ENTERS_SECRET: ConsequenceVerdict = { cls: 'credential', reason: REASONS.credential }
+
 /** The verdict on an element, which counts only for one that the latest snapshot shows. */
 export function unknownOr(
   element: SnapshotElement | undefined,

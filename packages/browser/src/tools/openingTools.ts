@@ -1,7 +1,6 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
-import { classifyLink, consequenceOfUrl } from '../consequence/classifyActivation.ts'
-import { mostSevere } from '../consequence/verdict.ts'
+import { classifyLink } from '../consequence/classifyActivation.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
@@ -136,8 +135,7 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
 function openingDraft(session: BrowserSession, url: string, summary: string) {
-  const verdicts = session.linksTo(url).map(text => classifyLink(url, text))
-  const verdict = mostSevere([consequenceOfUrl(url), ...verdicts])
+  const verdict = classifyLink(url, session.linksTo(url))
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: url },
   ])

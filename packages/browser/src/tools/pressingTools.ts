@@ -132,9 +132,9 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     classify: (input, session) => {
       const page = session.page()
       const key = textIn(input, 'key')
-      const shown = JSON.stringify(key)
       const focused = dependsOnFocus(key) ? session.focused() : undefined
       const verdict = classifyKey(key, focused, page)
+      const shown = JSON.stringify(verdict.cls === 'credential' ? '•' : key)
       const place = focused ? `on ${describeElement(focused, focused.ref)} ` : ''
       return judgedDraft(verdict, `Press ${shown} ${place}${where(page)}`, [
         ...pageTargets(page),
