@@ -5,13 +5,14 @@ import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import type { HardwareInfo } from '../types/index.ts'
 
-/** Tasks need long conversations, so the main model gets one of these where it costs nothing. */
+/** Tasks need long conversations: the tools alone fill most of a short one. */
 const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
 
+/** The longest conversation that costs no speed, or else the shortest that a task can work in. */
 export function agentLaunchPlan(
   { model, variant }: CatalogEntry,
   hardware: HardwareInfo,
-  { backend }: InstalledRuntime,
+  { backend }: Pick<InstalledRuntime, 'backend'>,
 ): LaunchPlan {
   const excluded = fasterThan(backend)
   const base = launchPlan(hardware, model, variant, { excluded })
@@ -19,7 +20,7 @@ export function agentLaunchPlan(
   const longer = AGENT_CONTEXTS.filter(
     context => context <= model.nativeContext && context > base.context,
   ).map(context => launchPlan(hardware, model, variant, { excluded, context }))
-  return longer.find(({ fit }) => fit === base.fit) ?? base
+  return longer.find(({ fit }) => fit === base.fit) ?? longer.findLast(({ fit }) => fit !== 'no') ?? base
 }
 
 /** The best installed build for this computer that did not fail here, nor now. */
