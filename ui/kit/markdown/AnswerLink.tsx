@@ -35,18 +35,23 @@ export function AnswerLink({ address, children }: Props) {
   }
   return (
     <>
-      <a
+      {/* biome-ignore lint/a11y/useSemanticElements: of a real link, the browser shows the address in its own way */}
+      <span
         className="markdown-link"
-        href={target}
+        role="link"
+        tabIndex={0}
         title={target}
         aria-haspopup="menu"
-        onClick={event => {
+        onClick={({ currentTarget }) => setAnchor(currentTarget.getBoundingClientRect())}
+        onKeyDown={event => {
+          if (event.key !== 'Enter') return
+          // Otherwise the same press would also choose the first action.
           event.preventDefault()
-          setAnchor(event.currentTarget.getBoundingClientRect())
+          event.currentTarget.click()
         }}
       >
         {label}
-      </a>
+      </span>
       {failure && <span className="error-note"> {failure}</span>}
       {anchor && (
         <PopupMenu

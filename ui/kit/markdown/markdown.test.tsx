@@ -12,7 +12,7 @@ const list = (items: string, start = 1) => `<ol dir="auto" start="${start}">${it
 const name = (text: string, address: string) =>
   `<span class="markdown-link" title="${address}">${text}</span>`
 const link = (text: string, address: string) =>
-  `<a class="markdown-link" href="${address}" title="${address}" aria-haspopup="menu">${text}</a>`
+  `<span class="markdown-link" role="link" tabindex="0" title="${address}" aria-haspopup="menu">${text}</span>`
 
 test('draws what CommonMark’s own examples show, but for HTML, pictures and bare links', () => {
   const examples = commonmark.filter(({ markdown }) => !/<|!\[|^https:/.test(markdown))
@@ -31,7 +31,7 @@ function sameNames(html: string): string {
   const address = (_: string, to: string) => `<a ${URL.canParse(to) ? new URL(to).href : decodeURI(to)}>`
   return html
     .replace(/<a href="([^"]*)"[^>]*>/g, address)
-    .replace(/<(?:a|span) class="markdown-link"[^>]* title="([^"]*)"[^>]*>/g, address)
+    .replace(/<span class="markdown-link"[^>]* title="([^"]*)"[^>]*>/g, address)
     .replaceAll('</span>', '</a>')
     .replace(/ (?:class="[^"]*"|dir="auto"|start="1"|\/(?=>))/g, '')
     .replaceAll('/>', '>')
