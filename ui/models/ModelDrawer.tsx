@@ -102,16 +102,19 @@ function MeasuredHere({ model, perf }: Pick<ModelDrawerProps, 'model' | 'perf'>)
   )
 }
 
-function License({ model: { id, license, builtIn } }: Pick<ModelDrawerProps, 'model'>) {
+function License({ model: { id, license, builtIn, variants } }: Pick<ModelDrawerProps, 'model'>) {
+  const published = variants.some(({ available }) => available)
   return (
     <section aria-label="License">
       <h3>License</h3>
       <div className="license">
         <p>
-          <b>{license.name}.</b> {license.summary}{' '}
-          <button type="button" className="link" onClick={() => openModelLink('license', id)}>
-            Read it
-          </button>
+          <b>{license.name}.</b> {license.summary} {/* Velmora publishes its own with the model. */}
+          {(published || !builtIn) && (
+            <button type="button" className="link" onClick={() => openModelLink('license', id)}>
+              Read it
+            </button>
+          )}
         </p>
         {license.restrictions.length > 0 && (
           <ul>
@@ -121,7 +124,7 @@ function License({ model: { id, license, builtIn } }: Pick<ModelDrawerProps, 'mo
           </ul>
         )}
       </div>
-      {!builtIn && (
+      {published && !builtIn && (
         <button type="button" className="link" onClick={() => openModelLink('upstream', id)}>
           View it on its publisher’s page ↗
         </button>
