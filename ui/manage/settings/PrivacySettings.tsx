@@ -29,7 +29,7 @@ export function PrivacySettings() {
             <Icon name={local ? 'cpu' : 'external'} />
             {local
               ? 'Tasks run on a model on this computer: Anthropic gets neither the request nor what is read along the way.'
-              : 'To do a task, Velmora sends Anthropic the request and what it reads along the way.'}
+              : 'To do a task, Velmora sends Anthropic the request and what it reads along the way. Your work profile is sent only when you ask for more ideas.'}
           </li>
         </ul>
         <p className="hint">
