@@ -31,7 +31,8 @@ const SHUTDOWN_WAIT_MS = 5_000
  * state; housekeeping pauses it once writing works again. The global stop holds all the same.
  *
  * Where to read on: `slots` decides when a task gets to run, `TaskRun` is the agent loop of one run,
- * `calls/resolveCall` the road of one tool call, and `lifecycle` how tasks wait, pause and end.
+ * `calls/resolveCall` the road of one tool call, `lifecycle` how tasks wait, pause and end, and `PassingPauses` which of
+ * them go on by themselves.
  */
 export class TaskEngine {
   readonly #engine: EngineContext

@@ -4,8 +4,8 @@ import { pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
 /**
- * Settles what the last process left half done, before anything runs. Tasks that were at work wait for the user;
- * those that waited for a lock, which no longer exists, are queued.
+ * Settles what the last process left half done, before anything runs. Tasks that were at work are paused, and wait for
+ * the user only when a step may have taken effect; those that waited for a lock, which no longer exists, are queued.
  */
 export function recover(engine: EngineContext): void {
   const uncertain = settleExecutingCalls(engine)
