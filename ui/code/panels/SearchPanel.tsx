@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { SearchMatch, SearchResult } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, takeFocus } from '../../kit/index.ts'
 import { thrownMessage } from '../../text/index.ts'
@@ -6,6 +6,7 @@ import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { LongList } from './LongList.tsx'
 
 const DELAY_MS = 250
 const MAX_SHOWN = 50
@@ -16,7 +17,8 @@ export function SearchPanel({ api }: { readonly api: WorkbenchApi }) {
   const [regex, setRegex] = useState(false)
   const [caseSensitive, setCaseSensitive] = useState(false)
   const { result, busy, error } = useSearch(query, regex, caseSensitive)
-  const groups = groupByFile(result?.matches ?? [])
+  const groups = useMemo(() => groupByFile(result?.matches ?? []), [result])
+  const rows = useMemo(() => groups.flatMap(rowsOf), [groups])
   return (
     <>
       <div className="pane-form">
@@ -58,42 +60,49 @@ export function SearchPanel({ api }: { readonly api: WorkbenchApi }) {
           </p>
         )}
       </div>
-      <div className="pane-list">
-        {groups.map(([path, matches]) => (
-          <FileMatches key={path} path={path} matches={matches} api={api} />
-        ))}
-      </div>
+      <LongList
+        className="pane-list"
+        rows={rows}
+        idOf={idOf}
+        draw={row => ('match' in row ? <Match match={row.match} api={api} /> : <FoundFile {...row} />)}
+      />
     </>
   )
 }
 
-interface FileMatchesProps {
-  readonly path: string
-  readonly matches: readonly SearchMatch[]
-  readonly api: WorkbenchApi
+/** A file, or one of its lines, one below the other. */
+type ResultRow =
+  | { readonly id: string; readonly path: string; readonly count: number }
+  | { readonly id: string; readonly match: SearchMatch }
+
+const idOf = ({ id }: ResultRow) => id
+
+function rowsOf([path, matches]: readonly [string, readonly SearchMatch[]]): readonly ResultRow[] {
+  const shown = matches.slice(0, MAX_SHOWN).map(match => ({ id: `${path}\n${match.line}`, match }))
+  return [{ id: path, path, count: matches.length }, ...shown]
 }
 
-function FileMatches({ path, matches, api }: FileMatchesProps) {
+function FoundFile({ path, count }: { readonly path: string; readonly count: number }) {
   return (
-    <section className="file-matches">
-      <h3 title={path}>
-        <FileGlyph name={path} />
-        <FileName path={path} />
-        <span className="count">{matches.length}</span>
-      </h3>
-      {matches.slice(0, MAX_SHOWN).map(match => (
-        <button
-          key={match.line}
-          type="button"
-          className="row match"
-          title={match.text.trim()}
-          onClick={() => ignoreFailure(api.open(path, match.line))}
-        >
-          <span className="count">{match.line}</span>
-          <MatchedLine match={match} />
-        </button>
-      ))}
-    </section>
+    <h3 className="found-file">
+      <FileGlyph name={path} />
+      <FileName path={path} />
+      <span className="count">{count}</span>
+    </h3>
+  )
+}
+
+function Match({ match, api }: { readonly match: SearchMatch; readonly api: WorkbenchApi }) {
+  return (
+    <button
+      type="button"
+      className="row match"
+      title={match.text.trim()}
+      onClick={() => ignoreFailure(api.open(match.path, match.line))}
+    >
+      <span className="count">{match.line}</span>
+      <MatchedLine match={match} />
+    </button>
   )
 }
 
