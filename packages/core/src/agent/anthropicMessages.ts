@@ -46,8 +46,8 @@ function known(message: TranscriptMessage, hasPictures: boolean): SentMessage {
 }
 
 function convert({ role, content }: TranscriptMessage, hasPictures: boolean): SentMessage {
-  const whole = wholeCharacters(content)
-  if (Array.isArray(whole)) return { role, content: sendable(withPictures(whole, hasPictures)) }
+  const whole = wholeCharacters(Array.isArray(content) ? withPictures(content, hasPictures) : content)
+  if (Array.isArray(whole)) return { role, content: sendable(whole) }
   if (!isRecord(whole)) return { role, content: typeof whole === 'string' ? whole : '' }
   return { role, content: role === 'assistant' ? fromChatAssistant(whole) : fromChatResults(whole) }
 }

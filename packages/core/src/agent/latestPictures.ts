@@ -27,6 +27,10 @@ export function firstWithPictures(messages: readonly TranscriptMessage[]): numbe
   return shown[0]?.at ?? 0
 }
 
+export function holdsPictures(content: Json): content is readonly Json[] {
+  return charsOfPictures(content) > 0
+}
+
 /** The blocks of a stored message with its pictures as they are sent, or with a line in place of each. */
 export function withPictures(content: readonly Json[], areShown: boolean): readonly Json[] {
   return content.map(block => {

@@ -109,15 +109,15 @@ it.each([
   expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'completed' })
 })
 
-it('shows the images of a result once, and stores none', async () => {
+it('shows the images of a result once, and stores none when the task has ended', async () => {
   const image = { type: 'image', mediaType: 'image/png', dataBase64: 'UE5H' } as const
   const screenshot = testTool('screenshot', { run: () => answer('A screen.', { content: [image] }) })
   const model = new ScriptedProvider([call('screenshot'), finish('Seen.')])
-  const { engine } = await testEngine({ model, tools: [screenshot] })
+  const { engine, store } = await testEngine({ model, tools: [screenshot] })
   const { id } = engine.createTask({ intent: 'Look' })
   await engine.idle()
   expect(lastOf(model.requests[1])).toContain('UE5H')
-  expect(JSON.stringify(engine.getTaskDetail(id))).not.toContain('UE5H')
+  expect(JSON.stringify([engine.getTaskDetail(id), store.listMessages(id)])).not.toContain('UE5H')
 })
 
 it('stores an error together with the failure of its task', async () => {

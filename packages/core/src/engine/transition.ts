@@ -1,3 +1,4 @@
+import { holdsPictures, withPictures } from '../agent/latestPictures.ts'
 import type { Task, TaskState } from '../types/task.ts'
 import { endingText } from './calls/callEndings.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
@@ -21,6 +22,7 @@ export function transition(
   return engine.atomic(() => {
     if (hasEnded(state)) {
       dropImages(engine, task.id)
+      dropStoredPictures(engine, task.id)
       cancelOpenCalls(engine, task, state)
     }
     const moved = engine.store.updateTask(task.id, { passingReason: null, ...patch, state })
@@ -49,6 +51,14 @@ function onChildChanged(engine: EngineContext, child: Task): void {
 function dropImages(engine: EngineContext, taskId: string): void {
   for (const images of [engine.resultImages, engine.foreseenPictures]) {
     for (const [callId, held] of images) if (held.taskId === taskId) images.delete(callId)
+  }
+}
+
+/** They are by far the most of what a task stores, and nobody goes on with its conversation. */
+function dropStoredPictures({ store }: EngineContext, taskId: string): void {
+  for (const { seq, message } of store.listMessages(taskId)) {
+    if (holdsPictures(message.content))
+      store.replaceMessage(taskId, seq, withPictures(message.content, false))
   }
 }
 

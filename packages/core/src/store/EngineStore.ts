@@ -149,6 +149,11 @@ export class EngineStore {
     return this.#transcripts.append(taskId, message)
   }
 
+  /** Only for a task that has ended: to a model, a conversation must stay as it was. */
+  replaceMessage(taskId: string, seq: number, content: Json): void {
+    this.#transcripts.replace(taskId, seq, content)
+  }
+
   listMessages(taskId: string): readonly StoredMessage[] {
     return this.#transcripts.list(taskId)
   }

@@ -1,3 +1,4 @@
+import type { Json } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import type { Database } from './Database.ts'
 import type { StoredMessage } from './records.ts'
@@ -43,6 +44,13 @@ export class Transcripts {
       this.#db.remember(KIND, taskId, known, known.size)
       return seq
     })
+  }
+
+  /** Only for a task that has ended: to a model, a conversation must stay as it was. */
+  replace(taskId: string, seq: number, content: Json): void {
+    const text = JSON.stringify(content)
+    this.#db.run('UPDATE task_messages SET content = ? WHERE task_id = ? AND seq = ?', text, taskId, seq)
+    this.#db.forget(KIND, taskId)
   }
 
   /** The list grows when a message is appended. */
