@@ -50,12 +50,14 @@ class InlineCompletion implements PluginValue {
     const { doc, selection } = this.#view.state
     const { empty, head } = selection.main
     if (selection.ranges.length > 1 || !empty) return
-    if (!CLOSING_ONLY.test(doc.sliceString(head, doc.lineAt(head).to))) return
+    const behind = doc.sliceString(head, doc.lineAt(head).to)
+    if (!CLOSING_ONLY.test(behind)) return
     const answer = await this.#complete(
       doc.sliceString(Math.max(0, head - MAX_PREFIX), head),
       doc.sliceString(head, head + MAX_SUFFIX),
     )
-    const text = answer.replace(/\n+$/, '')
+    // A closing bracket behind the cursor may belong on a line of its own.
+    const text = behind.trim() ? answer : answer.replace(/\n+$/, '')
     if (edit !== this.#edit || !text.trim() || this.#view.state.selection.main.head !== head) return
     this.#view.dispatch({ effects: setGhostText.of({ pos: head, text }) })
   }

@@ -77,6 +77,8 @@ test.each([
   ['compares the rest of the cursor’s line', 'a\n) + b', ') + b\n', 'a'],
   ['drops what only closes it', 'a = 1\n\n ;', '', 'a = 1'],
   ['drops blanks at its end', 'a = \t', 'x', 'a ='],
+  ['leaves a closing bracket on its own line', '\n    a()\n  ', '}\n', '\n    a()\n  '],
+  ['doesn’t close a bracket twice', '\n    a()\n  })', '})\n', '\n    a()\n  '],
 ])('a completion %s', (_, text, suffix, tidy) => {
   expect(tidyCompletion(text, suffix)).toBe(tidy)
 })
