@@ -18,7 +18,8 @@ export interface WorkbenchApi {
   activePath(): string | null
   /** The text of the file in the editor, when it isn't saved yet. */
   unsavedText(): string | null
-  save(path: string): Promise<void>
+  /** Saves what the user has typed in a file, if it is open. */
+  saveTyped(path: string): Promise<void>
   selection(): string
   /** Counted from 1. */
   cursorLine(): number

@@ -108,7 +108,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     const followed = followAssistant(
       async () => {
         // The agent works on the disk, where it has to find what the user sees.
-        if (path && unsaved !== null && inMode === 'agent') await api.save(path)
+        if (inMode === 'agent') await Promise.all(files.map(api.saveTyped))
         return velmora.code('chat', input)
       },
       event => {

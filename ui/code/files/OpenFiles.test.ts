@@ -132,6 +132,7 @@ test('what the agent did comes in beside unsaved text, unless both changed the s
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
   await files.open('a.ts')
   await files.review('a.ts', 'one\n2\n', undefined, LABEL)
+  await files.saveTyped('a.ts')
   expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: true, review: LABEL })
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('one\n2\n')

@@ -81,6 +81,12 @@ export class OpenFiles {
     if (file) await this.#write(file, () => file.state.doc)
   }
 
+  /** Saves what the user has typed. A proposal waits until they accept it. */
+  async saveTyped(path: string): Promise<void> {
+    const file = this.#with.tabs.find(path)
+    if (file?.dirty && !file.review) await this.save(path)
+  }
+
   /** Takes in what the assistant did to a file, where the user has changed nothing. */
   async reloadIfClean(path: string): Promise<void> {
     const file = this.#with.tabs.find(path)

@@ -88,7 +88,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     followEdit: edit => files.followEdit(edit),
     activePath: () => tabs.active?.path ?? null,
     unsavedText: () => (tabs.active?.dirty ? tabs.active.state.doc.toString() : null),
-    save: path => files.save(path),
+    saveTyped: path => files.saveTyped(path),
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
     runInTerminal(command, label) {
