@@ -68,17 +68,22 @@ describe('an answer', () => {
   })
 })
 
-test('the model is told the last messages without those that failed, each cut to what it may take', () => {
+test('the model is told the last messages without what failed or was declined, each cut to what it may take', () => {
   const say = (fields: Partial<CodeAiMessage>) =>
     newMessage({ role: 'user', mode: 'ask', done: true, ...fields })
   const conversation = [
     ...Array.from({ length: 30 }, (_, index) => say({ text: `${index}` })),
     say({ role: 'assistant', error: 'It failed.' }),
+    say({ text: 'Forbidden' }),
+    say({ role: 'assistant', error: 'No.', declined: true }),
     say({ role: 'assistant' }),
   ]
   const history = historyWith(conversation, say({ text: 'x'.repeat(70_000) }))
   expect(history).toHaveLength(24)
-  expect(history.at(-2)).toEqual({ role: 'assistant', content: '(no text)' })
+  expect(history.slice(-3, -1)).toEqual([
+    { role: 'user', content: '29' },
+    { role: 'assistant', content: '(no text)' },
+  ])
   expect(history.at(-1)?.content).toHaveLength(60_000)
 })
 

@@ -36,6 +36,8 @@ export interface CodeAiMessage {
   readonly chatId: string | null
   readonly done: boolean
   readonly error: string | null
+  /** The model would not answer. */
+  readonly declined: boolean
   /** The answer reached its longest length. */
   readonly cut: boolean
   /** What the answer took. */
@@ -66,6 +68,7 @@ export function newMessage(
     chatId: null,
     done: false,
     error: null,
+    declined: false,
     cut: false,
     meta: null,
     context: [],
@@ -98,16 +101,22 @@ export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): C
     case 'done':
       return { ...message, done: true, cut: event.cut === true, meta: summaryOf(event, message.mode) }
     case 'error':
-      return { ...message, done: true, error: event.message }
+      return { ...message, done: true, error: event.message, declined: event.declined === true }
   }
 }
 
-/** What the model is told of the conversation so far, with the new question at its end. */
+/**
+ * What the model is told of the conversation so far, with the new question at its end. It would decline that as well if
+ * it read again what it has declined.
+ */
 export function historyWith(
   conversation: readonly CodeAiMessage[],
   question: CodeAiMessage,
 ): readonly ChatMessage[] {
-  return [...conversation.filter(({ done, error }) => done && !error), question]
+  const told = conversation.filter(
+    ({ done, error }, index) => done && !error && !conversation[index + 1]?.declined,
+  )
+  return [...told, question]
     .slice(-MAX_HISTORY)
     .map(message => ({ role: message.role, content: toldOf(message).slice(0, MAX_MESSAGE) || '(no text)' }))
 }

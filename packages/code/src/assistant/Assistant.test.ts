@@ -325,6 +325,7 @@ test('Claude works on the user’s own key', async () => {
     { text: 'Done.' },
     { progress: ['Hm.'], text: 'Yes.' },
     { text: 'Half', breaksOff: 'overloaded_error' },
+    { text: 'I', stopReason: 'refusal' },
   ])
   onTestFinished(server.close)
   let key: string | undefined
@@ -349,9 +350,10 @@ test('Claude works on the user’s own key', async () => {
     { t: 'done', tokens: 100, steps: 1 },
   ])
   expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', message: 'Broken off' })
+  expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', declined: true })
   expect(server.refusals).toEqual([])
-  // Each of the five answers cost something, also the one that was broken off.
-  expect(spent.mock.calls.map(([model]) => model)).toEqual(Array(5).fill('claude-haiku-5-5'))
+  // Each of the six answers cost something, also the one that was broken off.
+  expect(spent.mock.calls.map(([model]) => model)).toEqual(Array(6).fill('claude-haiku-5-5'))
 })
 
 describe('rewriting a piece of code', () => {

@@ -10,7 +10,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { contextBlock } from './contextBlock.ts'
-import { DECLINED, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
+import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { systemPrompt } from './systemPrompt.ts'
 import { ToolRunner } from './ToolRunner.ts'
 
@@ -73,7 +73,7 @@ export class Assistant {
         signal,
         { thinking: false, temperature: 0.2 },
       )
-      if (declined) throw new Error(DECLINED)
+      if (declined) throw new Declined()
       if (cut) throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
       return { tokens, steps: 1 }
     })
@@ -110,7 +110,7 @@ export class Assistant {
       onReasoning: (content: string) => tell({ t: 'reasoning', content }),
     }
     const reply = await streamReply(target, system, turns, listener, signal, { thinking: false })
-    if (reply.declined) throw new Error(DECLINED)
+    if (reply.declined) throw new Declined()
     return { tokens: reply.tokens, steps: 1, ...(reply.cut && { cut: true }) }
   }
 

@@ -26,8 +26,12 @@ export interface Outcome {
   readonly cut?: boolean
 }
 
-/** Why a request failed whose model wouldn't answer. */
-export const DECLINED = 'The model declined to answer this. Ask in other words, or choose another model.'
+/** The model wouldn't answer. */
+export class Declined extends Error {
+  constructor() {
+    super('The model declined to answer this. Ask in other words, or choose another model.')
+  }
+}
 
 /** The requests that are being answered, each with an end of its own that the page always hears of. */
 export class OpenRequests {
@@ -79,7 +83,10 @@ export class OpenRequests {
       done(outcome)
     } catch (error) {
       if (signal.aborted) done({ tokens: null, steps: 0 })
-      else tell({ t: 'error', message: defaultRedactor.redact(messageOf(error)).slice(0, MAX_ERROR) })
+      else {
+        const message = defaultRedactor.redact(messageOf(error)).slice(0, MAX_ERROR)
+        tell({ t: 'error', message, ...(error instanceof Declined && { declined: true }) })
+      }
     }
   }
 

@@ -6,7 +6,7 @@ import {
   tokensOf,
 } from '../models/conversation.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import { DECLINED, type OpenRequest, type Outcome } from './OpenRequests.ts'
+import { Declined, type OpenRequest, type Outcome } from './OpenRequests.ts'
 import type { ToolRunner } from './ToolRunner.ts'
 
 const MAX_STEPS = 30
@@ -43,7 +43,7 @@ export async function agent(
     tokens += used ?? 0
     if (reasoning !== '') tell({ t: 'reasoning', content: reasoning })
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })
-    if (declined) throw new Error(DECLINED)
+    if (declined) throw new Declined()
     turns.push({ role: 'assistant', content: text, calls })
     if (calls.length === 0) return { tokens: tokens || null, steps: step, ...(cut && { cut }) }
     for (const call of calls) {

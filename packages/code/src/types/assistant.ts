@@ -88,5 +88,10 @@ export type CodeAiEvent = { readonly chatId: string } & (
       /** The answer reached the longest length that was allowed, and its end is missing. */
       readonly cut?: boolean
     }
-  | { readonly t: 'error'; readonly message: string }
+  | {
+      readonly t: 'error'
+      readonly message: string
+      /** The model would not answer, and wouldn't either if it read the question again. */
+      readonly declined?: boolean
+    }
 )
