@@ -42,8 +42,8 @@ test('a formatter that was given an older text changes nothing', async () => {
 test('what a formatter made of a saved text is replaced without a question, and what others wrote is not', async () => {
   const { save, ended, code, root, version } = await openWith(FORMAT)
   const first = (await save('one\ntwo\n', version)) ?? ''
-  await ended(1)
-  expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'ONE\nTWO\n' })
+  const formatted = { content: 'ONE\nTWO\n', version: first }
+  await vi.waitFor(async () => expect(await code('read', { path: 'a.txt' })).toMatchObject(formatted), 20_000)
   const second = (await save('one\ntwo\nthree\n', first)) ?? ''
   await ended(2)
   writeFileSync(join(root, 'a.txt'), 'from git\n')

@@ -63,13 +63,18 @@ export class SavedFile {
     this.#ofProject = ofProject
   }
 
+  /** Fails when nothing is there. Reads no more than the given number of bytes. */
+  async read(most?: number): Promise<Present> {
+    const present = await presentAt(this.#path, most)
+    return { ...present, version: this.#saved(present.version) }
+  }
+
   /** Lets nobody else change the file until the step is done. */
   change<T>(step: (turn: Turn) => Promise<T>): Promise<T> {
     return this.#turns.run(async () => {
       await this.#endWork()
       await Promise.all([...this.#ofProject].map(endSoon))
-      const found = await ifPresent(presentAt(this.#path))
-      const present = found && { ...found, version: this.#saved(found.version) }
+      const present = await ifPresent(this.read())
       return step({
         present,
         holds: version => present?.version === this.#saved(version),
@@ -140,8 +145,7 @@ export interface Present {
   readonly version: FileVersion
 }
 
-/** Reads no more than the given number of bytes. */
-export async function presentAt(path: string, most = MAX_KEPT): Promise<Present> {
+async function presentAt(path: string, most = MAX_KEPT): Promise<Present> {
   const status = await stat(path)
   // Reading a pipe or a device may never end.
   const bytes = status.isFile() && status.size <= most ? await readFile(path) : null

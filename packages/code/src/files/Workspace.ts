@@ -14,7 +14,7 @@ import type {
   SearchResult,
 } from '../types/index.ts'
 import { withLineEndsOf } from './lineEnds.ts'
-import { presentAt, type SaveHook, type Written } from './SavedFile.ts'
+import type { SaveHook, Written } from './SavedFile.ts'
 import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
 import { TimeSlice } from './TimeSlice.ts'
@@ -111,7 +111,7 @@ export class Workspace {
 
   async read(path: string): Promise<FileContent> {
     const file = this.resolve(path)
-    const { status, bytes, version } = await presentAt(file, MAX_READ)
+    const { status, bytes, version } = await (await this.#saved.at(file)).read(MAX_READ)
     if (status.isDirectory()) throw new InvalidInput('That is a folder.')
     const content = editableText(bytes)?.text ?? null
     const tooLarge = bytes === null && status.isFile()
