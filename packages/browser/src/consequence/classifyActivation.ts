@@ -1,9 +1,9 @@
 import { addressCommands, lastPart } from '../session/addresses.ts'
-import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isAction, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
 import { actionsInMiddle, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
-import { isEditable, isTicked, withoutIcons } from './fields.ts'
+import { isEditable, isTicked } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import {
   type ConsequenceVerdict,
@@ -43,7 +43,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (labels.length === 0) return UNLABELLED
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
-  return isButton(element) && !isPicture
+  return isAction(element) && !isShowing(element) && !isPicture
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels)
 }
@@ -76,9 +76,9 @@ function isShort(label: string): boolean {
   return label.split(/\s+/).length <= 3
 }
 
-function classifyContent({ role }: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
-  if (SHOWING.has(role)) {
-    const commands = labels.filter(label => role === 'option' || isShort(label))
+function classifyContent(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
+  if (isShowing(element)) {
+    const commands = labels.filter(label => element.role === 'option' || isShort(label))
     return mostSevere(commands.flatMap(consequenceOfLabel))
   }
   const commands = labels.filter(isShort).map(normalizeLabel)
@@ -115,8 +115,9 @@ const CONTENT_ROLES: ReadonlySet<string> = new Set([
 
 const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem'])
 
-function isButton(element: SnapshotElement): boolean {
-  return isAction(element) && !SHOWING.has(element.role)
+/** Many a tree of folders is made of links without an address. */
+function isShowing({ role, parent }: SnapshotElement): boolean {
+  return SHOWING.has(role) || (role === 'link' && parent !== null && SHOWING.has(parent.role))
 }
 
 /** One that only leads somewhere; others are buttons in disguise. */

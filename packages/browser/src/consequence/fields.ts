@@ -1,4 +1,4 @@
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
 import { CODE, CREDENTIAL, SEARCH } from './vocabulary.ts'
@@ -40,9 +40,4 @@ export function isSearchField(element: SnapshotElement): boolean {
 
 export function labelOf({ name, text }: SnapshotElement): string {
   return withoutIcons(name) || withoutIcons(text)
-}
-
-/** Some fonts draw icons in place of characters that mean nothing by themselves. */
-export function withoutIcons(label: string): string {
-  return label.replace(/\p{Co}+/gu, '').trim()
 }

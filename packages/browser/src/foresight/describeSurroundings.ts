@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isTicked, labelOf, withoutIcons } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
+import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/BrowserSession.ts'
 import { elementsAround, elementsIn, partsAround, questionAround } from '../session/surroundings.ts'
 import { masked } from '../tools/browserTool.ts'

@@ -140,7 +140,7 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
   const shown: string[] = []
   let length = 0
   const add = (given: string, said: string) => {
-    const text = given.trim()
+    const text = withoutIcons(given)
     if (!text || said.includes(text)) return
     shown.push(text)
     length += text.length + 1
@@ -157,6 +157,11 @@ export function shownText(element: SnapshotElement, max = MAX_TEXT): string {
   }
   visit(element, '')
   return shown.join(' ').slice(0, max)
+}
+
+/** Some fonts draw icons in place of characters that mean nothing by themselves. */
+export function withoutIcons(label: string): string {
+  return label.replace(/\p{Co}+/gu, '').trim()
 }
 
 /** `button "Send" [disabled] [ref=e5]`. One that can't be read still stands around others. */

@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, UNSEEN, withoutIcons } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 
 /** The elements around one, from the nearest outward. */
@@ -70,7 +70,7 @@ function partOf(element: SnapshotElement): PagePart {
   const fields: SnapshotElement[] = []
   const actions: SnapshotElement[] = []
   const add = (given: string, isInLine: boolean) => {
-    const text = given.trim()
+    const text = withoutIcons(given)
     const line = lines.at(-1)
     if (!text || line?.includes(text)) return
     if (isInLine && line !== undefined) lines[lines.length - 1] = `${line} ${text}`
