@@ -13,7 +13,7 @@ export function copyWithAddresses(event: ClipboardEvent): void {
   if (links.length === 0) return
   event.preventDefault()
   event.clipboardData.setData('text/html', copy.innerHTML)
-  for (const link of links) if (!link.title.startsWith(link.innerText)) link.append(` (${link.title})`)
+  for (const link of links) if (!link.title.startsWith(link.textContent)) link.append(` (${link.title})`)
   // It is gone before anything is painted.
   document.body.append(copy)
   // biome-ignore lint/performance/useDomNodeTextContent: only text that is laid out breaks into lines
