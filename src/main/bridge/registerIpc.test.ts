@@ -48,6 +48,9 @@ test('a request is answered in an envelope, whatever its handler does', async ()
       startTask: () => {
         throw new Error('')
       },
+      stopModel: () => {
+        throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+      },
     },
   )
   expect(await ask('createTask', PAGE, 1, 2, 3, 4)).toEqual({ ok: true, value: { got: 1 } })
@@ -56,11 +59,16 @@ test('a request is answered in an envelope, whatever its handler does', async ()
   expect(await ask('listTasks')).toEqual({ ok: false, error: cut })
   expect(await ask('pauseTask')).toEqual({ ok: false, error: 'Task id is not a valid id.' })
   expect(await ask('startTask')).toEqual({ ok: false, error: 'Something went wrong.' })
+  expect(await ask('stopModel')).toMatchObject({ error: expect.stringContaining('the disk has room') })
   expect(await ask('startCouncil')).toEqual({
     ok: false,
     error: 'This part of Velmora is not running. Restart Velmora to try again.',
   })
-  expect(warnings).toEqual([`ipc listTasks failed: ${cut}`, 'ipc startTask failed: Something went wrong.'])
+  expect(warnings).toEqual([
+    `ipc listTasks failed: ${cut}`,
+    'ipc startTask failed: Something went wrong.',
+    'ipc stopModel failed: database or disk is full',
+  ])
   defaultRedactor.unregister('swordfish-42')
 })
 

@@ -1,4 +1,4 @@
-import { defaultRedactor, type Logger, messageOf, UserError } from '@velmora/ground'
+import { defaultRedactor, isDiskFault, type Logger, messageOf, UserError } from '@velmora/ground'
 import { noArgs } from '@velmora/ground/validate'
 import type { Channels, Off, Sender } from '@velmora/platform'
 import {
@@ -30,6 +30,7 @@ interface BridgeGate {
 const ARGUMENT_COUNTS: Readonly<Record<string, number>> = BRIDGE_METHODS
 const MAX_ARGUMENTS = 4
 const MAX_ERROR = 600
+const UNSAVED = 'This could not be saved. Check that the disk has room, then try again.'
 
 /**
  * Answers the page's requests: those of the given families, and all others by saying that their service isn't there.
@@ -70,8 +71,9 @@ async function answer(
     return value === undefined ? { ok: true } : { ok: true, value }
   } catch (error) {
     const text = plainError(error)
-    if (!(error instanceof UserError)) gate.log.warn(`ipc ${method} failed: ${text}`)
-    return refusal(text)
+    if (error instanceof UserError) return refusal(text)
+    gate.log.warn(`ipc ${method} failed: ${text}`)
+    return refusal(isDiskFault(error) ? UNSAVED : text)
   }
 }
 

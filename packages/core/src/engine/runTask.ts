@@ -1,5 +1,4 @@
-import { messageOf, textIn } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
+import { isDiskFault, messageOf } from '@velmora/ground'
 import { todayIs } from '../agent/prompt.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
@@ -32,11 +31,6 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   } finally {
     end(engine, taskId, signal, Math.round(engine.awake.now() - startedAt))
   }
-}
-
-/** The database's file has no room to grow, or its drive is gone. */
-function isDiskFault(error: unknown): boolean {
-  return isRecord(error) && /^(?:SQLITE_(?:FULL|IOERR)|ENOSPC|EIO)/.test(textIn(error, 'code'))
 }
 
 function begin(engine: EngineContext, task: Task): void {
