@@ -23,6 +23,7 @@ import {
   ModalDialog,
   MoneyInput,
   Notice,
+  Picture,
   ProgressBar,
   SegmentedControl,
   Select,
@@ -269,6 +270,9 @@ function Lamps() {
   )
 }
 
+const PAGE =
+  'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1280" height="720"><path fill="gray" d="M80 80h560v40H80z"/></svg>'
+
 function Surfaces() {
   return (
     <Section title="Surfaces">
@@ -289,6 +293,7 @@ function Surfaces() {
           <span className="hint end">Deleting files always asks first.</span>
         </div>
       </div>
+      <Picture source={PAGE} what="page" description="An empty page" />
     </Section>
   )
 }

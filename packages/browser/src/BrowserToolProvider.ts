@@ -10,8 +10,6 @@ import {
   type ToolDescriptor,
   type ToolInput,
   type ToolResult,
-  type UserPage,
-  type UserPages,
 } from '@velmora/core/tools'
 import { defaultRedactor, isRecord, type JsonRecord, textIn } from '@velmora/ground'
 import {
@@ -31,12 +29,12 @@ import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { answerText, splitSections } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
-import { BROWSER_RESOURCE, type BrowserMapping } from './tools/browserTool.ts'
+import type { BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage, downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads, uploadPaths } from './uploads.ts'
-import { PageWindow } from './window/PageWindow.ts'
-import { READ_VISIT, RUN_SCRIPT, returnTo, type Visit, visitIn } from './window/visit.ts'
+import { BrowserPages } from './window/BrowserPages.ts'
+import { RUN_SCRIPT } from './window/visit.ts'
 
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
 const RECOVERY_MARGIN_MS = 15_000
@@ -81,6 +79,7 @@ export class BrowserToolProvider extends McpToolProvider {
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
   readonly #foreseer: Foreseer
+  readonly userPages: BrowserPages
   #lastCallStarted = 0
   /** The server knows only the elements of its last snapshot, and that was of one. */
   #isNarrow = false
@@ -88,10 +87,6 @@ export class BrowserToolProvider extends McpToolProvider {
   #downloads: string[] = []
   /** The call that keeps the browser open; no step may run beside it. */
   #staying: Promise<unknown> | undefined
-  /** Where the next step goes on if the browser closes before it. */
-  #left: Visit | undefined
-  #lastTaskId = ''
-  #window: PageWindow | undefined
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
   constructor(settings: BrowserSettings) {
@@ -102,6 +97,13 @@ export class BrowserToolProvider extends McpToolProvider {
     const mappings = createBrowserMappings({ ...settings, session })
     super(connection, mappings)
     this.#foreseer = new Foreseer(session, (name, args, signal) => this.#ask(name, args, { signal, ...LOOK }))
+    const timeoutMs = settings.navigationTimeoutMs + RECOVERY_TIMEOUT_MS
+    this.userPages = new BrowserPages(settings, session, {
+      run: code => this.#call(RUN_SCRIPT, { code }, { timeoutMs }),
+      isOpen: () => session.page().kind === 'page' && !this.#mayHaveClosed(),
+      close: () => this.#closeBrowser(),
+      find: () => this.#resync(),
+    })
     this.#settings = settings
     this.#session = session
     this.#mappingsByName = new Map(mappings.map(mapping => [mapping.name, mapping]))
@@ -122,8 +124,7 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 
   override async stop(): Promise<void> {
-    this.#left = undefined
-    await this.#window?.close()
+    await this.userPages.stop()
     await this.#closeBrowser()
     await super.stop()
     this.#session.reset()
@@ -153,9 +154,7 @@ export class BrowserToolProvider extends McpToolProvider {
     if (!mapping) return super.execute(name, input, ctx)
     await this.#staying
     if (this.#mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
-    await this.#comeBack()
-    this.#left = undefined
-    this.#lastTaskId = ctx.task.id
+    await this.userPages.goOn(ctx.task.id)
     if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#findPageAgain()
 
     const prepared = await this.#prepare(name, input)
@@ -205,8 +204,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async foresee(name: string, input: ToolInput, { signal }: ForeseeContext): Promise<Foresight> {
     await this.#staying
     const mapping = this.#mappingsByName.get(name)
-    const isOnPage =
-      this.#session.page().kind === 'page' && !this.#session.modalState() && !this.#mayHaveClosed()
+    const isOnPage = this.#session.page().kind === 'page' && !this.#mayHaveClosed()
     if (!mapping || mapping.readOnly || ADDRESS_TOOLS.includes(name) || !isOnPage) return { possible: true }
     return this.#foreseer.foresee(mapping, input, signal)
   }
@@ -215,49 +213,6 @@ export class BrowserToolProvider extends McpToolProvider {
   stayReady(): void {
     const isNeeded = this.#session.page().kind === 'page' && this.#isIdleFor(this.#idleCloseMs / 2)
     if (isNeeded) this.#staying = this.#resync()
-  }
-
-  readonly userPages: UserPages = {
-    resource: BROWSER_RESOURCE,
-    keepPlace: () => {
-      this.#staying = this.#keepPlace()
-    },
-    open: (taskId, url) => this.#openForUser(taskId, url),
-  }
-
-  async #keepPlace(): Promise<void> {
-    if (this.#session.page().kind !== 'page' || this.#mayHaveClosed()) return
-    const script = { code: READ_VISIT }
-    const answer = await this.#call(RUN_SCRIPT, script, { timeoutMs: RECOVERY_TIMEOUT_MS }).catch(() => {})
-    this.#left = (answer && visitIn(answer)) ?? this.#left
-  }
-
-  async #openForUser(taskId: string, url: string): Promise<UserPage> {
-    await this.#staying
-    await this.#keepPlace()
-    const left = this.#left
-    const isThere = left && this.#lastTaskId === taskId
-    const visit = { cookies: [], logins: [], ...left, url: isThere ? left.url : url }
-    this.#left = visit
-    await this.#closeBrowser()
-    this.#session.forget('The user has the page in a window.')
-    const window = await PageWindow.open(this.#settings, visit)
-    this.#window = window
-    const closed = window.closed.then(async left => {
-      this.#window = undefined
-      this.#left = left ?? visit
-      await this.#comeBack()
-      return left?.isChanged === true
-    })
-    return { closed, toFront: () => window.toFront(), close: () => window.close() }
-  }
-
-  /** Opens the browser where it was left, signed in as it was, unless it is still there. */
-  async #comeBack(): Promise<void> {
-    if (!this.#left || !this.#isLost()) return
-    const timeoutMs = this.#settings.navigationTimeoutMs + RECOVERY_TIMEOUT_MS
-    await this.#call(RUN_SCRIPT, { code: returnTo(this.#left) }, { timeoutMs }).catch(() => {})
-    await this.#resync()
   }
 
   #isLost(): boolean {

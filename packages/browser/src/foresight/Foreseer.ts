@@ -5,6 +5,7 @@ import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import { RUN_SCRIPT } from '../window/visit.ts'
+import { describeEntries } from './describeSurroundings.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 import { type Outlook, outlookFor } from './outlook.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
@@ -26,6 +27,9 @@ export class Foreseer {
   }
 
   async foresee(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Foresight> {
+    // Behind a dialog, only what was entered is known.
+    if (this.#session.modalState())
+      return { possible: true, details: describeEntries(this.#session.entries()) }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if (outlook.isGone) {

@@ -29,7 +29,11 @@ export function describeSurroundings(
   ]
   const isShown = ({ value }: Entry) => shown.some(each => wordsIn(each.value).includes(wordsIn(value)))
   const others = entries.filter(entry => entry.ref !== pressed.ref && !isShown(entry))
-  return [...shown, ...others.flatMap(({ label, value }) => detail(label, value))]
+  return [...shown, ...describeEntries(others)]
+}
+
+export function describeEntries(entries: readonly Entry[]): readonly ApprovalDetail[] {
+  return entries.flatMap(({ label, value }) => detail(label, value))
 }
 
 function detail(label: string, value: string): readonly ApprovalDetail[] {
