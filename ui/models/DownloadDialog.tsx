@@ -5,7 +5,7 @@ import { ErrorNote, ModalDialog, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useReload } from '../store/useReload.ts'
 import { fitLabel, quantLabel } from './modelWords.ts'
 import { openModelLink } from './openModelLink.ts'
-import { formatGb, formatSize } from './sizes.ts'
+import { formatGb, formatSize, roomAdvice } from './sizes.ts'
 
 export interface DownloadDialogProps {
   /** One dialog is for one plan: key it by the plan's token. */
@@ -102,18 +102,13 @@ function Terms({ plan }: { readonly plan: DownloadPlan }) {
 }
 
 function Disk({ plan }: { readonly plan: DownloadPlan }) {
-  const { freeDiskBytes, freeAfterBytes, enoughDisk, diskNeededBytes } = plan
+  const { freeDiskBytes, freeAfterBytes, enoughDisk } = plan
   return (
     <Term name="Disk">
       {freeDiskBytes === null
         ? 'Free space unknown'
         : `${formatGb(freeDiskBytes)} free now → about ${formatGb(Math.max(0, freeAfterBytes ?? 0))} after`}
-      {!enoughDisk && (
-        <small className="error-note">
-          Not enough space: this needs {formatGb(diskNeededBytes)} free. Free some space, or save models on
-          another drive (Models → This computer → Change).
-        </small>
-      )}
+      {!enoughDisk && <small className="error-note">{roomAdvice(plan)}</small>}
     </Term>
   )
 }

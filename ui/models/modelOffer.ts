@@ -1,4 +1,5 @@
 import type { AiStatus, RuntimeView } from '../../src/shared/bridge/index.ts'
+import { roomAdvice } from './sizes.ts'
 import { type FoundVariant, findVariant } from './variants.ts'
 
 /**
@@ -42,6 +43,7 @@ export function needsEngine({ active }: RuntimeView): boolean {
 
 /** Gets a model at once, for a control that has said how large it is. */
 export async function downloadNow(modelId: string, variantId: string): Promise<AiStatus> {
-  const { token } = await velmora.planModelDownload(modelId, variantId)
-  return velmora.startAiDownload(token, false)
+  const plan = await velmora.planModelDownload(modelId, variantId)
+  if (!plan.enoughDisk) throw new Error(roomAdvice(plan))
+  return velmora.startAiDownload(plan.token, false)
 }

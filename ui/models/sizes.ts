@@ -1,3 +1,5 @@
+import type { DownloadPlan } from '../../src/shared/bridge/index.ts'
+
 /** Amounts as the models' pages tell them. Sizes count in steps of 1024, as the system's file manager does. */
 const GIB = 2 ** 30
 const MIB = 2 ** 20
@@ -15,6 +17,11 @@ export function formatGb(bytes: number): string {
 export function formatSize(bytes: number): string {
   if (Math.abs(bytes) >= GIB) return formatGb(bytes)
   return `${Math.max(0, Math.round(bytes / MIB))} MB`
+}
+
+/** For a download that the disk has no room for. */
+export function roomAdvice({ diskNeededBytes }: Pick<DownloadPlan, 'diskNeededBytes'>): string {
+  return `Not enough space: this needs ${formatGb(diskNeededBytes)} free. Free some space, or save models on another drive (Models → This computer → Change).`
 }
 
 /** "38.4 MB/s"; empty while hardly anything arrives. */
