@@ -7,13 +7,13 @@ import { testEngine } from './testing/testEngine.ts'
 
 /** A task that is paused because the network is away, after the given tool was called. */
 async function offline({ uncertain = false, isDue = false } = {}) {
-  const network = { isUp: false }
+  const service: { state: 'away' | 'busy' | 'ready' } = { state: 'away' }
   const provider = new ScriptedProvider(view => {
     if (view.allCallIds().length === 0) return call('write')
-    if (!network.isUp) throw Object.assign(new Error('fetch failed'), { code: 'ENOTFOUND' })
+    if (service.state !== 'ready') throw Object.assign(new Error('fetch failed'), { code: 'ENOTFOUND' })
     return finish('Done.')(view)
   })
-  const model = Object.assign(provider, { isReachable: async () => network.isUp })
+  const model = Object.assign(provider, { isReachable: async () => service.state !== 'away' })
   const write = testTool('write', {
     run: () => ({ ...answer('Written.'), ...(uncertain && { ok: false, sideEffect: 'unknown' }) }),
   })
@@ -26,15 +26,15 @@ async function offline({ uncertain = false, isDue = false } = {}) {
   await engine.idle()
   const task = () => store.getTask(id)
   expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' })
-  return { engine, store, pauses, network, id, task }
+  return { engine, pauses, service, id, task }
 }
 
 it('takes a task up by itself once its model can be reached again', async () => {
-  const { engine, pauses, network, task } = await offline()
+  const { engine, pauses, service, task } = await offline()
   expect(task()?.stateReason).toMatch(/unreachable right now.*will go on by itself/)
   await pauses.wake()
   expect(task()?.state).toBe('paused')
-  network.isUp = true
+  service.state = 'ready'
   await pauses.wake()
   await engine.idle()
   expect(task()?.state).toBe('completed')
@@ -55,7 +55,7 @@ it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<type
 ])('leaves a task to the user when %s', async (_, options, meanwhile) => {
   const opened = await offline(options)
   meanwhile(opened)
-  opened.network.isUp = true
+  opened.service.state = 'ready'
   await opened.pauses.wake()
   await opened.engine.idle()
   expect(opened.task()?.state).toBe('paused')
@@ -64,19 +64,15 @@ it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<type
 it('tries ever more rarely what fails each time', async () => {
   vi.useFakeTimers({ toFake: ['performance'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { engine, store, pauses, id } = await offline()
-  const modelFor = () => new ScriptedProvider([])
-  const busy = new PassingPauses({ engine, store, modelFor, isDue: () => false })
-  pauses.stop()
-  busy.start()
-  onTestFinished(() => busy.stop())
+  const { engine, pauses, service, task } = await offline()
+  service.state = 'busy'
   const tries = vi.spyOn(engine, 'goOn')
   for (let seconds = 0; seconds < 3_600; seconds += 5) {
     vi.advanceTimersByTime(5_000)
-    await busy.look()
+    await pauses.look()
     await engine.idle()
   }
   expect(tries.mock.calls.length).toBeGreaterThan(12)
   expect(tries.mock.calls.length).toBeLessThan(20)
-  expect(store.getTask(id)?.state).toBe('paused')
+  expect(task()?.state).toBe('paused')
 })
