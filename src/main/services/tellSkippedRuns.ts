@@ -1,6 +1,8 @@
 import type { RunOutcome, ScheduleRun, Scheduler } from '@velmora/core'
 import type { Off } from '@velmora/platform'
 
+type Schedules = Pick<Scheduler, 'get' | 'runs' | 'subscribe'>
+
 const SKIPPED: readonly RunOutcome[] = [
   'missed_skipped',
   'skipped_overlap',
@@ -10,7 +12,7 @@ const SKIPPED: readonly RunOutcome[] = [
 ]
 
 /** Tells of scheduled runs that did not start: all of one moment at once, and a schedule's same trouble only once. */
-export function tellSkippedRuns(scheduler: Scheduler, tell: (title: string, body: string) => void): Off {
+export function tellSkippedRuns(scheduler: Schedules, tell: (title: string, body: string) => void): Off {
   const ofThisMoment: ScheduleRun[] = []
   const tellAll = () => {
     const news = ofThisMoment.splice(0).filter(run => isNews(scheduler, run))
@@ -25,7 +27,7 @@ export function tellSkippedRuns(scheduler: Scheduler, tell: (title: string, body
 }
 
 /** Whether nothing has started since, and the run before it did not have the same fate. */
-function isNews(scheduler: Scheduler, run: ScheduleRun): boolean {
+function isNews(scheduler: Schedules, run: ScheduleRun): boolean {
   const [last, before] = scheduler.runs(run.scheduleId, 2)
   return last?.id === run.id && before?.outcome !== run.outcome
 }
