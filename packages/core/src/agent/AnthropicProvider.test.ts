@@ -155,6 +155,21 @@ test("a tool whose schema the service refuses doesn't end the task", async () =>
   expect(server.requests[1]?.tools).toMatchObject([{ name: 'wait' }, { name: 'odd', description }])
 })
 
+test("a picture that the service can't read doesn't end the task", async () => {
+  const refusal = { error: { status: 400, message: 'Could not process image' } }
+  const { server, model } = await start([refusal, { text: 'Two.' }, refusal, refusal])
+  const look = {
+    role: 'assistant',
+    content: [{ type: 'tool_use', id: '1', name: 'wait', input: {} }],
+  } as const
+  const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
+  const seen = model.toolResultsMessage([{ modelCallId: '1', isError: false, content: [image] }])
+  const asked = request(model.userMessage('Hi'), look, seen)
+  expect((await model.step(asked, signal)).text).toBe('Two.')
+  expect(server.requests.map(sent => JSON.stringify(sent).includes('"image"'))).toEqual([true, false])
+  await expect(model.step(asked, signal)).rejects.toThrow('Could not process image')
+})
+
 test('the key is read at every step, and a refused one fails with what the service said', async () => {
   let key: string | undefined
   const { server, model } = await start([{ text: 'Hi.' }], () => key)

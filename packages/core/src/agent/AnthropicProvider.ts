@@ -7,7 +7,7 @@ import type {
 import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { costOf } from '../budget/pricing.ts'
-import { explainAnthropicError, plainly, refusedTool } from './anthropicErrors.ts'
+import { explainAnthropicError, isPictureRefusal, plainly, refusedTool } from './anthropicErrors.ts'
 import { toAnthropic } from './anthropicMessages.ts'
 import type {
   ModelProvider,
@@ -17,7 +17,9 @@ import type {
   ModelToolCall,
   ModelUsage,
   Readiness,
+  TranscriptMessage,
 } from './contract.ts'
+import { holdsPictures } from './latestPictures.ts'
 import { looseTool } from './looseTool.ts'
 import { requestBody } from './requestBody.ts'
 import { mapStopReason } from './stopReasons.ts'
@@ -47,6 +49,8 @@ export class AnthropicProvider implements ModelProvider {
   #cached: { readonly key: string; readonly client: Anthropic } | undefined
   /** The names of the tools of which the service refused the schema. */
   readonly #looseTools = new Set<string>()
+  /** The messages whose pictures the service refused. */
+  readonly #refusedPictures = new WeakSet<TranscriptMessage>()
 
   constructor(options: AnthropicOptions) {
     this.#options = options
@@ -93,7 +97,7 @@ export class AnthropicProvider implements ModelProvider {
         })),
       // The service refuses a choice without tools.
       ...(request.tools.length > 0 && { tool_choice: { type: 'auto', disable_parallel_tool_use: true } }),
-      messages: toAnthropic(request.messages),
+      messages: toAnthropic(request.messages, this.#refusedPictures),
       thinking: {
         type: 'adaptive',
         display: progressUpdates ? 'updates' : 'omitted',
@@ -129,7 +133,7 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
-  /** Outside servers describe their tools in ways that the service refuses. One such tool must not end the task. */
+  /** Outside servers send schemas and pictures that the service refuses. One such thing must not end the task. */
   async #ask(client: Anthropic, request: ModelRequest, signal: AbortSignal): Promise<BetaMessage> {
     for (;;) {
       // Another task may learn of the same tool meanwhile.
@@ -139,15 +143,25 @@ export class AnthropicProvider implements ModelProvider {
         const options = { signal, middleware: [withConversation(messages)] }
         return await client.beta.messages.stream({ ...params, messages: [] }, options).finalMessage()
       } catch (error) {
-        const refused = request.tools[refusedTool(error) ?? -1]
-        if (!refused || sentLoose.has(refused.name)) throw plainly(error)
-        this.#looseTools.add(refused.name)
+        const tool = request.tools[refusedTool(error) ?? -1]
+        if (tool && !sentLoose.has(tool.name)) this.#looseTools.add(tool.name)
+        else if (!this.#leaveOutPictures(error, request.messages)) throw plainly(error)
       }
     }
   }
 
   get #baseUrl(): string {
     return this.#options.baseURL ?? 'https://api.anthropic.com'
+  }
+
+  /** After a refused picture, of the latest message that has any. Gives whether there is something to try again. */
+  #leaveOutPictures(error: unknown, messages: readonly TranscriptMessage[]): boolean {
+    if (!isPictureRefusal(error)) return false
+    const latest = messages.findLast(
+      message => holdsPictures(message.content) && !this.#refusedPictures.has(message),
+    )
+    if (latest) this.#refusedPictures.add(latest)
+    return latest !== undefined
   }
 
   async #client(): Promise<Anthropic> {

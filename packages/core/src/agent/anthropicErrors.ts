@@ -31,6 +31,11 @@ export function plainly(error: unknown): unknown {
   return error
 }
 
+/** Whether the service can't read a picture. It doesn't always say which. */
+export function isPictureRefusal(error: unknown): boolean {
+  return isRecord(error) && error.status === 400 && /\bimages?\b/i.test(messageOf(error))
+}
+
 /** The place, among the tools that were sent, of the one whose schema the service refused. */
 export function refusedTool(error: unknown): number | undefined {
   if (!isRecord(error) || error.status !== 400) return undefined

@@ -12,10 +12,13 @@ import { wholeCharacters, wholeJsonText } from './wholeCharacters.ts'
  * The stored messages, of either shape, as Anthropic's API takes them. It refuses some of what it answered itself, such
  * as blank text and messages that hold nothing, and a system message anywhere but between a user's and an answer.
  */
-export function toAnthropic(messages: readonly TranscriptMessage[]): BetaMessageParam[] {
+export function toAnthropic(
+  messages: readonly TranscriptMessage[],
+  refusedPictures: Pick<WeakSet<TranscriptMessage>, 'has'> = new WeakSet(),
+): BetaMessageParam[] {
   const first = firstWithPictures(messages)
   const sent = messages
-    .map((message, i) => known(message, i >= first))
+    .map((message, i) => known(message, i >= first && !refusedPictures.has(message)))
     .filter(({ content }) => content.length > 0)
   return sent.map((message, i) => {
     const isInPlace = sent[i - 1]?.role === 'user' && (sent[i + 1]?.role ?? 'assistant') === 'assistant'

@@ -30,6 +30,6 @@ test.each([
     before = sent
   }
   expect(changes).toBeLessThan(count / 2)
-  expect(before).toContain('[An older picture stood here: Look at page 1. To see it again, take a new one.]')
+  expect(before).toContain('[A picture stood here: Look at page 1. To see it again, take a new one.]')
   expect(before).not.toContain('"shows"')
 })

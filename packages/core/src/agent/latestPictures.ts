@@ -43,7 +43,7 @@ export function withPictures(content: readonly Json[], areShown: boolean): reado
 
 function leftOut(shows: Json | undefined): string {
   const what = typeof shows === 'string' ? `: ${shows}` : ''
-  return `[An older picture stood here${what}. To see it again, take a new one.]`
+  return `[A picture stood here${what}. To see it again, take a new one.]`
 }
 
 function charsOfPictures(content: unknown): number {
