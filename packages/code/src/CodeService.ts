@@ -55,10 +55,8 @@ export class CodeService {
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent)
     const plugins = new Plugins({ settings, runner })
-    const project = new OpenProject(settings, projectsDir, {
-      saved: new SavedFiles(),
-      startHook: (workspace, path) => plugins.runOnSave(workspace, path),
-    })
+    const saved = new SavedFiles((project, path) => plugins.runOnSave(project, path))
+    const project = new OpenProject(settings, projectsDir, saved)
     const models = new CodeModels(options)
     const requests = new OpenRequests(aiEvent)
     const assistant = new Assistant({ requests, models, plugins, runner })

@@ -20,6 +20,9 @@ export interface SaveHook {
   stop(): Promise<void>
 }
 
+/** Lets a plug-in work on the file that was just saved, if one wants to. */
+export type StartHook = () => Promise<SaveHook | undefined>
+
 export interface Written {
   readonly version: FileVersion
   readonly mtime: number
@@ -28,12 +31,12 @@ export interface Written {
 }
 
 /** What one may do while nobody else changes the file. */
-interface Turn {
+export interface Turn {
   /** None when nothing is there. */
   readonly present: Present | undefined
   /** Whether nobody but plug-ins has changed the file since that version. */
   holds(version: FileVersion): boolean
-  write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<Written>
+  write(content: Buffer, startHook: StartHook): Promise<Written>
 }
 
 interface Work {
@@ -88,7 +91,7 @@ export class SavedFile {
     return version === this.#formatted?.to ? this.#formatted.from : version
   }
 
-  async #write(content: Buffer, startHook: () => Promise<SaveHook | undefined>): Promise<Written> {
+  async #write(content: Buffer, startHook: StartHook): Promise<Written> {
     await replaceFile(this.#path, content)
     const { mtimeMs: mtime } = await stat(this.#path)
     const lag = Date.now() - mtime

@@ -2,10 +2,18 @@ import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
 import { SavedFile, type SaveHook } from './SavedFile.ts'
 
+type StartHookFor = (project: { readonly root: string }, path: string) => Promise<SaveHook | undefined>
+
 /** The files that were changed here, each under one name, however it was reached. */
 export class SavedFiles {
+  /** Lets a plug-in work on a file that was just saved, if one wants to. */
+  readonly startHook: StartHookFor
   readonly #files = new Map<string, SavedFile>()
   readonly #ofProject = new Set<SaveHook>()
+
+  constructor(startHook: StartHookFor = async () => undefined) {
+    this.startHook = startHook
+  }
 
   async at(path: string): Promise<SavedFile> {
     const place = await realpath(path).catch(() => path)

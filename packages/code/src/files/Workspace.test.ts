@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, test } from 'vitest'
@@ -158,8 +158,8 @@ test('items are made, moved and removed, and none replaces another', async () =>
   await workspace.remove('deep')
   writeFileSync(join(root, 'x\\y'), '')
   await workspace.remove('x\\y')
-  expect(await workspace.exists('deep')).toBe(false)
-  expect(await workspace.exists('x/y/new.txt')).toBe(true)
+  expect(existsSync(join(root, 'deep'))).toBe(false)
+  expect(existsSync(join(root, 'x/y/new.txt'))).toBe(true)
   for (const path of ['', '.', '/'])
     await expect(workspace.remove(path)).rejects.toThrow('The open folder itself is not removed from here.')
 })

@@ -1,8 +1,7 @@
-import { lstatSync, realpathSync, type Stats, statSync } from 'node:fs'
-import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
-import { bytesOfFile, ifPresent, isWindows, messageOf, PLAIN_FORM, UserError } from '@velmora/ground'
-import { isRecord } from '@velmora/ground/json'
+import { lstatSync, realpathSync } from 'node:fs'
+import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, relative, resolve } from 'node:path'
+import { ifPresent, isWindows } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type {
   FileContent,
@@ -13,22 +12,12 @@ import type {
   ItemKind,
   SearchResult,
 } from '../types/index.ts'
-import { withLineEndsOf } from './lineEnds.ts'
-import type { SaveHook, Written } from './SavedFile.ts'
+import { listFolder } from './listFolder.ts'
 import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
-import { TimeSlice } from './TimeSlice.ts'
+import { type TextSaved, type TextTurn, textTurn } from './TextTurn.ts'
 import { editableText, MAX_READ } from './text.ts'
 import { walk } from './walk.ts'
-
-const HIDDEN = ['.git', '.DS_Store']
-
-export interface WorkspaceFiles {
-  /** Shared by all that work on the same files. */
-  readonly saved?: SavedFiles
-  /** Lets a plug-in work on a file that was just saved, if one wants to. */
-  readonly startHook?: (workspace: Workspace, path: string) => Promise<SaveHook | undefined>
-}
 
 /** The open project folder. Nothing outside it can be read or changed through it. */
 export class Workspace {
@@ -36,15 +25,10 @@ export class Workspace {
   readonly name: string
   readonly #realRoot: string
   readonly #saved: SavedFiles
-  readonly #startHook: NonNullable<WorkspaceFiles['startHook']>
 
-  /** Fails when the folder doesn't exist. */
-  constructor(
-    folder: string,
-    { saved = new SavedFiles(), startHook = async () => undefined }: WorkspaceFiles = {},
-  ) {
+  /** Fails when the folder doesn't exist. `saved` is shared by all that work on the same files. */
+  constructor(folder: string, saved = new SavedFiles()) {
     this.#saved = saved
-    this.#startHook = startHook
     this.root = resolve(folder)
     this.#realRoot = realpathSync.native(this.root)
     this.name = basename(this.root) || this.root
@@ -79,26 +63,9 @@ export class Workspace {
   }
 
   /** Folders first, each in natural order. */
-  async list(dir: string): Promise<readonly FileEntry[]> {
+  list(dir: string): Promise<readonly FileEntry[]> {
     const folder = this.resolve(dir)
-    const parent = this.rel(folder)
-    const slice = new TimeSlice()
-    const entries: FileEntry[] = []
-    for (const entry of await readdir(folder, { withFileTypes: true })) {
-      const { name } = entry
-      if (HIDDEN.includes(name)) continue
-      await slice.pause()
-      const status = entry.isDirectory() ? undefined : statusOf(join(folder, name))
-      const isFolder = status?.isDirectory() ?? entry.isDirectory()
-      const path = parent === '' ? name : `${parent}/${name}`
-      entries.push({
-        name,
-        path,
-        kind: isFolder ? 'dir' : 'file',
-        size: isFolder ? null : (status?.size ?? null),
-      })
-    }
-    return entries.sort(byKindAndName)
+    return listFolder(folder, this.rel(folder))
   }
 
   files(): Promise<FileList> {
@@ -117,10 +84,6 @@ export class Workspace {
     const tooLarge = bytes === null && status.isFile()
     const about = { path: this.rel(file), size: status.size, mtime: status.mtimeMs, version }
     return { ...about, content, tooLarge, binary: content === null && !tooLarge }
-  }
-
-  async exists(path: string): Promise<boolean> {
-    return (await ifPresent(lstat(this.resolve(path)))) !== undefined
   }
 
   /** Nothing when the file can't be read as text, for whatever reason. */
@@ -144,26 +107,10 @@ export class Workspace {
   async change<T>(path: string, step: (turn: TextTurn) => Promise<T>): Promise<T> {
     const file = this.resolve(path, true)
     const saved = await this.#saved.at(file)
-    return saved.change(async ({ present, holds, write }) => {
-      if (present && !present.status.isFile()) throw new InvalidInput(`${basename(file)} is not a file.`)
-      const found = editableText(present?.bytes)
-      const text = present && present.status.size <= MAX_READ ? (found?.text ?? null) : null
-      const version = present?.version ?? null
-      const inForm = (changed: string) => withLineEndsOf(found?.text ?? '', changed)
-      return step({
-        text,
-        version,
-        holds,
-        isText: other => inForm(other) === found?.text,
-        write: changed =>
-          orNotSaved(basename(file), async () => {
-            const after = inForm(changed)
-            const bytes = bytesOfFile(after, found?.form ?? PLAIN_FORM)
-            await mkdir(dirname(file), { recursive: true })
-            const written = await write(bytes, () => this.#startHook(this, this.rel(file)))
-            return { before: text, after, replaced: version, ...written }
-          }),
-      })
+    return saved.change(turn => {
+      if (turn.present && !turn.present.status.isFile())
+        throw new InvalidInput(`${basename(file)} is not a file.`)
+      return step(textTurn(turn, file, () => this.#saved.startHook(this, this.rel(file))))
     })
   }
 
@@ -199,46 +146,6 @@ export class Workspace {
   }
 }
 
-/** What one may do while nobody else changes a file. */
-export interface TextTurn {
-  /** None when there is no file, or no text in it that can be read. */
-  readonly text: string | null
-  /** None without a file. */
-  readonly version: FileVersion | null
-  /** Whether nobody but plug-ins has changed the file since that version. */
-  holds(version: FileVersion): boolean
-  isText(text: string): boolean
-  /** Writes the text with the character set and the line ends that the file has. */
-  write(text: string): Promise<TextSaved>
-}
-
-export interface TextSaved extends Written {
-  readonly before: string | null
-  readonly after: string
-  /** None when there was no file. */
-  readonly replaced: FileVersion | null
-}
-
-/** Says why, and what to do next. */
-async function orNotSaved<T>(name: string, work: () => Promise<T>): Promise<T> {
-  try {
-    return await work()
-  } catch (error) {
-    const reason = (isRecord(error) && REASONS[String(error.code)]) || messageOf(error)
-    throw new UserError(`${name} was not saved: ${reason}`, { cause: error })
-  }
-}
-
-const DENIED = 'the system does not allow it. Check the permissions of the file and its folder.'
-const FULL = 'the disk is full. Free some space, then try again.'
-const REASONS: Readonly<Record<string, string>> = {
-  ENOSPC: FULL,
-  EDQUOT: FULL,
-  EACCES: DENIED,
-  EPERM: DENIED,
-  EROFS: 'its drive can only be read. Save it in another place.',
-}
-
 /** Elsewhere than on Windows, a name may hold a backslash. */
 export function toPosix(path: string): string {
   return isWindows() ? path.replaceAll('\\', '/') : path
@@ -256,15 +163,6 @@ function isInGit(below: string): boolean {
   return below.split(/[\\/]/).some(part => /^\.git[. ]*(?::|$)/i.test(part))
 }
 
-function statusOf(path: string): Stats | undefined {
-  try {
-    return statSync(path)
-  } catch {
-    // A link may lead nowhere.
-    return undefined
-  }
-}
-
 async function refuseExisting(path: string): Promise<void> {
   if (await ifPresent(lstat(path))) throw new InvalidInput(`${basename(path)} already exists.`)
 }
@@ -274,10 +172,4 @@ async function differsInCaseOnly(source: string, target: string): Promise<boolea
   if (source === target || source.toLowerCase() !== target.toLowerCase()) return false
   const [before, after] = await Promise.all([ifPresent(lstat(source)), ifPresent(lstat(target))])
   return before !== undefined && before.ino === after?.ino && before.dev === after.dev
-}
-
-const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
-
-function byKindAndName(a: FileEntry, b: FileEntry): number {
-  return a.kind === b.kind ? names.compare(a.name, b.name) : a.kind === 'dir' ? -1 : 1
 }

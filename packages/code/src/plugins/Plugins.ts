@@ -15,6 +15,8 @@ interface Collaborators {
   readonly runner: Pick<Runner, 'start' | 'end'>
 }
 
+type Project = Pick<Workspace, 'root'>
+
 /** The plug-ins of the code workspace: what they offer, which are on, and what they do. */
 export class Plugins {
   readonly #settings: SavedSettings
@@ -70,18 +72,18 @@ export class Plugins {
   }
 
   /** Starts a command for a file of the project, or for none. */
-  run({ name }: CodePlugin, { title, command }: PluginCommand, { root }: Workspace, path?: string): Run {
+  run({ name }: CodePlugin, { title, command }: PluginCommand, { root }: Project, path?: string): Run {
     return this.#runner.start(fillCommand(command, path), root, `${name}: ${title}`)
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */
-  async runOnSave(workspace: Workspace, path: string): Promise<SaveHook | undefined> {
+  async runOnSave(project: Project, path: string): Promise<SaveHook | undefined> {
     for (const plugin of await this.list()) {
       const command = plugin.commands.find(({ id }) => id === plugin.onSave)
       if (!plugin.enabled || !command || FILES[plugin.id]?.test(path) === false) continue
       // It would work on another file.
       if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
-      const run = this.run(plugin, command, workspace, path)
+      const run = this.run(plugin, command, project, path)
       const { completion } = run
       const ofProject = fillCommand(command.command, path) === command.command
       return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }

@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs'
 import { mkdir, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { InvalidInput } from '@velmora/ground/validate'
-import { Workspace, type WorkspaceFiles } from '../files/Workspace.ts'
+import type { SavedFiles } from '../files/SavedFiles.ts'
+import { Workspace } from '../files/Workspace.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
 import type { CodeState, ProjectTemplate } from '../types/index.ts'
 import { isRepo } from './git.ts'
@@ -14,11 +15,11 @@ const MAX_RECENTS = 12
 export class OpenProject {
   readonly #settings: SavedSettings
   readonly #projectsDir: string
-  readonly #files: WorkspaceFiles
+  readonly #saved: SavedFiles
   #workspace: Workspace | undefined
 
-  constructor(settings: SavedSettings, projectsDir: string, files: WorkspaceFiles) {
-    this.#files = files
+  constructor(settings: SavedSettings, projectsDir: string, saved: SavedFiles) {
+    this.#saved = saved
     this.#settings = settings
     this.#projectsDir = projectsDir
   }
@@ -42,7 +43,7 @@ export class OpenProject {
   restore(): void {
     const { root } = this.#settings.now
     try {
-      if (root) this.#workspace = new Workspace(root, this.#files)
+      if (root) this.#workspace = new Workspace(root, this.#saved)
     } catch {
       // It can be opened again from the recent ones once it is back.
     }
@@ -51,7 +52,7 @@ export class OpenProject {
   async open(folder: string): Promise<CodeState> {
     const status = await stat(folder).catch(() => undefined)
     if (!status?.isDirectory()) throw new InvalidInput('That folder no longer exists.')
-    const workspace = new Workspace(folder, this.#files)
+    const workspace = new Workspace(folder, this.#saved)
     this.#workspace = workspace
     const { root, name } = workspace
     const others = this.#settings.now.recents.filter(({ path }) => path !== root)
