@@ -402,7 +402,6 @@ test('on Windows a command of several lines, of which only the first would run, 
 test('the agent replaces no text that it does not know', async () => {
   const { ask, root, server, read } = await open(
     [
-      call('read_file', { path: 'a.txt' }),
       () => {
         writeFileSync(join(root, 'a.txt'), 'two\nand the user’s\n')
         return call('write_file', { path: 'a.txt', content: 'three' })
@@ -412,7 +411,7 @@ test('the agent replaces no text that it does not know', async () => {
     ],
     { 'a.txt': 'one' },
   )
-  await ask({})
+  await ask({ context: { activeFile: 'a.txt' } })
   expect(messagesOf(server.requests.at(-1)).at(-3)?.[1]).toContain('has changed since you read it')
   expect(read('a.txt')).toBe('three\nand the user’s\n')
 })

@@ -56,6 +56,7 @@ export class Assistant {
       const formats = (hook: SaveHook) => void this.#follow(hook)
       const longest = Math.floor(window * CHARACTERS_PER_TOKEN * FILE_SHARE)
       const tools = new ToolRunner({ ...this.#with, request, workspace, formats, autoRun, longest })
+      await tools.know([...(context.activeFile ? [context.activeFile] : []), ...(context.files ?? [])])
       return agent(request, { target, window, system, turns, tools })
     })
   }

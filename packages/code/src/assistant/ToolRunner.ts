@@ -54,6 +54,14 @@ export class ToolRunner {
     this.#with = collaborators
   }
 
+  /** The model was shown these files, so it may replace them as they are now. */
+  async know(paths: readonly string[]): Promise<void> {
+    for (const path of paths) {
+      const file = await this.#with.workspace.read(path).catch(() => undefined)
+      if (file) this.#known.set(file.path, file.version)
+    }
+  }
+
   /** A failure is for the model to deal with. One of a call that was cut off never runs. */
   async run({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {
     const tell: Tell = step => {
