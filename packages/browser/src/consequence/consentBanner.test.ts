@@ -24,5 +24,13 @@ it('gives a banner about cookies its most private answer without a question', ()
   expect(running('We use cookies for a better shop.', 'Select all', 'Continue shopping')).toEqual([])
   expect(running('By closing this you accept our cookies.', 'Close', 'Reject')).toEqual(['Reject'])
   expect(running('This site uses cookies, as all do.', 'Close')).toEqual([])
+  const short = parseAriaSnapshot(`- generic:
+  - button "Reject" [ref=e1]
+  - generic:
+    - paragraph: We use cookies to improve your visit.
+    - button "Reject" [ref=e2]
+    - button "Accept" [ref=e3]`)
+  const verdicts = ['e1', 'e2', 'e3'].map(ref => classifyActivation(short.get(ref), { kind: 'blank' }).cls)
+  expect(verdicts).toEqual(['communicate', 'input', 'communicate'])
   expect(running('Anna asks to join your group today.', 'Reject', 'Close')).toEqual(['Close'])
 })

@@ -1,5 +1,11 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { isSentence, partsAround } from '../session/surroundings.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import {
+  elementsAround,
+  elementsIn,
+  enclosingAction,
+  isSentence,
+  partsAround,
+} from '../session/surroundings.ts'
 import {
   BESIDE,
   BESIDE_REFUSING,
@@ -19,15 +25,36 @@ export interface ConsentBanner {
 }
 
 /** The banner about cookies that a button stands in. Forms to write in may say something of cookies, too. */
-export function consentBannerAround(element: SnapshotElement): ConsentBanner | undefined {
-  for (const { text, actions, fields } of partsAround(element)) {
+export function consentBannerAround(button: SnapshotElement): ConsentBanner | undefined {
+  for (const { element, text, actions, fields } of partsAround(button)) {
     if (!fields.every(isTicked)) return undefined
     if (!isSentence(text)) continue
-    const said = normalizeLabel(text)
-    const isBanner = phrasesOf(COOKIE_WORDS).some(word => said.includes(word))
-    return isBanner ? { text: said, hasChoice: actions.length > 1 } : undefined
+    if (!isAboutCookies(text) || !isFor(button, element)) return undefined
+    return { text: normalizeLabel(text), hasChoice: actions.length > 1 }
   }
   return undefined
+}
+
+function isAboutCookies(text: string): boolean {
+  const said = normalizeLabel(text)
+  return phrasesOf(COOKIE_WORDS).some(word => said.includes(word))
+}
+
+/** On a short page the banner's text may be the nearest to a button that has nothing to do with it. */
+function isFor(button: SnapshotElement, part: SnapshotElement): boolean {
+  const texts = [part, ...elementsIn(part)].filter(each => !isAction(each) && !enclosingAction(each))
+  const saying = texts.findLast(({ name, content }) => {
+    return [name, ...content].some(text => typeof text === 'string' && isAboutCookies(text))
+  })
+  if (!saying) return true
+  const withButtons = [...elementsAround(saying)].find(around => [...elementsIn(around)].some(isOwnButton))
+  return withButtons === undefined || [...elementsAround(button)].includes(withButtons)
+}
+
+/** One that stands beside a text, and not in its lines: "Learn more". */
+function isOwnButton(element: SnapshotElement): boolean {
+  const beside = element.parent?.content ?? []
+  return isAction(element) && !beside.some(text => typeof text === 'string' && /\p{L}/u.test(text))
 }
 
 /**

@@ -47,7 +47,7 @@ export const CLOSING = `
 /** Open the choices, or stand beside a closing word. */
 export const OPENING = `
     banner, modal, dialog, des, bandeau, modale, il, finestra, cookiesbanner, baner, dotyczący, баннер, 横幅, に,
-    バナー, settings, preferences, options, choices, customi…, personali…, personnali…, configur…, manage, change,
+    バナー, window, fenster, fenêtre, ventana, janela, venster, okno, окно, pencere, settings, preferences, options, choices, customi…, personali…, personnali…, configur…, manage, change,
     adjust, choose, custom, let, me, your, learn, more, about, and, einstellungen, anpassen, verwalten,
     konfigurieren, wählen, eigene, lassen, sie, mich, mehr, erfahren, und, paramètres, préférences, paramétrer,
     gérer, modifier, choisir, laissez, moi, mes, en, savoir, plus, et, ajust…, preferencias, gestionar, administrar,
