@@ -60,6 +60,7 @@ test.skipIf(!llamaServer)(
     await person.press('Download 6 MB')
     for (let step = 0; step < 3; step++) await person.press('Continue')
     await person.types('Say hello', 'Your first task')
+    await person.sees('Tiny Worker runs on this computer.')
     await person.press('Run')
     await person.sees('Say hello', 'Completed', 'Hello from a model on this computer.')
     expect(service.requests).toEqual([])
