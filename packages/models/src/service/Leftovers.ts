@@ -58,11 +58,12 @@ export class Leftovers {
     const { context, downloads, main } = this.#with
     const { store, runtimes, catalog } = context
     const tasks = downloads.tasks.views()
-    const wanted = tasks.flatMap(
+    const parts = tasks.flatMap(
       ({ modelId, variantId }) => findVariant(modelId ?? '', variantId ?? '', catalog)?.variant.sha256 ?? [],
     )
+    const models = catalog.models.flatMap(({ variants }) => variants.map(({ sha256 }) => sha256))
     const [files = [], engines = []] = await Promise.all([
-      store?.leftovers(wanted),
+      store?.leftovers({ parts, models }),
       // Any download may be fetching an engine first.
       tasks.length === 0 ? runtimes?.leftovers(main.loaded && main.runtime) : [],
     ])

@@ -24,6 +24,14 @@ interface Running {
   readonly onProgress?: (progress: DownloadProgress) => void
 }
 
+/** Digests of files that have to stay, also if the list doesn't have them. */
+interface NeededFiles {
+  /** Of which a part is here. */
+  readonly parts: readonly string[]
+  /** A file that is here already needn't be downloaded. */
+  readonly models: readonly string[]
+}
+
 /**
  * The model files of this computer and the list of them. A file is named by its digest, so that one serves every entry
  * of the catalogue that means it.
@@ -221,12 +229,12 @@ export class ModelStore {
   }
 
   /** Files that nothing needs: parts of downloads that nobody wants any more, and models that the list doesn't have. */
-  async leftovers(wanted: readonly string[]): Promise<readonly string[]> {
+  async leftovers(needed: NeededFiles): Promise<readonly string[]> {
     const folders = new Set([this.#folder, this.#defaultFolder])
     const found = await Promise.all(
       [...folders].map(async folder => {
         const names = await readdir(folder).catch(() => [])
-        return names.filter(name => this.#isLeftover(name, folder, wanted)).map(name => join(folder, name))
+        return names.filter(name => this.#isLeftover(name, folder, needed)).map(name => join(folder, name))
       }),
     )
     return found.flat()
@@ -294,11 +302,12 @@ export class ModelStore {
     if (!this.#list.withDigest(model.sha256)) await rm(this.pathOf(model), { force: true })
   }
 
-  #isLeftover(name: string, folder: string, wanted: readonly string[]): boolean {
+  #isLeftover(name: string, folder: string, { parts, models }: NeededFiles): boolean {
     const [, digest = '', part] = /^([0-9a-f]{64})\.gguf(\.part(?:\.json)?)?$/.exec(name) ?? []
-    if (!digest || wanted.includes(digest) || this.#downloads.has(digest)) return false
+    if (!digest) return false
+    if (part) return !parts.includes(digest) && !this.#downloads.has(digest)
     // In a folder of the user's, another Velmora may keep models too.
-    return part !== undefined || (folder === this.#defaultFolder && !this.#list.withDigest(digest))
+    return folder === this.#defaultFolder && !models.includes(digest) && !this.#list.withDigest(digest)
   }
 
   get #defaultFolder(): string {
