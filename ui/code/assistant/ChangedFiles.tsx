@@ -36,12 +36,18 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
         <div key={file.path} className="change">
           <FileGlyph name={file.path} />
           <FileName path={file.path} />
-          <DiffCount steps={file.steps} />
+          {file.after === null ? (
+            <span className="diff-count">
+              <i>deleted</i>
+            </span>
+          ) : (
+            <DiffCount steps={file.steps} />
+          )}
           <div className="change-actions">
             <button
               type="button"
               className="button small"
-              disabled={file.undone}
+              disabled={file.undone || file.after === null}
               onClick={() => ignoreFailure(reviewChange(file, api))}
             >
               Review
@@ -79,7 +85,10 @@ export function countChanges(
 
 /** Of the agent's own changes. */
 function DiffCount({ steps }: Pick<ChangedFile, 'steps'>) {
-  const counts = useMemo(() => steps.map(({ before, after }) => countChanges(before ?? '', after)), [steps])
+  const counts = useMemo(
+    () => steps.map(({ before, after }) => countChanges(before ?? '', after ?? '')),
+    [steps],
+  )
   const sum = (count: 'added' | 'removed') => counts.reduce((total, each) => total + each[count], 0)
   return (
     <span className="diff-count">
@@ -90,7 +99,7 @@ function DiffCount({ steps }: Pick<ChangedFile, 'steps'>) {
 
 /** Against the text without the agent's changes, so that only they can be taken back. */
 async function reviewChange({ path, before, after, steps }: ChangedFile, api: WorkbenchApi): Promise<void> {
-  const present = (await readFile(path))?.content ?? after
+  const present = (await readFile(path))?.content ?? after ?? ''
   const original = withoutSteps(present, steps)
   const isNew = before === null && original === ''
   await api.review(path, present, isNew ? null : original, 'Changes the agent made')

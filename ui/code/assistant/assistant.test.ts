@@ -54,6 +54,8 @@ describe('an answer', () => {
       { chatId, t: 'edit', path: 'new.ts', before: null, after: 'a', replaced: null, version: '1' },
       { chatId, t: 'edit', path: 'b.ts', before: 'b', after: 'c', replaced: '1', version: '2' },
       { chatId, t: 'edit', path: 'new.ts', before: 'a', after: 'ab', replaced: '1', version: '2' },
+      { chatId, t: 'edit', path: 'try.sh', before: null, after: 'a', replaced: null, version: '1' },
+      { chatId, t: 'edit', path: 'try.sh', before: 'a', after: null, replaced: '1', version: null },
     )
     expect(edits).toMatchObject([
       { path: 'b.ts', before: 'b', after: 'c' },

@@ -11,7 +11,8 @@ export interface ChangedFile {
   readonly path: string
   /** From before the answer's first change; none when the answer created the file. */
   readonly before: string | null
-  readonly after: string
+  /** None when it is deleted. */
+  readonly after: string | null
   /** What the agent did, in a step for each time that somebody else had changed the file in between. */
   readonly steps: readonly AgentStep[]
   readonly undone: boolean
@@ -19,8 +20,8 @@ export interface ChangedFile {
 
 export interface AgentStep {
   readonly before: string | null
-  readonly after: string
-  readonly version: FileVersion
+  readonly after: string | null
+  readonly version: FileVersion | null
 }
 
 /** One entry of the conversation. An answer grows until it is done. */
@@ -85,19 +86,8 @@ export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): C
       return { ...message, reasoning: message.reasoning + event.content }
     case 'tool':
       return { ...message, tools: putTool(message.tools, event.tool) }
-    case 'edit': {
-      const { path, after } = event
-      const earlier = message.edits.find(edit => edit.path === path)
-      const before = earlier ? earlier.before : event.before
-      const others = message.edits.filter(edit => edit !== earlier)
-      return {
-        ...message,
-        edits: [
-          ...others,
-          { path, before, after, steps: addStep(earlier?.steps ?? [], event), undone: false },
-        ],
-      }
-    }
+    case 'edit':
+      return { ...message, edits: putEdit(message.edits, event) }
     case 'done':
       return { ...message, done: true, cut: event.cut === true, meta: summaryOf(event, message.mode) }
     case 'error':
@@ -127,9 +117,22 @@ function toldOf({ text, edits }: CodeAiMessage): string {
   return undone.length === 0 ? text : `${text}\n\n(The user took back the changes to ${undone.join(', ')}.)`
 }
 
+type Edit = CodeAiEvent & { readonly t: 'edit' }
+
+/** A file that is again as it was before, such as a script that was only needed for a moment, isn't listed. */
+function putEdit(edits: readonly ChangedFile[], event: Edit): readonly ChangedFile[] {
+  const { path, after } = event
+  const earlier = edits.find(edit => edit.path === path)
+  const before = earlier ? earlier.before : event.before
+  const steps = addStep(earlier?.steps ?? [], event)
+  const others = edits.filter(edit => edit !== earlier)
+  const isBack = steps.length === 1 && before === after
+  return isBack ? others : [...others, { path, before, after, steps, undone: false }]
+}
+
 function addStep(
   steps: readonly AgentStep[],
-  { before, after, replaced, version }: CodeAiEvent & { t: 'edit' },
+  { before, after, replaced, version }: Edit,
 ): readonly AgentStep[] {
   const last = steps.at(-1)
   return last?.version === replaced && last

@@ -99,7 +99,7 @@ export class OpenFiles {
    */
   async followEdit({ path, before, after, version }: AgentEdit): Promise<void> {
     const file = this.#with.tabs.find(path)
-    if (!file || file.review) return
+    if (!file || file.review || after === null || version === null) return
     if (file.clean) return this.#reload(file)
     const text = textOf(after)
     if (!file.saved.eq(textOf(before ?? ''))) return

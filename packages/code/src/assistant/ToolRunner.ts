@@ -9,6 +9,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { CodeToolStep, FileVersion } from '../types/index.ts'
 import { clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
+import { followCommand } from './followCommand.ts'
 import type { OpenRequest } from './OpenRequests.ts'
 
 const COMMAND_MS = 300_000
@@ -175,6 +176,7 @@ export class ToolRunner {
       }
     }
     tell({ title, state: 'running' })
+    const changes = await followCommand(workspace)
     const { code, output, timedOut } = await runner.collect(
       command,
       workspace.root,
@@ -182,6 +184,7 @@ export class ToolRunner {
       request.signal,
       `Agent: ${command}`,
     )
+    for (const change of await changes()) request.tell({ t: 'edit', ...change })
     const end = timedOut ? 'stopped after 5 minutes' : `exit ${code ?? '?'}`
     tell({ title, state: code === 0 ? 'done' : 'failed', output: end })
     const note = timedOut ? ' (stopped after 5 minutes)' : ''

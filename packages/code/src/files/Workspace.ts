@@ -25,6 +25,8 @@ export class Workspace {
   readonly name: string
   readonly #realRoot: string
   readonly #saved: SavedFiles
+  /** When each file was last saved through here. */
+  readonly #savedAt = new Map<string, number>()
 
   /** Fails when the folder doesn't exist. `saved` is shared by all that work on the same files. */
   constructor(folder: string, saved = new SavedFiles()) {
@@ -110,8 +112,16 @@ export class Workspace {
     return saved.change(turn => {
       if (turn.present && !turn.present.status.isFile())
         throw new InvalidInput(`${basename(file)} is not a file.`)
-      return step(textTurn(turn, file, () => this.#saved.startHook(this, this.rel(file))))
+      const startHook = () => {
+        this.#savedAt.set(this.rel(file), Date.now())
+        return this.#saved.startHook(this, this.rel(file))
+      }
+      return step(textTurn(turn, file, startHook))
     })
+  }
+
+  savedSince(path: string, time: number): boolean {
+    return (this.#savedAt.get(path) ?? 0) >= time
   }
 
   async create(path: string, kind: ItemKind): Promise<FileEntry> {

@@ -17,7 +17,7 @@ export function isRepo(folder: string): boolean {
 }
 
 /** None when there is no repository, or when git can't read it. */
-export async function gitStatus(folder: string): Promise<GitStatus | null> {
+export async function gitStatus(folder: string, options: readonly string[] = []): Promise<GitStatus | null> {
   if (!isRepo(folder)) return null
   const { ok, out } = await lookWithGit(folder, [
     'status',
@@ -27,6 +27,7 @@ export async function gitStatus(folder: string): Promise<GitStatus | null> {
     '--untracked-files=all',
     // Each repository inside has settings of its own, and git would look for changes by them.
     '--ignore-submodules=dirty',
+    ...options,
   ])
   return ok ? readStatus(out) : null
 }
@@ -36,6 +37,28 @@ export async function gitOriginal(folder: string, path: string): Promise<string 
   if (!isRepo(folder)) return null
   const { ok, bytes } = await lookWithGit(folder, ['show', `HEAD:${path}`])
   return ok ? textOfFile(bytes).text : null
+}
+
+/** Files as they were committed last, those that ever were. None when git can't tell. */
+export async function committedFiles(
+  folder: string,
+  paths: readonly string[],
+): Promise<ReadonlyMap<string, Buffer> | undefined> {
+  const names = paths.filter(path => !path.includes('\n'))
+  const input = names.map(path => `HEAD:${path}\n`).join('')
+  const { ok, bytes } = await lookWithGit(folder, ['cat-file', '--batch'], input)
+  if (!ok) return undefined
+  const files = new Map<string, Buffer>()
+  let at = 0
+  for (const path of names) {
+    const end = bytes.indexOf('\n', at)
+    const [, type, size] = / (\w+) (\d+)$/.exec(bytes.toString('utf8', at, end)) ?? []
+    at = end + 1
+    if (!size) continue
+    if (type === 'blob') files.set(path, bytes.subarray(at, at + Number(size)))
+    at += Number(size) + 1
+  }
+  return files
 }
 
 /** Its advice names the setting in every language. */

@@ -20,13 +20,14 @@ export interface GitRules {
   /** Whether it may ask servers, which a repository can have answered by any program. */
   readonly mayAskServers?: boolean
   readonly timeMs?: number
+  readonly input?: string
 }
 
 /** Runs the user's git without a shell. */
 export async function git(
   folder: string,
   args: readonly string[],
-  { settings, mayAskServers = true, timeMs = TIME_MS }: GitRules = {},
+  { settings, mayAskServers = true, timeMs = TIME_MS, input = '' }: GitRules = {},
 ): Promise<GitResult> {
   const streams = { out: new Output(), err: new Output() }
   const result = (ok: boolean) => {
@@ -55,6 +56,7 @@ export async function git(
   } catch (error) {
     return { ok: false, out: '', bytes: Buffer.alloc(0), err: messageOf(error) }
   }
+  program.write(input)
   // Nobody answers its questions.
   program.closeInput()
   // Its exit alone doesn't say that all it wrote has arrived.

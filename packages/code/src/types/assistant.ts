@@ -73,10 +73,11 @@ export type CodeAiEvent = { readonly chatId: string } & (
       readonly path: string
       /** None when the agent created the file. */
       readonly before: string | null
-      readonly after: string
-      /** The version that was changed; none when the agent created the file. */
+      /** None when one of its commands deleted the file. */
+      readonly after: string | null
+      /** The version that was changed, if it is known. */
       readonly replaced: FileVersion | null
-      readonly version: FileVersion
+      readonly version: FileVersion | null
     }
   | {
       readonly t: 'done'
