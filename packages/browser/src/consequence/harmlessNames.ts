@@ -15,22 +15,25 @@ export const HARMLESS_NAMES = {
     rotate …, check spelling, check for …, edit …, compose …, write …, new …, manage …, customize …, redo …,
     copy …, paste …, insert …, attach …, translate …, quote, save draft, save as draft, print …, download …,
     export …, play …, mute, add to …, update cart, add address, add image …, add media, add column,
-    add condition, add new, mail, dark mode, light mode, switch to dark mode, switch to light mode, cart, basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …, login …, sign in …,
-    log out, logout, sign out, continue shopping, compare …, undo, mark … read, mark … unread, list view,
-    load more …, refresh …, reload …, back, back to …, next, next page, next month, next week, next day, no thanks,
-    not now, reject all, show password, hide password, switch, clear search, clear selection, add recipients,
-    clear filters, clear all filters, clear formatting
+    add condition, add new, mail, dark mode, light mode, switch to dark mode, switch to light mode, cart,
+    basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …,
+    login …, sign in …, log out, logout, sign out, continue shopping, compare …, undo, mark … read,
+    mark … unread, list view, load more …, refresh …, reload …, back, back to …, next, next page, next month,
+    next week, next day, no thanks, not now, reject all, show password, hide password, switch, clear search,
+    clear selection, add recipients, clear filters, clear all filters, clear formatting, account menu,
+    user menu, main menu, change language, check availability, close this window, add cc, add bcc,
+    add attachments, add new address, add a contact, add a photo, apply coupon, exit fullscreen
   `,
   German: `
-    aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe, gesendet, tag,
-    woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen, kunden, benutzer,
-    berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen, listenansicht, abbrechen,
-    schließen, überspringen, zurück …, vorherige …, vorheriger …, menü, hilfe, info, startseite, übersicht,
-    mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details, …details, profil, dashboard,
-    verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen, warenkorb, … anzeigen, … ansehen,
-    … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken, … öffnen, … lesen, … durchsuchen,
-    … suchen …, suche …, suchen …, … finden, zeige …, vorschau …, … vorschau, … aufrufen, filter, filtern …,
-    … filtern, sortieren …, … sortieren, sortierung …, … auswählen, … wählen, wähle …, wählen sie …,
+    aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
+    gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen, kunden,
+    benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen, listenansicht,
+    abbrechen, schließen, überspringen, zurück …, vorherige …, vorheriger …, menü, hilfe, info, startseite,
+    übersicht, mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details, …details, profil,
+    dashboard, verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen, warenkorb, … anzeigen,
+    … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken, … öffnen, … lesen,
+    … durchsuchen, … suchen …, suche …, suchen …, … finden, zeige …, vorschau …, … vorschau, … aufrufen, filter,
+    filtern …, … filtern, sortieren …, … sortieren, sortierung …, … auswählen, … wählen, wähle …, wählen sie …,
     … umschalten, … zuklappen, … ausklappen, … einklappen, … vergrößern, … verkleinern, … drehen, … vergleichen,
     … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …, neuer …, neues …, rückgängig machen,
     … kopieren, … einfügen, … anhängen, … übersetzen, entwurf speichern, … drucken, … herunterladen, download …,
@@ -40,7 +43,10 @@ export const HARMLESS_NAMES = {
     … als ungelesen markieren, erweitern, verfassen, nächste, nächster, nächstes, nächste seite,
     einkauf fortsetzen, nächster monat, nächste woche, nächster tag, nein danke, alle ablehnen,
     weiter einkaufen, weiterlesen, passwort anzeigen, abspielen, zur wunschliste hinzufügen, zusammenklappen,
-    rückgängig, dunkler modus, heller modus, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren
+    rückgängig, dunkler modus, heller modus, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren,
+    cc hinzufügen, bcc hinzufügen, anhänge hinzufügen, einen kontakt hinzufügen, sprache ändern,
+    verfügbarkeit prüfen, als entwurf speichern, alle filter löschen, alle filter zurücksetzen, alle erweitern,
+    vorheriges, rechtschreibprüfung, ordner wechseln, ansicht wechseln, zitieren, dieses fenster schließen
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -64,7 +70,9 @@ export const HARMLESS_NAMES = {
     page précédente, retourner à …, tout sélectionner, continuer vos achats, actualiser, mois suivant,
     semaine suivante, non merci, tout refuser, afficher le mot de passe, en lire plus, étendre, plus d'info,
     effacer la sélection, recharger, replier, réinitialiser la recherche, ajouter des destinataires, prochain,
-    tout voir
+    tout voir, ajouter cc, ajouter cci, ajouter des pièces jointes, ajouter un contact, changer de langue,
+    vérifier la disponibilité, vérifier l'orthographe, enregistrer comme brouillon, effacer tous les filtres,
+    passer, tout développer, tout réduire, citer, fermer cette fenêtre, actualisation
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -84,7 +92,11 @@ export const HARMLESS_NAMES = {
     marcar … leídas, volver, volver a la …, volver al …, página siguiente, página anterior, regresar, siguiente,
     anterior, próximo, próxima, mes siguiente, semana siguiente, no gracias, rechazar todo, agregar al carrito,
     seguir comprando, mostrar contraseña, agregar a la lista de deseos, reproducir, borrar selección, tablero,
-    configuraciones, contraer, omitir, finalizar sesión, agregar destinatarios, página principal, agregar nuevo
+    configuraciones, contraer, omitir, finalizar sesión, agregar destinatarios, página principal, agregar nuevo,
+    agregar adjuntos, agregar archivos adjuntos, añadir cc, añadir cco, añadir bcc, añadir un contacto,
+    agregar nueva dirección, borrar todos los filtros, cambiar idioma, cambiar vista, cerrar esta ventana,
+    cancelar edición, comprobar ortografía, citar, saltar, examinar, orden ascendente, orden descendente,
+    crear mensaje nuevo, mover arriba, volver arriba, búsquedas
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -104,7 +116,11 @@ export const HARMLESS_NAMES = {
     segna come letto, segna come non letto, pagina successiva, pagina precedente, per saperne di più,
     continua a fare acquisti, scaricare, prossimo, prossima, mese successivo, settimana successiva, no grazie,
     rifiuta tutto, continua lo shopping, mostra password, riproduci, contrassegna come letto, ricarica, tutte,
-    annulla selezione, cruscotto, ulteriori informazioni, aggiungi nuovo
+    annulla selezione, cruscotto, ulteriori informazioni, aggiungi nuovo, aggiungi allegati, aggiungi cc,
+    aggiungi ccn, aggiungi bcc, aggiungi un contatto, aggiungi destinatari, aggiungi nuovo indirizzo,
+    cancella tutti i filtri, cambia lingua, cambia vista, chiudi questa finestra, annulla modifica,
+    verifica ortografia, segna tutti come letti, contrassegna tutti come letti, visualizzazione,
+    applica codice sconto
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -126,7 +142,10 @@ export const HARMLESS_NAMES = {
     próxima página, voltar, voltar para …, voltar ao …, voltar à …, seleção, próximo, próxima, próximo mês,
     próxima semana, não obrigado, rejeitar tudo, continuar a comprar, mostrar senha, mostrar palavra-passe,
     reproduzir, iniciar sessão, marcar como lida, limpar pesquisa, limpar seleção, pular, terminar sessão,
-    painel principal, painel de controle, informação, adicionar novo
+    painel principal, painel de controle, informação, adicionar novo, adicionar anexos, adicionar cc,
+    adicionar bcc, adicionar um contato, adicionar destinatários, adicionar novo endereço,
+    limpar todos os filtros, cancelar edição, fechar esta janela, verificar disponibilidade,
+    marcar como não lida, citar, saltar, criar nova mensagem, ordenação, aplicar cupão, alterar pasta
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -151,7 +170,11 @@ export const HARMLESS_NAMES = {
     bewaar concept, volgende, volgende pagina, volgende maand, volgende week, nee bedankt, alles weigeren,
     verder winkelen, nieuwe map, nieuw contact, toon wachtwoord, wachtwoord weergeven, in winkelwagen,
     laad meer, voorvertoning, afspelen, ga terug, selectie wissen, zoekopdracht wissen, ontvangers toevoegen,
-    overzicht, verplaats naar boven, verplaats naar beneden, maak ongedaan
+    overzicht, verplaats naar boven, verplaats naar beneden, maak ongedaan, bijlagen toevoegen, cc toevoegen,
+    bcc toevoegen, voeg een contact toe, nieuw adres toevoegen, alle filters wissen, taal wijzigen,
+    weergave wisselen, sluit dit venster, bewerking annuleren, spelling controleren,
+    beschikbaarheid controleren, markeren als ongelezen, citeren, draaien, ververs, afbreken, vinden,
+    oplopend sorteren, aflopend sorteren, maak een nieuw bericht, bewaar als concept, zoekresultaten, inzoomen
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -170,7 +193,10 @@ export const HARMLESS_NAMES = {
     przesuń …, zaloguj …, wyloguj …, oznacz jako przeczytane, oznacz … jako przeczytane, następny, następna,
     następne, następna strona, następny miesiąc, następny tydzień, nie dziękuję, odrzuć wszystkie, pokaż hasło,
     odtwarzaj, pulpit, dodaj nowy, wyczyść wyszukiwanie, dodaj odbiorców, wyczyść zaznaczone, panel główny,
-    informacja
+    informacja, dodaj załączniki, dodaj dw, dodaj udw, dodaj cc, dodaj bcc, dodaj kontakt, dodaj nowy adres,
+    wyczyść wszystkie filtry, wyczyść filtry, zmień język, zmień widok, zamknij to okno, anuluj edycję,
+    oznacz jako nieprzeczytane, cytuj, obróć, wybór, do góry, utwórz nową wiadomość, zapisz kopię roboczą,
+    zastosuj kod rabatowy, poprzednie
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -189,7 +215,10 @@ export const HARMLESS_NAMES = {
     επόμενη, επόμενος, επόμενη σελίδα, επόμενος μήνας, όχι ευχαριστώ, απόρριψη όλων, συνέχεια αγορών, καλάθι,
     προϊόντα, εμφάνιση κωδικού πρόσβασης, εμφάνιση κωδικού, διαβάστε περισσότερα, διάβασε περισσότερα,
     φόρτωση περισσότερων, σύγκριση, εμφάνισε περισσότερα, κατέβασμα, όλες, συνοπτικός πίνακας, πίνακας ελέγχου,
-    καθαρισμός επιλογής, καθαρισμός αναζήτησης, προσθήκη νέου, εισαγωγή εικόνας
+    καθαρισμός επιλογής, καθαρισμός αναζήτησης, προσθήκη νέου, εισαγωγή εικόνας, προσθήκη συνημμένων,
+    έλεγχος διαθεσιμότητας, έλεγχος ορθογραφίας, εκκαθάριση όλων των φίλτρων, καθαρισμός όλων των φίλτρων,
+    κλείσιμο αυτού του παραθύρου, ακύρωση επεξεργασίας, παράλειψη, περιστροφή, αύξουσα ταξινόμηση,
+    φθίνουσα ταξινόμηση, δημιουργία νέου μηνύματος, επισήμανση ως αναγνωσμένα, επισήμανση όλων ως αναγνωσμένα
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -211,7 +240,11 @@ export const HARMLESS_NAMES = {
     пометить … прочитанные, вход, войти, войти через …, добавить в корзину, далее, следующий, следующая,
     следующее, следующая страница, следующий месяц, нет спасибо, отклонить все, показать пароль, вложить,
     пометить прочитанным, добавить в список желаемого, выйти, логин, очистить поиск, информпанель,
-    панель мониторинга, очистить выбор
+    панель мониторинга, очистить выбор, добавить вложения, добавить контакт, добавить новый адрес,
+    очистить все фильтры, сбросить все фильтры, отменить редактирование, проверить доступность,
+    проверка орфографии, масштаб, наверх, поддержка, получить помощь, правка, прочитать, создать сообщение,
+    пометить непрочитанным, отметить все как прочитанные, отфильтровать, отсортировать, следующая неделя,
+    скрытая копия, представление
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -231,7 +264,11 @@ export const HARMLESS_NAMES = {
     … okundu olarak işaretle, okunmuş olarak işaretle, ürün ara, ürünleri ara, kullanıcı ara, kullanıcıları ara,
     … içinde ara, sayfaya git, sonraki, sonraki sayfa, sonraki ay, hayır teşekkürler, tümünü reddet,
     parolayı göster, şifreyi göster, iliştir, giriş, aramayı temizle, ileri, kontrol paneli, seçimi temizle,
-    yeni ekle, pano
+    yeni ekle, pano, ekleri ekle, kopya ekle, gizli kopya ekle, kişi ekle, yeni adres ekle,
+    tüm süzgeçleri temizle, görünümü değiştir, pencereyi kapat, düzenlemeyi iptal et, imla denetimi,
+    okundu işaretle, okunmadı işaretle, hepsini okundu işaretle, alıntıla, atla, tazele, yakınlaştır, seçim,
+    özelleştir, alışverişe dön, tam ekrandan çık, yeni ileti oluştur, yeni mesaj, yeni kişi, yeni pencere,
+    yeni pencerede aç, artan sıralama, azalan sıralama, ileri git, dosyayı aç
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
@@ -244,7 +281,9 @@ export const HARMLESS_NAMES = {
     下载…, 导出…, 播放…, 静音, 加入购物车, 添加到…, 更新购物车, 应用优惠券, 添加地址, 添加图片, 添加媒体,
     添加条件, 全部标为已读, 上移, 下移, 登录…, 登出, 退出, 标记为已读, 标记为未读, 标为已读, 不用了, 全部拒绝,
     显示密码, 编写, 比较, 下个月, 载入更多, 资料, 清除选择, 控制面板, 清除搜索, 新页面, 添加收件人, 重新加载,
-    后退
+    后退, 添加附件, 添加抄送, 添加密送, 添加联系人, 添加新地址, 清除所有过滤器, 更改语言, 关闭此窗口, 取消编辑,
+    保存为草稿, 标为未读, 全部标记为已读, 将邮件标记为已读, 回到顶部, 退出全屏, 缩放, 重做, 新消息, 新联系人,
+    新品
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -261,19 +300,25 @@ export const HARMLESS_NAMES = {
     画像を追加, メディアを追加, 条件を追加, …既読にする, 上に移動, 下に移動, 右に移動, ログイン, サインイン,
     …でログイン, ログアウト, サインアウト, 新しいメッセージ, ショッピングを続ける, その他, 下書きを保存する,
     すべて拒否, 買い物を続ける, カートに追加, パスワードを表示, 次ページ, 次ページへ, 選択をクリア,
-    検索をクリア, 元に戻す, 新しい, 受信者を追加, 新規追加, 新規ページ, やり直し, 画像の挿入
+    検索をクリア, 元に戻す, 新しい, 受信者を追加, 新規追加, 新規ページ, やり直し, 画像の挿入,
+    添付ファイルを追加, cc 追加, bcc 追加, 連絡先を追加, 新しい住所を追加, すべてのフィルターをクリア,
+    言語を変更する, このウインドウを閉じる, 編集をキャンセル, スペルチェック, 空き状況を確認する,
+    既読状態にする, 未読にする, すべてを既読に設定, 昇順に並べ替え, 降順に並べ替え, 新しいメッセージを作成,
+    新規メッセージ, 新しい連絡先, 新規フォルダー, 非表示にする, ズーム, サポート, 参照, 閲覧, 読む,
+    カスタマイズ, 翌週, 前ページ
   `,
   /** What a product is chosen by. */
   'colours and sizes': `
     white, black, green, red, blue, yellow, grey, gray, brown, pink, orange, purple, navy, beige, gold, silver,
-    weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett, blanc, noir, vert, rouge, bleu, jaune,
-    gris, marron, rose, violet, blanco, negro, verde, rojo, azul, amarillo, naranja, morado, bianco, nero, rosso, blu,
-    giallo, grigio, marrone, arancione, viola, branco, preto, vermelho, amarelo, cinza, castanho, laranja, roxo,
-    wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars, biały, czarny, zielony, czerwony,
-    niebieski, żółty, szary, brązowy, różowy, pomarańczowy, fioletowy, λευκό, μαύρο, πράσινο, κόκκινο, μπλε, κίτρινο,
-    γκρι, καφέ, ροζ, πορτοκαλί, μωβ, белый, чёрный, зелёный, красный, синий, жёлтый, серый, коричневый, розовый,
-    оранжевый, фиолетовый, beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri, kahverengi, pembe, turuncu, mor, 白色, 黑色,
-    绿色, 红色, 蓝色, 黄色, 灰色, 棕色, 粉色, 橙色, 紫色, 白, 黒, 緑, 赤, 青, 茶色, 紫, ホワイト, ブラック, グリーン, レッド,
-    ブルー, イエロー, グレー, ピンク, オレンジ, xs, s, m, l, xl, xxl, xxxl, small, medium, large, one size
+    weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett, blanc, noir, vert, rouge, bleu,
+    jaune, gris, marron, rose, violet, blanco, negro, verde, rojo, azul, amarillo, naranja, morado, bianco,
+    nero, rosso, blu, giallo, grigio, marrone, arancione, viola, branco, preto, vermelho, amarelo, cinza,
+    castanho, laranja, roxo, wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars, biały,
+    czarny, zielony, czerwony, niebieski, żółty, szary, brązowy, różowy, pomarańczowy, fioletowy, λευκό, μαύρο,
+    πράσινο, κόκκινο, μπλε, κίτρινο, γκρι, καφέ, ροζ, πορτοκαλί, μωβ, белый, чёрный, зелёный, красный, синий,
+    жёлтый, серый, коричневый, розовый, оранжевый, фиолетовый, beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri,
+    kahverengi, pembe, turuncu, mor, 白色, 黑色, 绿色, 红色, 蓝色, 黄色, 灰色, 棕色, 粉色, 橙色, 紫色, 白, 黒,
+    緑, 赤, 青, 茶色, 紫, ホワイト, ブラック, グリーン, レッド, ブルー, イエロー, グレー, ピンク, オレンジ, xs,
+    s, m, l, xl, xxl, xxxl, small, medium, large, one size
   `,
 }
