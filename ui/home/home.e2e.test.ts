@@ -5,7 +5,9 @@ import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { RUNNING_COUNCIL } from '../testing/councils.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
+import { catalogStatus, licensedPlan } from '../testing/modelsPage.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -156,4 +158,22 @@ test('Another model is loaded before the next task, and a missing one is pointed
   await go({ view: 'home' })
   await button(page, 'Settings → Account and AI').click()
   expect(await page.title()).toBe('Account and AI · Settings — Velmora')
+})
+
+test('Without any model, the one that suits this computer is offered', async ({ open }) => {
+  const status = await catalogStatus()
+  const { page, bridge } = await open({
+    answers: {
+      getAiStatus: () => status,
+      previewTask: () => ({ ...TASK_PREVIEW, model: { ok: false, reason: 'No model is running.' } }),
+      planModelDownload: () => ({ ...licensedPlan(status), enoughDisk: false }),
+    },
+  })
+  const offer = page.getByRole('region', { name: 'A free model for this computer' })
+  await offer.getByRole('button', { name: /^Download \d/ }).click()
+  await offer.getByText('Not enough space: this needs').waitFor()
+  expect(bridge.callsOf('startAiDownload')).toEqual([])
+  expect(await lookAt(page, 'home-offer')).toEqual([])
+  await offer.getByRole('button', { name: 'Other models' }).click()
+  expect(await shownView(page)).toBe('models')
 })
