@@ -73,7 +73,7 @@ function Rows(props: RowsProps) {
       className="tree"
       rows={rows}
       idOf={idOf}
-      held={naming && 'folder' in naming ? newItemId(naming.folder) : undefined}
+      wanted={naming && 'folder' in naming ? newItemId(naming.folder) : undefined}
       draw={row => ('entry' in row ? <Item {...row} {...props} /> : <NewItem {...row} {...props} />)}
     />
   )

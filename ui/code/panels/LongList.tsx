@@ -10,41 +10,59 @@ interface Props<Row> {
   readonly rows: readonly Row[]
   readonly idOf: (row: Row) => string
   readonly draw: (row: Row) => ReactNode
-  /** Stays drawn wherever the list is scrolled to. */
-  readonly held?: string | undefined
+  /** Is brought into sight. */
+  readonly wanted?: string | undefined
 }
 
-/** A list of very many rows, of which only those in sight are drawn, and the one with the keyboard. */
-export function LongList<Row>({ className, rows, idOf, draw, held }: Props<Row>) {
+/**
+ * A list of very many rows. Only those in sight are drawn, and those around the one where the keyboard was last, so that
+ * it can go on from there.
+ */
+export function LongList<Row>({ className, rows, idOf, draw, wanted }: Props<Row>) {
   const list = useRef<HTMLDivElement>(null)
   const { first, end } = useRowsInSight(list)
   const [focused, setFocused] = useState<string>()
-  const kept = focused ?? held
+  const kept = wanted ?? focused
   const keptAt = useMemo(
-    () => (kept === undefined ? -1 : rows.findIndex(row => idOf(row) === kept)),
+    () => (kept === undefined ? Number.NaN : rows.findIndex(row => idOf(row) === kept)),
     [rows, idOf, kept],
   )
-  const drawn = rows.slice(first, end).map((row, index) => ({ row, at: first + index }))
-  const keptRow = keptAt < first || keptAt >= end ? rows[keptAt] : undefined
-  if (keptRow) drawn.push({ row: keptRow, at: keptAt })
+  useLayoutEffect(() => {
+    if (wanted !== undefined) bringIntoSight(list.current, keptAt)
+  }, [wanted, keptAt])
+
+  const around = [keptAt - 1, keptAt, keptAt + 1]
+  const inSight = rows.slice(first, end).map((_, index) => first + index)
+  const drawn = [...around.filter(at => at < first), ...inSight, ...around.filter(at => at >= end)]
   return (
     <div ref={list} className={className}>
       <ul className="long-list" style={{ height: rows.length * ROW_HEIGHT }}>
-        {drawn.map(({ row, at }) => (
-          <li
-            key={idOf(row)}
-            style={{ top: at * ROW_HEIGHT }}
-            aria-posinset={at + 1}
-            aria-setsize={rows.length}
-            onFocus={() => setFocused(idOf(row))}
-            onBlur={() => setFocused(undefined)}
-          >
-            {draw(row)}
-          </li>
-        ))}
+        {drawn.map(at => {
+          const row = rows[at]
+          return (
+            row && (
+              <li
+                key={idOf(row)}
+                style={{ top: at * ROW_HEIGHT }}
+                aria-posinset={at + 1}
+                aria-setsize={rows.length}
+                onFocus={() => setFocused(idOf(row))}
+              >
+                {draw(row)}
+              </li>
+            )
+          )
+        })}
       </ul>
     </div>
   )
+}
+
+function bringIntoSight(list: HTMLElement | null, row: number): void {
+  if (!list) return
+  const top = row * ROW_HEIGHT
+  const { scrollTop, clientHeight } = list
+  if (top < scrollTop || top + ROW_HEIGHT > scrollTop + clientHeight) list.scrollTo(0, top - clientHeight / 2)
 }
 
 function useRowsInSight(list: RefObject<HTMLElement | null>): {
