@@ -29,12 +29,12 @@ import { normalizeNavigationUrl, siteOf } from './session/addresses.ts'
 import { answerText, splitSections } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
+import { RUN_SCRIPT } from './session/script.ts'
 import type { BrowserMapping } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
 import { changedPage, downloadsIn, pageData, wholeSeconds } from './tools/results.ts'
 import { stageUploads, uploadPaths } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
-import { RUN_SCRIPT } from './window/visit.ts'
 
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
 const RECOVERY_MARGIN_MS = 15_000

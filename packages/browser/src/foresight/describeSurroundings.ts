@@ -23,7 +23,7 @@ export function describeSurroundings(
   const shown = [
     ...(isPurchase ? amountsAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
-    ...fields.flatMap(field => detail(labelBeside(field), asEntered(contentOf(field), entries, field.ref))),
+    ...fields.flatMap(field => detail(labelOfField(field), asEntered(contentOf(field), entries))),
     ...detail('Ticked', fields.filter(isChecked).map(nameOf).join(', ')),
     ...(form ? [] : detail('Selected', selectedAround(pressed))),
   ]
@@ -90,15 +90,27 @@ function contentOf(field: SnapshotElement): string {
 }
 
 /** Outlines run the lines of a text together. */
-function asEntered(value: string, entries: readonly Entry[], ref: string): string {
-  const entry = entries.find(each => each.ref === ref)
-  return entry?.value.includes('\n') && wordsIn(entry.value) === wordsIn(value) ? entry.value : value
+function asEntered(value: string, entries: readonly Entry[]): string {
+  const words = wordsIn(value)
+  const entry = entries.find(each => each.value.includes('\n') && wordsIn(each.value) === words)
+  return entry?.value ?? value
 }
 
-/** Some fields have their name only as a text beside them. */
-function labelBeside(field: SnapshotElement): string {
-  const beside = [...partsAround(field)].map(({ text }) => withoutIcons(text).split('\n', 1)[0]).find(Boolean)
-  return nameOf(field) || nameOf({ ...field, name: beside?.slice(0, MAX_LABEL) ?? '' })
+/** Some fields have their name only as a text before them. */
+function labelOfField(field: SnapshotElement): string {
+  let label = nameOf(field)
+  for (let each = field; !label && each.parent; each = each.parent) {
+    const { content } = each.parent
+    const before = content.slice(0, content.indexOf(each))
+    const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
+    const texts = before.slice(last + 1).map(part => (typeof part === 'string' ? part : labelOf(part)))
+    label = texts.flatMap(text => text.split(/[:\n]/)).findLast(text => /\p{L}/u.test(text)) ?? ''
+  }
+  return withoutIcons(label).slice(0, MAX_LABEL)
+}
+
+function holdsField(element: SnapshotElement): boolean {
+  return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))
 }
 
 /** Many a list to choose from keeps its value also in a field that nobody sees. */

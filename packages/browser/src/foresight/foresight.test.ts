@@ -18,19 +18,19 @@ it('tells to whom a mail goes and what it says', () => {
     - option "Office"
   - combobox "To *": "dora@home.example,"
   - generic:
-    - text: Subject
+    - text: "Subject:"
     - textbox: Lunch?
   - textbox "Cc"
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]
   - button "Send" [ref=e1]`
-  expect(read(mail, { entered: 'two\\nlines' })).toEqual([
+  expect(read(mail, { entered: 'two\nlines' })).toEqual([
     'From: Carla <carla@home.example>',
     'To: dora@home.example',
     'Subject: Lunch?',
     'Code: •••••• (4 characters, hidden)',
     'Ticked: Ask for a receipt',
-    'Name: two\\nlines',
+    'Name: two\nlines',
   ])
 })
 

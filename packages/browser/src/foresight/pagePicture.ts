@@ -1,7 +1,6 @@
 import type { ImagePart } from '@velmora/core/tools'
-import { parseJson } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { answerText, splitSections } from '../session/answerSections.ts'
+import { scriptResult } from '../session/script.ts'
 import type { Outlook } from './outlook.ts'
 
 /** Shows the page with what a step would press, and passwords and the like covered. Nothing is saved. */
@@ -15,8 +14,7 @@ export function pictureScript({ element, secrets }: Outlook): string {
   }`
 }
 
-export function pictureIn({ content, isError }: McpToolResult): ImagePart | undefined {
-  const result = splitSections(answerText(content)).find(({ title }) => title === 'Result')
-  const dataBase64 = isError ? undefined : parseJson(result?.lines.join('\n') ?? '')
+export function pictureIn(answer: McpToolResult): ImagePart | undefined {
+  const dataBase64 = scriptResult(answer)
   return typeof dataBase64 === 'string' ? { type: 'image', mediaType: 'image/jpeg', dataBase64 } : undefined
 }

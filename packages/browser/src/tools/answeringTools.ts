@@ -18,7 +18,7 @@ import { writtenFile } from './results.ts'
 
 // What a page asks of its user, and what the user takes from it.
 
-export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function uploadFiles({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_file_upload',
     title: 'Upload files',
@@ -36,7 +36,7 @@ export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
+    classify: input => {
       const page = session.page()
       const files = uploadPaths(input)
       const [first, ...more] = files
@@ -53,6 +53,14 @@ export function uploadFiles({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     toServerArgs: input => {
       const paths = textsIn(input, 'paths')
       return paths.length > 0 ? { paths } : {}
+    },
+    result: (input, { isError }) => {
+      const value = uploadPaths(input)
+        .map(path => basename(path))
+        .join(', ')
+      // No field holds them as far as the outline shows.
+      if (value && !isError) session.noteWriting({ ref: value, label: 'Files', value })
+      return {}
     },
   }
 }

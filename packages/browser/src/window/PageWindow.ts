@@ -4,7 +4,8 @@ import { isRecord, parseRecord, sessionEnv, UserError, writeFileAtomic } from '@
 import { McpServerConnection } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import { buildServerSpec } from '../launch/serverSpec.ts'
-import { BE_DONE, RUN_SCRIPT, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
+import { RUN_SCRIPT } from '../session/script.ts'
+import { BE_DONE, showToUser, UNTIL_CLOSED, type Visit, visitIn } from './visit.ts'
 
 const OPENING_MS = 60_000
 /** As long as timers reach, which is weeks. */

@@ -1,6 +1,6 @@
-import { isRecord, type JsonRecord, parseJson, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord, recordsIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
-import { answerText, splitSections } from '../session/answerSections.ts'
+import { scriptResult } from '../session/script.ts'
 
 /** Where a browser was left, and what it forgets when it closes. */
 export interface Visit {
@@ -10,9 +10,6 @@ export interface Visit {
   /** What was given to the browser's own question for a name and password, as it is sent to the site. */
   readonly logins: readonly JsonRecord[]
 }
-
-/** The automation server's tool that runs the scripts below. No agent is offered it. */
-export const RUN_SCRIPT = 'browser_run_code_unsafe'
 
 const LOOK = `async context => {
   const cookies = await context.cookies()
@@ -29,7 +26,8 @@ export const READ_VISIT = `page => (${LOOK})(page.context())`
 const REMEMBER = `async (page, { cookies, logins }) => {
   const context = page.context()
   context.logins = logins
-  await context.addCookies(cookies)
+  // One that the browser no longer takes mustn't cost the others.
+  await Promise.allSettled(cookies.map(cookie => context.addCookies([cookie])))
   for (const { url, basic } of logins) {
     const [username, ...password] = Buffer.from(basic, 'base64').toString().split(':')
     await context.setHTTPCredentials({ username, password: password.join(':'), origin: new URL(url).origin })
@@ -98,12 +96,8 @@ export const UNTIL_CLOSED = `async page => {
 export const BE_DONE = 'page => { page.context().isDone = true }'
 
 /** What a script above gave. */
-export function visitIn({
-  content,
-  isError,
-}: McpToolResult): (Visit & { readonly isChanged: boolean }) | undefined {
-  const result = splitSections(answerText(content)).find(({ title }) => title === 'Result')
-  const value = isError ? undefined : parseJson(result?.lines.join('\n') ?? '')
+export function visitIn(answer: McpToolResult): (Visit & { readonly isChanged: boolean }) | undefined {
+  const value = scriptResult(answer)
   if (!isRecord(value)) return undefined
   const [cookies, logins] = [recordsIn(value, 'cookies'), recordsIn(value, 'logins')]
   return { url: textIn(value, 'url'), cookies, logins, isChanged: value.isChanged === true }
