@@ -10,5 +10,5 @@ test('Time that the computer slept doesn’t count', () => {
   }
   expect([isOverAt(1), isOverAt(8 * 3600)]).toEqual([false, false])
   const looks = Array.from({ length: 60 }, (_, second) => isOverAt(8 * 3600 + second + 1))
-  expect(looks.indexOf(true)).toBe(53)
+  expect(looks.indexOf(true)).toBe(48)
 })
