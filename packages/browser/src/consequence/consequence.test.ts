@@ -208,6 +208,17 @@ describe('entering', () => {
     expect(typingVerdict(draft, PAGE, submit).cls).toBe('communicate')
   })
 
+  it('knows a search by its button', () => {
+    const verdict = (...buttons: readonly string[]) => {
+      const lines = buttons.map(name => `  - button "${name}"`)
+      return typingVerdict(element(['- generic:', '  - textbox [ref=e1]', ...lines].join('\n')), PAGE, submit)
+        .cls
+    }
+    expect(verdict('Suchen')).toBe('input')
+    expect(verdict('Suchen', 'Senden')).toBe('communicate')
+    expect(verdict()).toBe('communicate')
+  })
+
   it('judges a field by its kind, and a choice by what is chosen', () => {
     const verdict = (type: string, name: string, value: string) =>
       fieldVerdict(field(type, name), PAGE, { ref: 'e1', type, value }).cls

@@ -1,5 +1,5 @@
 import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, partsAround } from '../session/surroundings.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
 import { CODE, CREDENTIAL, SEARCH } from './vocabulary.ts'
 
@@ -30,12 +30,24 @@ export function isCredentialField(element: SnapshotElement): boolean {
   return CREDENTIAL(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
 }
 
+/** Whether pressing Enter in a field only searches. */
 export function isSearchField(element: SnapshotElement): boolean {
   const { role, name } = element
   if (role === 'searchbox') return true
   if (role !== 'textbox' && role !== 'combobox') return false
   // Not by its text, which is what was typed into it.
-  return SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search')
+  if (SEARCH(normalizeLabel(name)) || [...elementsAround(element)].some(each => each.role === 'search'))
+    return true
+  return name === '' && isBesideSearch(element)
+}
+
+/** Many a field without a name has only a button that says what it is for. */
+function isBesideSearch(field: SnapshotElement): boolean {
+  for (const { actions } of partsAround(field)) {
+    const [only, ...more] = actions
+    if (only) return more.length === 0 && SEARCH(normalizeLabel(labelOf(only)))
+  }
+  return false
 }
 
 export function labelOf({ name, text }: SnapshotElement): string {

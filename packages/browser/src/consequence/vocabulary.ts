@@ -29,9 +29,9 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
     `
     purchase, checkout, check out, order, payment, transfer, send money, donate, book, reserve, rent, bid,
     place bid, top up, add funds, upgrade, αγόρασε, αγοράστε, πλήρωσε, πληρώστε, ταμείο, παραγγελία, παράγγειλε,
-    παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, zur kasse, passer commande, commande, réserver, virement, pedido,
-    reservar, donar, ordine, prenota, dona, encomenda, bestelling, reserveren, doneren, zamówienie, rezerwuj,
-    заказ, забронировать, sipariş, 订单, 下单, 注文, 予約
+    παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, zur kasse, commande, réserver, virement,
+    pedido, reservar, donar, ordine, prenota, dona, encomenda, bestelling, reserveren, doneren, zamówienie,
+    rezerwuj, заказ, забронировать, sipariş, 订单, 下单, 注文, 予約
     `,
   ],
   [
@@ -41,9 +41,9 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
     verwijderen, usuń, διαγραφή, удалить, sil, kaldır, 删除, 削除, 除外
     `,
     `
-    deletion, removal, erase, destroy, discard, clear all, wipe, purge, close account,
-    deactivate, terminate, cancel subscription, cancel booking, cancel reservation, cancel membership, cancel plan,
-    cancel account, διέγραψε, διαγράψτε, αφαίρεση, αφαίρεσε, αφαιρέστε, κατάργηση, ακύρωση συνδρομής,
+    deletion, removal, erase, destroy, discard, clear all, wipe, purge, close account, deactivate, terminate,
+    cancel subscription, cancel booking, cancel reservation, cancel membership, cancel plan, cancel account,
+    διέγραψε, διαγράψτε, αφαίρεση, αφαίρεσε, αφαιρέστε, κατάργηση, ακύρωση συνδρομής,
     ακύρωση κράτησης, κλείσιμο λογαριασμού, απενεργοποίηση, kündigen, stornieren, verwerfen, retirer,
     résilier, quitar, descartar, rimuovi, 移除, 清空, 破棄
     `,
@@ -79,7 +79,7 @@ const THINGS: readonly (readonly [ConsequenceClass, grave: string])[] = [
   [
     'delete',
     `
-    trash, bin, recycle bin, papierkorb, corbeille, papelera, cestino, lixeira, prullenbak, kosz, κάδος, çöp kutusu,
+    trash, recycle bin, papierkorb, corbeille, papelera, cestino, lixeira, prullenbak, kosz, κάδος, çöp kutusu,
     回收站, 垃圾箱, ごみ箱
     `,
   ],
