@@ -4,7 +4,7 @@ import { asSentence } from './asSentence.ts'
 import type { ErrorExplanation } from './contract.ts'
 
 const TOO_LONG =
-  "This task no longer fits in the model's context. Choose a model with a larger one for its agent, then resume, or start a shorter task."
+  'This task has become too long for the model. Cancel it, and start a new one for what is left to do.'
 
 /** Refusals that look like those of a wrong request, but which the user can mend. */
 export function explainAnthropicError(error: unknown): ErrorExplanation | undefined {

@@ -24,7 +24,7 @@ it.each([
   [{ status: 500, message: 'Internal server error' }, 'wait', 'failed: Internal server error.'],
   [{ status: 404, message: 'model: claude-9' }, 'ask_user', 'no model "claude-9". Choose another one'],
   [{ status: 400, message: 'Your credit balance is too low.' }, 'ask_user', 'is too low. Then resume.'],
-  [{ status: 400, message: 'prompt is too long: 3 tokens' }, 'ask_user', 'no longer fits'],
+  [{ status: 400, message: 'prompt is too long: 3 tokens' }, 'ask_user', 'too long for the model. Cancel it'],
   [new SyntaxError('Unexpected end'), 'ask_user', 'failed: Unexpected end. Resume'],
   [{ status: 400, message: 'bad' }, 'give_up', 'Model request failed: bad'],
 ])('after %o from Claude, a task will %s', (failure, next, message) => {
