@@ -133,7 +133,7 @@ test('knows a secret by its field, and a key by where it goes', async () => {
 })
 
 test('shows what a button would send, and presses it only while that is so', async () => {
-  const { site, ask, step, opens, reads, ref } = await browse()
+  const { provider, site, ask, step, opens, reads, ref } = await browse()
   await opens('/pay')
   await reads()
   const name = { ref: ref('textbox "Name"'), text: 'Ann\nLee' }
@@ -153,6 +153,8 @@ test('shows what a button would send, and presses it only while that is so', asy
   expect(await second.approve()).toMatchObject({ ok: true })
   expect(site.received).toEqual(['/paid '])
   expect(await ask('click', { ref: 'e999' })).toMatchObject({ seen: { possible: false } })
+  await provider.stop()
+  expect(await ask('click', pay)).toMatchObject({ seen: { possible: false } })
 })
 
 test('answers dialogs, and follows a page into a new window', async () => {

@@ -204,9 +204,12 @@ export class BrowserToolProvider extends McpToolProvider {
   async foresee(name: string, input: ToolInput, { signal }: ForeseeContext): Promise<Foresight> {
     await this.#staying
     const mapping = this.#mappingsByName.get(name)
-    const isOnPage = this.#session.page().kind === 'page' && !this.#mayHaveClosed()
-    if (!mapping || mapping.readOnly || ADDRESS_TOOLS.includes(name) || !isOnPage) return { possible: true }
-    return this.#foreseer.foresee(mapping, input, signal)
+    if (!mapping || mapping.readOnly || ADDRESS_TOOLS.includes(name)) return { possible: true }
+    if (this.#session.page().kind === 'page' && !this.#mayHaveClosed())
+      return this.#foreseer.foresee(mapping, input, signal)
+    // The browser closed since the page was read, and its elements went with it.
+    const isOfPage = REFERRING.some(key => input[key] !== undefined)
+    return isOfPage ? { possible: false, result: await this.#findPageAgain() } : { possible: true }
   }
 
   /** The user decides about the page that shows now, so the browser doesn't close for being idle. */
