@@ -3,16 +3,14 @@ import { StatusLabel } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { formatWhen } from '../../text/index.ts'
+import { SCHEDULE_CHANGES } from './scheduleChanges.ts'
 import { runLabel } from './scheduleLabels.ts'
 
 const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 
 /** What ran, what did not, and why: newest first. */
 export function ScheduleHistory({ schedule: { id, name } }: { readonly schedule: ScheduleView }) {
-  const { value, error } = useReload(() => velmora.listScheduleRuns(id), {
-    on: event => event.type === 'schedules.changed',
-    delayMs: 200,
-  })
+  const { value, error } = useReload(() => velmora.listScheduleRuns(id), SCHEDULE_CHANGES)
   const runs = value ?? (error ? [] : null)
   if (!runs) return null
   if (runs.length === 0) return <p className="item-panel hint">Nothing has happened yet.</p>

@@ -8,23 +8,14 @@ import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/SettingsSectionProps.ts'
 import { ScheduleCard } from './ScheduleCard.tsx'
 import { ScheduleForm } from './ScheduleForm.tsx'
+import { SCHEDULE_CHANGES } from './scheduleChanges.ts'
 
 const NEW = 'new'
 
 /** Work that repeats on a timetable. */
 export function SchedulesPage({ settings, label }: SettingsSectionProps) {
   const { automationEnabled } = useAppStore()
-  const {
-    value: schedules,
-    error,
-    reload,
-  } = useReload(() => velmora.listSchedules(), {
-    // A test run's end changes whether its schedule can be turned on.
-    on: event =>
-      event.type === 'schedules.changed' ||
-      (event.type === 'task.updated' && event.task.origin.kind === 'schedule'),
-    delayMs: 200,
-  })
+  const { value: schedules, error, reload } = useReload(() => velmora.listSchedules(), SCHEDULE_CHANGES)
   const specialists = useAgents()?.filter(({ builtIn }) => !builtIn) ?? []
   /** The id of the schedule whose form is open, or `NEW`. */
   const [editing, setEditing] = useState<string | null>(null)
