@@ -9,7 +9,8 @@ function providerOf(id: string, ...names: string[]): ToolProvider {
 }
 
 function errorsOf(inputSchema: Record<string, unknown>, input: unknown): string {
-  const result = new ToolRegistry().validate(testTool('tool', { inputSchema }).descriptor, input)
+  const { descriptor } = testTool('tool', { inputSchema, category: 'connection' })
+  const result = new ToolRegistry().validate(descriptor, input)
   return result.ok ? '' : result.errors
 }
 

@@ -78,7 +78,7 @@ export class ToolRegistry {
     let check = this.#checks.get(tool.inputSchema)
     if (!check) {
       try {
-        check = compileInputCheck(tool.inputSchema)
+        check = compileInputCheck(tool.inputSchema, tool.category === 'connection')
       } catch (error) {
         return { ok: false, errors: `The tool's input schema is invalid: ${messageOf(error)}` }
       }

@@ -15,12 +15,16 @@ const MAX_ERRORS = 8
  * Makes the check of one tool's input. Throws when the schema can't be compiled. Each schema gets a validator
  * of its own, because outside tool servers reuse the same `$id` for different schemas.
  *
- * Some servers publish schemas of a hundred pages. What takes too long is left to them: they check their input anyway.
+ * Some outside servers publish schemas of a hundred pages. What takes too long is left to them: they check their input
+ * anyway. Velmora's own tools rely on the check, however busy the computer is.
  */
-export function compileInputCheck(inputSchema: Readonly<Record<string, unknown>>): InputCheck {
+export function compileInputCheck(
+  inputSchema: Readonly<Record<string, unknown>>,
+  isOutside: boolean,
+): InputCheck {
   const { $async: _, ...schema } = inputSchema
   // Watching the time costs more than most checks.
-  const run = isQuickToCheck(schema) ? atOnce : inTime
+  const run = !isOutside || isQuickToCheck(schema) ? atOnce : inTime
   const validate = run(() => compile(schema), READING_LIMIT_MS)
   return input => {
     if (run(() => validate?.(input) ?? true, CHECKING_LIMIT_MS) !== false) return { ok: true }
