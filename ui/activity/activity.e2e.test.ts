@@ -69,6 +69,7 @@ test('A second press decides nothing that moved under it, and the next card is s
     route: { view: 'needs' },
     answers: {
       listPendingApprovals: () => files,
+      listOpenQuestions: () => [],
       decideApproval: async id => {
         const approval = { ...DELETE, id, state: 'approved' } as const
         await app.send({ type: 'approval.updated', approval })
@@ -90,6 +91,15 @@ test('A second press decides nothing that moved under it, and the next card is s
   await card(page, 'Needs your approval: Delete file 2').waitFor({ state: 'detached' })
   expect(await page.getByRole('heading', { name: 'Delete file 3' }).evaluate(isInSight)).toBe(true)
   expect(bridge.callsOf('decideApproval').map(([id]) => id)).toEqual([files[0]?.id, files[1]?.id])
+
+  for (const name of ['Needs your approval: Delete file 3', 'Needs your approval: Delete file 4']) {
+    // Nobody reads faster.
+    await page.clock.runFor(500)
+    await approve(name).focus()
+    await page.keyboard.press('Enter')
+    await card(page, name).waitFor({ state: 'detached' })
+  }
+  await expect.poll(() => page.getByRole('tab', { selected: true }).evaluate(isFocused)).toBe(true)
 })
 
 test('Nothing is approved before all of it could be read', async ({ open }) => {

@@ -1,6 +1,6 @@
 /** What the keyboard can reach. */
 export const FOCUSABLE_SELECTOR =
-  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])'
+  ':is(button, input, select, textarea, a[href], [tabindex]):not(:disabled, [tabindex="-1"])'
 
 /** The element itself when the user can use it, else the first control in it that is enabled. */
 export function firstControl(element: Element): HTMLElement | null {

@@ -1,5 +1,10 @@
 import { firstControl } from './firstControl.ts'
 
+interface Place {
+  readonly parent: Element
+  readonly index: number
+}
+
 /**
  * Remembers which control has the focus. The returned function gives the focus back if it got lost meanwhile: to
  * the control, or to its neighbour when the control has gone or can't be used. A focus that went elsewhere stays
@@ -7,7 +12,7 @@ import { firstControl } from './firstControl.ts'
  */
 export function holdFocus(): () => void {
   const held = document.activeElement
-  const places: { readonly parent: Element; readonly index: number }[] = []
+  const places: Place[] = []
   for (
     let element = held;
     element?.parentElement && !element.matches('main');
@@ -18,11 +23,20 @@ export function holdFocus(): () => void {
   }
   return () => {
     if (document.activeElement && document.activeElement !== document.body) return
-    const left = places.find(place => place.parent.isConnected)
-    if (!(held instanceof HTMLElement) || !left) return
-    const next = left.parent.children[left.index] ?? left.parent.lastElementChild
+    if (!(held instanceof HTMLElement)) return
     const isUsable = held.isConnected && !held.matches(':disabled')
-    const target = isUsable ? held : ((next && firstControl(next)) ?? firstControl(left.parent))
+    const target = isUsable ? held : nearestControl(places)
     target?.focus({ preventScroll: true })
   }
+}
+
+/** In what has taken the lost control's place, or else around it. */
+function nearestControl(places: readonly Place[]): HTMLElement | null {
+  for (const { parent, index } of places) {
+    if (!parent.isConnected) continue
+    const next = parent.children[index] ?? parent.lastElementChild
+    const control = (next && firstControl(next)) ?? firstControl(parent)
+    if (control) return control
+  }
+  return null
 }
