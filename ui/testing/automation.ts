@@ -98,7 +98,7 @@ export function sampleRun(index: number, fields: Partial<ScheduleRunView>): Sche
     outcome: 'started',
     taskId: 'task_0mqf4k200000000000000702',
     missedCount: 0,
-    taskState: 'completed',
+    task: null,
     detail: 'On time.',
     ...fields,
   }

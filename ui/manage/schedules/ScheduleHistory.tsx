@@ -4,7 +4,7 @@ import { appStore } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { formatWhen } from '../../text/index.ts'
 import { SCHEDULE_CHANGES } from './scheduleChanges.ts'
-import { runLabel } from './scheduleLabels.ts'
+import { runDetail, runLabel } from './scheduleLabels.ts'
 
 const ISO_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 
@@ -26,12 +26,12 @@ export function ScheduleHistory({ schedule: { id, name } }: { readonly schedule:
 }
 
 function Run({ run }: { readonly run: ScheduleRunView }) {
-  const { detail, scheduledFor, decidedAt, taskId } = run
+  const { scheduledFor, decidedAt, taskId } = run
   const time = scheduledFor ?? decidedAt
   const parts = (
     <>
       <StatusLabel info={runLabel(run)} />
-      <span className="run-detail">{detail.replace(ISO_TIME, time => formatWhen(time))}</span>
+      <span className="run-detail">{runDetail(run).replace(ISO_TIME, time => formatWhen(time))}</span>
       <time className="code" dateTime={time}>
         {formatWhen(time)}
       </time>

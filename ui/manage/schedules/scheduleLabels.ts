@@ -1,4 +1,5 @@
 import type { RunOutcome, ScheduleRunView, ScheduleView } from '@velmora/core/types'
+import { failureWords } from '../../task/failureWords.ts'
 import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
 
 export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
@@ -14,10 +15,22 @@ export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> =
 }
 
 /** What has started is told by how it went. */
-export function runLabel({ outcome, taskState }: ScheduleRunView): StatusInfo {
+export function runLabel(run: ScheduleRunView): StatusInfo {
+  const state = unfinished(run)?.state
+  return state ? taskStateLabel(state) : SCHEDULE_OUTCOME_LABELS[run.outcome]
+}
+
+/** Why the run started, or did not, or didn't get to its end. */
+export function runDetail(run: ScheduleRunView): string {
+  const { state, stateReason } = unfinished(run) ?? {}
+  if (!stateReason) return run.detail
+  return state === 'failed' ? failureWords(stateReason).what : stateReason
+}
+
+/** The task of a run that has started, unless it is completed. */
+function unfinished({ outcome, task }: ScheduleRunView): ScheduleRunView['task'] {
   const hasStarted = outcome === 'started' || outcome === 'missed_run' || outcome === 'test'
-  if (hasStarted && taskState && taskState !== 'completed') return taskStateLabel(taskState)
-  return SCHEDULE_OUTCOME_LABELS[outcome]
+  return hasStarted && task?.state !== 'completed' ? task : null
 }
 
 export function scheduleStatusLabel({ enabled, test }: Pick<ScheduleView, 'enabled' | 'test'>): StatusInfo {

@@ -5,13 +5,14 @@ import { lookAt } from '../../testing/lookAt.ts'
 import { sampleTask } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
 
+const PAUSED = {
+  id: 'task_0mqf4k200000000000000702',
+  state: 'paused',
+  stateReason: 'Today’s budget of $2.00 is used up. Raise the budget or resume to continue.',
+} as const
 const SUMMARY = sampleSchedule(1, 'Morning downloads summary', {
-  lastRun: sampleRun(0, { taskState: 'paused' }),
-  lastTask: {
-    id: 'task_0mqf4k200000000000000702',
-    state: 'paused',
-    stateReason: 'Today’s budget of $2.00 is used up. Raise the budget or resume to continue.',
-  },
+  lastRun: sampleRun(0, { task: PAUSED }),
+  lastTask: PAUSED,
 })
 const INVOICES = sampleSchedule(2, 'Friday invoice report', {
   cron: '0 17 * * 5',
@@ -27,8 +28,8 @@ const BACKUP = sampleSchedule(3, 'Back up the studio folder', {
   prompt: 'Copy what changed in the studio folder today to the backup drive and tell me what was copied.',
 })
 const RUNS = [
-  sampleRun(0, { taskState: 'paused' }),
-  sampleRun(1, { taskState: 'failed' }),
+  sampleRun(0, { task: PAUSED }),
+  sampleRun(1, { task: { ...PAUSED, state: 'failed', stateReason: 'The page asked for a sign-in.' } }),
   sampleRun(2, { outcome: 'interrupted', detail: 'Paused, and ended when the next run was due.' }),
   sampleRun(3, {
     outcome: 'skipped_automation_off',

@@ -7,10 +7,10 @@ import type { Task } from '../types/task.ts'
 import { describeTimetable } from './cron/describeTimetable.ts'
 import { openRuns } from './openRuns.ts'
 import type {
+  RunTask,
   Schedule,
   ScheduleInput,
   SchedulePatch,
-  ScheduleRun,
   ScheduleRunView,
   SchedulerEvent,
   ScheduleView,
@@ -94,8 +94,8 @@ export class Scheduler {
   /** Newest first. */
   runs(id: string, limit = 50): ScheduleRunView[] {
     const runs = this.#records.runs(id, limit)
-    const states = this.#store.taskStates(runs.flatMap(({ taskId }) => taskId ?? []))
-    return runs.map(run => ({ ...run, taskState: states.get(run.taskId ?? '') ?? null }))
+    const tasks = this.#store.taskStates(runs.flatMap(({ taskId }) => taskId ?? []))
+    return runs.map(run => ({ ...run, task: tasks.find(({ id }) => id === run.taskId) ?? null }))
   }
 
   /** The schedule is off until one supervised test run of it has passed. */
@@ -218,11 +218,10 @@ export class Scheduler {
     }
   }
 
-  #lastTask(schedule: Schedule, lastRun: ScheduleRun | null): ScheduleView['lastTask'] {
+  #lastTask(schedule: Schedule, lastRun: ScheduleRunView | null): RunTask | null {
     const open = openRuns(this.#store, schedule).find(({ id }) => id !== schedule.testTaskId)
-    const startedLast = lastRun?.taskId && lastRun.outcome !== 'test' ? lastRun.taskId : null
-    const task = open ?? (startedLast && this.#store.getTask(startedLast))
-    return task ? { id: task.id, state: task.state, stateReason: task.stateReason } : null
+    if (open) return { id: open.id, state: open.state, stateReason: open.stateReason }
+    return lastRun && lastRun.outcome !== 'test' ? lastRun.task : null
   }
 
   /** A pass is noted the first time anyone looks after the test run has ended. */

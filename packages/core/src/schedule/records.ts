@@ -1,5 +1,5 @@
 import type { Autonomy } from '../types/agent.ts'
-import type { Task, TaskState } from '../types/task.ts'
+import type { Task } from '../types/task.ts'
 import type { TestRun, TestState } from '../types/testRun.ts'
 
 export const MISSED_POLICIES = ['skip', 'run_once'] as const
@@ -63,8 +63,10 @@ export type SchedulePatch = Partial<ScheduleInput>
 
 /** With what has become of its task. */
 export interface ScheduleRunView extends ScheduleRun {
-  readonly taskState: TaskState | null
+  readonly task: RunTask | null
 }
+
+export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason'>
 
 export interface ScheduleView extends Schedule {
   /** The timetable in words. */
@@ -76,7 +78,7 @@ export interface ScheduleView extends Schedule {
   readonly runAutonomy: Schedule['autonomy']
   readonly lastRun: ScheduleRunView | null
   /** What it started last and has not ended, or else the last run's. Never the test run's. */
-  readonly lastTask: Pick<Task, 'id' | 'state' | 'stateReason'> | null
+  readonly lastTask: RunTask | null
 }
 
 export type SchedulerEvent =

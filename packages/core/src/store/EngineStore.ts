@@ -5,7 +5,7 @@ import type { PolicyRule } from '../policy/rules.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval } from '../types/approval.ts'
 import type { TaskEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
-import type { Task, TaskState } from '../types/task.ts'
+import type { Task } from '../types/task.ts'
 import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 import type { UsageEntry } from '../types/usage.ts'
 import { condition, equals, oneOf, where } from './conditions.ts'
@@ -124,13 +124,10 @@ export class EngineStore {
     return this.#tasks.get(id)
   }
 
-  /** By task id, of those that exist. */
-  taskStates(ids: readonly string[]): ReadonlyMap<string, TaskState> {
-    const states = this.db.all<Pick<Task, 'id' | 'state'>>(
-      `SELECT id, state FROM tasks WHERE id IN (${ids.map(() => '?')})`,
-      ...ids,
-    )
-    return new Map(states.map(({ id, state }) => [id, state]))
+  /** How these tasks stand, as far as they exist. */
+  taskStates(ids: readonly string[]): readonly Pick<Task, 'id' | 'state' | 'stateReason'>[] {
+    const reason = "json_extract(data, '$.stateReason') AS stateReason"
+    return this.db.all(`SELECT id, state, ${reason} FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
   }
 
   /** Newest first. */
