@@ -15,9 +15,12 @@ export function isShell({ processName = '', className }: Receiver): boolean {
 /** Windows' own dialogs, whose buttons also answer to letters. */
 const DIALOG_CLASS = '#32770'
 
+/** The main windows of Notepad, WordPad, Word, Excel, Notepad++ and LibreOffice; their dialogs have other classes. */
+const EDITOR_CLASS = /^(?:Notepad|WordPadClass|WORDPADTOP|OpusApp|XLMAIN|Notepad\+\+|SALFRAME)$/
+
 /** Whether a window is for writing, so that Enter begins a new line in it. */
-export function isEditor({ processName = '', className }: Receiver): boolean {
-  return /^(?:notepad|wordpad|write)\.exe$/i.test(processName) && className !== DIALOG_CLASS
+export function isEditor({ className }: Receiver): boolean {
+  return EDITOR_CLASS.test(className)
 }
 
 const TEXT_CLASSES: ReadonlySet<string> = new Set([
