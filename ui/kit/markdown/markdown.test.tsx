@@ -84,6 +84,11 @@ test.each([
     '- a\n  ```md\n  # A\n  ```sh\n  ls\n  ```\n  B\n  ```\n\nc',
     `<ul dir="auto"><li>a${code('# A\n```sh\nls\n```\nB')}</li></ul><p>c</p>`,
   ],
+  [
+    'also those without a language',
+    '```README.md\nA\n\n```\nls\n```\n\nB\n```\n\nc',
+    `${code('A\n\n```\nls\n```\n\nB')}<p>c</p>`,
+  ],
 ])('%s', (_, text, html) => {
   expect(markup(text)).toBe(html)
 })
@@ -109,7 +114,7 @@ test('a page can draw blocks of code itself, and learns whether they are whole',
 
 test('a text that grows is drawn like a whole one at every moment, without reading all of it again', () => {
   const text =
-    'a\n- b\n\n1. c\n\n2. d [e]\n```\nf\n\ng\n```\n\n|h|i|\n|-|-|\n|j|k|\n\n> l\nm\n\n* * *\n\n- n\n\n  o\n\np\n\n[e]: /q\n[r]: /s\n\n[r]'
+    'a\n- b\n\n1. c\n\n2. d [e]\n```\nf\n\ng\n```\n\n```md\n\n```\ns\n```\n\n```\n\n|h|i|\n|-|-|\n|j|k|\n\n> l\nm\n\n* * *\n\n- n\n\n  o\n\np\n\n[e]: /q\n[r]: /s\n\n[r]'
   const growing = new GrowingText()
   const drawn = (reader: GrowingText, part: string) =>
     renderToStaticMarkup(renderMarkdown(part, undefined, reader))

@@ -2,11 +2,11 @@ import type { StateBlock } from 'markdown-it'
 
 /**
  * Models answer with whole Markdown files between fences, whose own code blocks would end the file. So a fence with
- * a word behind it opens a block of that file, and the next one without closes it.
+ * a word behind it opens a block of that file, as does one between a blank line and a text, and the next one closes it.
  */
 export function markdownFile(state: StateBlock, start: number, end: number, silent: boolean): boolean {
   const [, ticks = '', info = ''] = FENCE.exec(lineOf(state, start) ?? '') ?? []
-  if (!/^\s*(?:md|mdx|markdown)\b/i.test(info)) return false
+  if (!/^\s*(?:md|mdx|markdown)\b|\.mdx?\b/i.test(info)) return false
   if (silent) return true
   let line = start + 1
   let closed = false
@@ -15,7 +15,8 @@ export function markdownFile(state: StateBlock, start: number, end: number, sile
     if (text === null) break
     const [, own = '', word = ''] = FENCE.exec(text) ?? []
     if (own.length < ticks.length) continue
-    const opens = word.trim() !== ''
+    const opens: boolean =
+      word.trim() !== '' || (!inner && !lineOf(state, line - 1) && Boolean(lineOf(state, line + 1)))
     closed = !opens && !inner
     if (closed) break
     inner = opens
