@@ -1,5 +1,5 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
-import type { ChatMode } from '../../../src/shared/bridge/index.ts'
+import { type ChatMode, fenced } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
@@ -85,7 +85,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     const path = draft.withOpenFile ? api.activePath() : null
     const files = [...(path ? [path] : []), ...draft.files.filter(each => each !== path)]
     const text = draft.selection
-      ? `${typed}\n\nFrom ${draft.selection.path}:\n\`\`\`\n${draft.selection.text}\n\`\`\``
+      ? `${typed}\n\nFrom ${draft.selection.path}:\n${fenced(draft.selection.text)}`
       : typed
     const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
     const reply = newMessage({ role: 'assistant', mode: inMode })

@@ -1,5 +1,5 @@
 import type { Workspace } from '../files/Workspace.ts'
-import type { ChatContext } from '../types/index.ts'
+import { type ChatContext, fenced } from '../types/index.ts'
 import { clip3 } from './clip.ts'
 
 const MAX_PATHS = 250
@@ -66,8 +66,4 @@ async function openFilePart(
   ].join(', ')
   const cursor = notes && ` (${notes})`
   return `The file open in the editor, ${path}${cursor}:\n${fenced(clip3(text, share))}`
-}
-
-function fenced(text: string): string {
-  return `\`\`\`\n${text}\n\`\`\``
 }

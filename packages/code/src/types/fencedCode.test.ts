@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editedText, fencedCode } from './fencedCode.ts'
+import { editedText, fenced, fencedCode } from './fencedCode.ts'
 
 test.each([
   ['plain code', '  a()\n', '  a()\n'],
@@ -17,9 +17,14 @@ test.each([
 })
 
 test('keeps the fences of Markdown', () => {
-  const answer = 'Install it:\n\n```sh\nnpm i\n```'
+  const answer = 'Install it:\n\n```\nnpm i\n```'
   expect(editedText(answer, 'docs/README.md')).toBe(answer)
   expect(editedText('```sh\nnpm i\n```', 'README.md')).toBe('```sh\nnpm i\n```')
   expect(editedText(`\`\`\`markdown\n${answer}\n\`\`\``, 'README.md')).toBe(answer)
   expect(editedText(answer, 'install.sh')).toBe('npm i')
+})
+
+test('no text ends the block that it stands in', () => {
+  expect(fenced('a')).toBe('```\na\n```')
+  expect(fenced('```sh\nls\n```')).toBe('````\n```sh\nls\n```\n````')
 })

@@ -26,5 +26,13 @@ export function fencedCode(answer: string): string {
 /** In Markdown fences and the words around them are the text itself, unless one block of Markdown holds all of it. */
 export function editedText(answer: string, path: string): string {
   if (!/\.(?:md|markdown|mdx)$/i.test(path)) return fencedCode(answer)
-  return /^\s*`{3,}(?:md|markdown|mdx)\s*\n[\s\S]*\n`{3,}\s*$/.test(answer) ? fencedCode(answer) : answer
+  const [, , whole = answer] = /^\s*(`{3,})(?:md|markdown|mdx)\s*\n([\s\S]*)\n\1\s*$/.exec(answer) ?? []
+  return whole
+}
+
+/** Puts a text between fences that nothing in it can be taken for. */
+export function fenced(text: string): string {
+  const lengths = Array.from(text.matchAll(/^\s*(`{3,})/gm), ([, own = '']) => own.length)
+  const fence = '`'.repeat(lengths.reduce((longest, length) => Math.max(longest, length), 2) + 1)
+  return `${fence}\n${text}\n${fence}`
 }
