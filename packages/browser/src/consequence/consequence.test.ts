@@ -84,7 +84,7 @@ describe('pressing', () => {
   it.each([
     ['Do you really want to delete 3 files?', 'OK', 'delete'],
     ['Transfer 500 € to Bob?', 'Yes', 'purchase'],
-    ['Cancel this order?', 'Cancel', 'purchase'],
+    ['Cancel the order no. 4711?', 'Cancel', 'purchase'],
     ['Do you really want to delete 3 files?', 'Cancel', 'input'],
     ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'communicate'],
     ['Press Cancel to go on editing.', 'Cancel', 'input'],

@@ -1,7 +1,7 @@
 /**
  * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
  * draft. "…" stands for any words, or without a blank beside it for any letters. Whatever isn't here asks the user, so
- * a name that is missing costs a question, and one that is too wide costs more: `names.test.ts` measures both.
+ * a name that is missing costs a question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
  */
 export const HARMLESS_NAMES = {
   English: `

@@ -63,8 +63,8 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
   [
     'communicate',
     `
-    send, senden, registrieren, erstellen, envoyer, enviar, invia, versturen, verzenden, aanmaken, aanvragen,
-    wyślij, αποστολή, отправить, gönder, oluştur, 发送, 送信
+    send, senden, absenden, abschicken, registrieren, erstellen, envoyer, enviar, invia, versturen, verzenden,
+    aanmaken, aanvragen, wyślij, αποστολή, отправить, gönder, oluştur, 发送, 送信
     `,
     `
     submit, reply, respond, forward, email, invite, sign up, signup, register, subscribe, unsubscribe, join,

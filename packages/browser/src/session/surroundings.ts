@@ -102,13 +102,15 @@ export function isSentence(text: string): boolean {
   return words.length >= 5 || signs.length >= 10
 }
 
-/** What the dialog or the lines around a button ask: "Do you really want to delete it?" */
+/** The lines around a button that ask something: "Do you really want to delete it?" */
 export function questionAround(element: SnapshotElement): string {
   for (const { text } of partsAround(element)) {
-    if (text) return text.match(QUESTIONS)?.join(' ') ?? ''
+    if (text) return text.split('\n').filter(isQuestion).join('\n')
   }
   return ''
 }
 
 /** Greek ends its questions with a semicolon. */
-const QUESTIONS = /[^.!?？。;\n]*(?:[?？]|(?<=\p{sc=Greek}\s*);)/gu
+function isQuestion(line: string): boolean {
+  return /[?？]|\p{sc=Greek}\s*;/u.test(line)
+}
