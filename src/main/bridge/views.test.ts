@@ -16,6 +16,16 @@ test('a task leaves without what only the model needs', () => {
     expect(view).not.toHaveProperty(dropped)
 })
 
+test('a task that waits for an approval names the whole step', () => {
+  const stateReason = `Waiting for your approval: Run "pip install sk-ant-${'x1'.repeat(20)}"`
+  const reasonIn = (state: 'awaiting_approval' | 'paused') =>
+    taskView(sampleTask('task_1', { state, stateReason })).stateReason
+  expect([reasonIn('awaiting_approval'), reasonIn('paused')]).toEqual([
+    stateReason,
+    'Waiting for your approval: Run "pip install [REDACTED]"',
+  ])
+})
+
 test('an approval says what it is about and what it allows from then on', () => {
   const path = { kind: 'path', value: '/a\u202Etxt.exe' } as const
   const url = { kind: 'url', value: 'https://\u0430pple.example/news' } as const

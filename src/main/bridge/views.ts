@@ -28,7 +28,10 @@ export function taskView({ systemPrompt, toolSpecs, pendingNotes, ...task }: Tas
 }
 
 export function summaryView(task: TaskSummary): TaskView {
-  return defaultRedactor.redactValue(task, READER)
+  const view = defaultRedactor.redactValue(task, READER)
+  if (task.state !== 'awaiting_approval') return view
+  // It names the step that the user is to decide about.
+  return { ...view, stateReason: defaultRedactor.redactValue(task.stateReason, 'decider') }
 }
 
 export function toolCallView(call: ToolCall): ToolCallView {
