@@ -204,6 +204,9 @@ test('A specialist is tested and turned off, and Velmora may hand work to it', a
   ])
 
   await card('report-tidier').getByRole('button', { name: 'Run a test' }).click()
+  // What it begins with can be gone on from, or replaced.
+  await page.keyboard.type(' Only those of May.')
+  expect(await page.getByLabel('Test request').inputValue()).toMatch(/\w\. Only those of May\.$/)
   await page.getByLabel('Test request').fill('Sort the reports of May')
   await page.getByRole('button', { name: 'Run test now' }).click()
   await expect.poll(() => bridge.callsOf('getTaskDetail')).toEqual([[task.id]])
