@@ -89,7 +89,7 @@ describe('pressing', () => {
     ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'communicate'],
     ['Press Cancel to go on editing.', 'Cancel', 'input'],
   ])('under "%s" the button "%s" is %s', (question, name, cls) => {
-    const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - button "${name}" [ref=e1]`
+    const dialog = `- dialog:\n  - paragraph: ${question}\n  - generic:\n    - text: Choose\n    - button "${name}" [ref=e1]`
     expect(classifyActivation(element(dialog), PAGE).cls).toBe(cls)
   })
 

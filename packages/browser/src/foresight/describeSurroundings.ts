@@ -2,7 +2,13 @@ import type { ApprovalDetail } from '@velmora/core/types'
 import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/BrowserSession.ts'
-import { elementsAround, elementsIn, partsAround, questionAround } from '../session/surroundings.ts'
+import {
+  elementsAround,
+  elementsIn,
+  partsAround,
+  questionAround,
+  speakingPart,
+} from '../session/surroundings.ts'
 import { masked } from '../tools/browserTool.ts'
 import { amountsAround } from './amounts.ts'
 
@@ -52,9 +58,7 @@ function formAround(pressed: SnapshotElement): SnapshotElement | undefined {
 
 /** All that stands beside the question, such as what is to be deleted. */
 function askedAround(pressed: SnapshotElement): string {
-  if (!questionAround(pressed)) return ''
-  const [part] = [...partsAround(pressed)].filter(({ text }) => text)
-  return withoutIcons(part?.text ?? '')
+  return questionAround(pressed) && (speakingPart(pressed)?.text ?? '')
 }
 
 /** Rows and the like that a button beside them works on. */

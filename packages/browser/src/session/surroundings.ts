@@ -57,12 +57,15 @@ const MAX_ACTIONS = 10
  */
 export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   for (const each of elementsAround(element)) {
-    const isDialog = DIALOG_ROLES.has(each.role)
     const part = partOf(each)
-    if (part.actions.length > MAX_ACTIONS && !isDialog) return
+    if (part.actions.length > MAX_ACTIONS && !isDialog(each)) return
     yield part
-    if (isDialog) return
+    if (isDialog(each)) return
   }
+}
+
+function isDialog({ role }: SnapshotElement): boolean {
+  return DIALOG_ROLES.has(role)
 }
 
 function partOf(element: SnapshotElement): PagePart {
@@ -102,12 +105,16 @@ export function isSentence(text: string): boolean {
   return words.length >= 5 || signs.length >= 10
 }
 
-/** The lines around a button that ask something: "Do you really want to delete it?" */
+/** The dialog around a button, or else the nearest part of the page that says anything beside it. */
+export function speakingPart(element: SnapshotElement): PagePart | undefined {
+  const parts = [...partsAround(element)].filter(({ text }) => text)
+  return parts.find(part => isDialog(part.element)) ?? parts[0]
+}
+
+/** The lines there that ask something: "Do you really want to delete it?" */
 export function questionAround(element: SnapshotElement): string {
-  for (const { text } of partsAround(element)) {
-    if (text) return text.split('\n').filter(isQuestion).join('\n')
-  }
-  return ''
+  const { text = '' } = speakingPart(element) ?? {}
+  return text.split('\n').filter(isQuestion).join('\n')
 }
 
 /** Greek ends its questions with a semicolon. */
