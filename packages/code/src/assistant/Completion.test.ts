@@ -78,7 +78,13 @@ test.each([
   ['drops what only closes it', 'a = 1\n\n ;', '', 'a = 1'],
   ['drops blanks at its end', 'a = \t', 'x', 'a ='],
   ['leaves a closing bracket on its own line', '\n    a()\n  ', '}\n', '\n    a()\n  '],
-  ['doesn’t close a bracket twice', '\n    a()\n  })', '})\n', '\n    a()\n  '],
+  ['doesn’t close a bracket twice', '\n    a()\n  }', '})\n', '\n    a()\n  '],
+  [
+    'closes the brackets that it opens',
+    '\n    if (a) {\n      b()\n    }\n  ',
+    '}',
+    '\n    if (a) {\n      b()\n    }\n  ',
+  ],
 ])('a completion %s', (_, text, suffix, tidy) => {
   expect(tidyCompletion(text, suffix)).toBe(tidy)
 })
