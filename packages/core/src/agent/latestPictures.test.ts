@@ -24,7 +24,7 @@ test.each([
     const sent = JSON.stringify(toAnthropic(conversation.slice(0, length))).slice(0, -1)
     const pictures = sent.match(/"type":"image"/g)?.length ?? 0
     expect(pictures).toBeGreaterThanOrEqual(Math.min(length / 2, 2))
-    expect(pictures).toBeLessThanOrEqual(12)
+    expect(pictures).toBeLessThanOrEqual(10)
     expect(sent.length).toBeLessThan(32_000_000)
     if (!sent.startsWith(before)) changes++
     before = sent

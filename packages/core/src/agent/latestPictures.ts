@@ -2,8 +2,11 @@ import { textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import type { TranscriptMessage } from './contract.ts'
 
-/** How many messages with pictures one request may hold. */
-const MOST = 12
+/**
+ * How many messages with pictures one request holds. Each has two at most, and of more than 20 pictures Anthropic takes
+ * only small ones.
+ */
+const MOST = 10
 /** Anthropic refuses a request of more than 32 MB. */
 const MOST_CHARS = 20_000_000
 /** How many of them stay when one of these limits is passed. */
