@@ -26,7 +26,7 @@ async function offline({ uncertain = false, isDue = false } = {}) {
   await engine.idle()
   const task = () => store.getTask(id)
   expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' })
-  return { engine, pauses, service, id, task }
+  return { engine, store, pauses, service, id, task }
 }
 
 it('takes a task up by itself once its model can be reached again', async () => {
@@ -48,6 +48,14 @@ it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<type
     ({ engine }) => {
       engine.stopAll('Enough')
       engine.setAutomationEnabled(true, 'Again')
+    },
+  ],
+  [
+    'its agent was turned off',
+    {},
+    ({ store }) => {
+      const operator = store.getAgent('operator')
+      if (operator) store.upsertAgent({ ...operator, enabled: false })
     },
   ],
   ['its last step may have happened', { uncertain: true }, () => {}],

@@ -86,7 +86,8 @@ export class PassingPauses {
     const { store, modelFor, isDue } = this.#with
     const task = store.getTask(taskId)
     const agent = task && store.getAgent(task.agentId)
-    if (!agent) return false
+    // One that is off works only in its test run.
+    if (!agent || (!agent.enabled && agent.testTaskId !== taskId)) return false
     const { origin } = store.getTask(task.rootId) ?? task
     if (origin.kind === 'schedule' && isDue(origin.scheduleId)) return false
     const model = modelFor(agent)
