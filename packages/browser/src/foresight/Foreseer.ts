@@ -6,8 +6,9 @@ import { RUN_SCRIPT } from '../session/script.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import { describeEntries } from './describeSurroundings.ts'
+import { textsIn, textsScript } from './fieldTexts.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
-import { type Outlook, outlookFor } from './outlook.ts'
+import { type Outlook, outlookFor, pageIn } from './outlook.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
 /** Calls a tool of the automation server for a look that changes nothing. */
@@ -63,8 +64,10 @@ export class Foreseer {
     input: ToolInput,
     signal: AbortSignal,
   ): Promise<Outlook | undefined> {
-    const answer = await this.#look('browser_snapshot', { boxes: true }, signal)
-    return outlookFor(mapping, input, this.#session, answer)
+    const page = pageIn(await this.#look('browser_snapshot', { boxes: true }, signal))
+    if (!page) return undefined
+    const texts = textsIn(await this.#look(RUN_SCRIPT, { code: textsScript(page.values()) }, signal))
+    return outlookFor(mapping, input, this.#session, page, texts)
   }
 }
 

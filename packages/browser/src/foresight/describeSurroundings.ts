@@ -1,6 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/BrowserSession.ts'
 import {
   elementsAround,
@@ -9,11 +8,16 @@ import {
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
-import { masked } from '../tools/browserTool.ts'
 import { amountsAround } from './amounts.ts'
+import { contentOf, isChecked, isHidden, labelOfField, type Texts } from './fieldContent.ts'
 
 const MAX_CHOSEN = 10
-const MAX_LABEL = 40
+
+interface Known {
+  readonly entries: readonly Entry[]
+  readonly texts: Texts
+  readonly isPurchase: boolean
+}
 
 /**
  * What pressing an element would send, to whom and for how much, as the page shows it: the sums of a purchase, the
@@ -21,20 +25,20 @@ const MAX_LABEL = 40
  */
 export function describeSurroundings(
   pressed: SnapshotElement,
-  entries: readonly Entry[],
-  isPurchase: boolean,
+  { entries, texts, isPurchase }: Known,
 ): readonly ApprovalDetail[] {
-  const form = formAround(pressed)
+  const form = formAround(pressed, texts)
   const fields = form ? [...elementsIn(form)].filter(field => field !== pressed && !isHidden(field)) : []
   const shown = [
     ...(isPurchase ? amountsAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
-    ...fields.flatMap(field => detail(labelOfField(field), asEntered(contentOf(field), entries))),
-    ...detail('Ticked', fields.filter(isChecked).map(nameOf).join(', ')),
+    ...fields.flatMap(field => detail(labelOfField(field), asEntered(contentOf(field, texts), entries))),
+    ...detail('Ticked', fields.filter(isChecked).map(labelOfField).join(', ')),
     ...(form ? [] : detail('Selected', selectedAround(pressed))),
   ]
   const isShown = ({ value }: Entry) => shown.some(each => wordsIn(each.value).includes(wordsIn(value)))
-  const others = entries.filter(entry => entry.ref !== pressed.ref && !isShown(entry))
+  const filled = new Set([pressed, ...fields.filter(field => contentOf(field, texts))].map(({ ref }) => ref))
+  const others = entries.filter(entry => !filled.has(entry.ref) && !isShown(entry))
   return [...shown, ...describeEntries(others)]
 }
 
@@ -47,11 +51,11 @@ function detail(label: string, value: string): readonly ApprovalDetail[] {
 }
 
 /** The nearest part of the page in which something was entered, unless a question stands nearer. */
-function formAround(pressed: SnapshotElement): SnapshotElement | undefined {
-  const isAsked = questionAround(pressed) !== ''
-  for (const { element, fields, text } of partsAround(pressed)) {
-    if (fields.some(field => field !== pressed && !isHidden(field) && contentOf(field))) return element
-    if (isAsked && text) return undefined
+function formAround(pressed: SnapshotElement, texts: Texts): SnapshotElement | undefined {
+  const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
+  for (const { element, fields } of partsAround(pressed)) {
+    if (fields.some(field => field !== pressed && !isHidden(field) && contentOf(field, texts))) return element
+    if (element === asking) return undefined
   }
   return undefined
 }
@@ -77,53 +81,11 @@ function isSelectedRow(element: SnapshotElement): boolean {
   return element.flags.includes('selected') || [...elementsIn(element)].some(isChecked)
 }
 
-function isChecked(field: SnapshotElement): boolean {
-  return isTicked(field) && field.flags.includes('checked')
-}
-
-/** What stands in a field, or is chosen there. */
-function contentOf(field: SnapshotElement): string {
-  if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
-  const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
-  const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
-  const content = field.content.filter(part => typeof part === 'string' || !isHidden(part))
-  const text = shownText({ ...field, content }, Number.POSITIVE_INFINITY)
-  const value = options.length > 0 ? chosen.join(', ') : withoutIcons(text).replace(/\s*[,;]$/, '')
-  if (value === nameOf(field)) return ''
-  return value && isCredentialField(field) ? masked(value) : value
-}
-
 /** Outlines run the lines of a text together. */
 function asEntered(value: string, entries: readonly Entry[]): string {
   const words = wordsIn(value)
   const entry = entries.find(each => each.value.includes('\n') && wordsIn(each.value) === words)
   return entry?.value ?? value
-}
-
-/** Some fields have their name only as a text before them. */
-function labelOfField(field: SnapshotElement): string {
-  let label = nameOf(field)
-  for (let each = field; !label && each.parent; each = each.parent) {
-    const { content } = each.parent
-    const before = content.slice(0, content.indexOf(each))
-    const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
-    const texts = before.slice(last + 1).map(part => (typeof part === 'string' ? part : labelOf(part)))
-    label = texts.flatMap(text => text.split(/[:\n]/)).findLast(text => /\p{L}/u.test(text)) ?? ''
-  }
-  return withoutIcons(label).slice(0, MAX_LABEL)
-}
-
-function holdsField(element: SnapshotElement): boolean {
-  return [element, ...elementsIn(element)].some(({ role }) => FIELD_ROLES.has(role))
-}
-
-/** Many a list to choose from keeps its value also in a field that nobody sees. */
-function isHidden({ flags }: SnapshotElement): boolean {
-  return flags.includes('aria-hidden')
-}
-
-function nameOf({ name }: SnapshotElement): string {
-  return withoutIcons(name).replace(/\s*[*:]+$/, '')
 }
 
 function wordsIn(text: string): string {

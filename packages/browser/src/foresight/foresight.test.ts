@@ -8,7 +8,9 @@ function read(outline: string, { isPurchase = false, entered = '' } = {}) {
   const element = parseAriaSnapshot(outline).get('e1')
   if (!element) throw new Error('There is no e1.')
   const entries = entered ? [{ ref: 'e9', label: 'Name', value: entered }] : []
-  return describeSurroundings(element, entries, isPurchase).map(({ label, value }) => `${label}: ${value}`)
+  return describeSurroundings(element, { entries, texts: new Map(), isPurchase }).map(
+    ({ label, value }) => `${label}: ${value}`,
+  )
 }
 
 it('tells to whom a mail goes and what it says', () => {

@@ -8,6 +8,7 @@ import { FIELD_ROLES, parseAriaSnapshot, type SnapshotElement } from '../session
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { describeSurroundings } from './describeSurroundings.ts'
+import type { Texts } from './fieldContent.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 
 type Page = ReadonlyMap<string, SnapshotElement>
@@ -23,28 +24,28 @@ export interface Outlook {
   readonly secrets: readonly string[]
 }
 
-/** Reads a fresh outline of the page for a step; nothing when there is none, as behind a dialog. */
+/** A fresh outline of the whole page; nothing when there is none, as behind a dialog. */
+export function pageIn({ content, isError }: McpToolResult): Page | undefined {
+  const outline = splitSections(answerText(content)).find(({ title }) => title === 'Snapshot')
+  const yaml = outline && !isError ? extractYaml(outline.lines) : null
+  return yaml === null ? undefined : parseAriaSnapshot(yaml)
+}
+
 export function outlookFor(
   { name, classify }: BrowserMapping,
   input: ToolInput,
   session: BrowserSession,
-  { content, isError }: McpToolResult,
-): Outlook | undefined {
-  const outline = splitSections(answerText(content)).find(({ title }) => title === 'Snapshot')
-  const yaml = outline && !isError ? extractYaml(outline.lines) : null
-  if (yaml === null) return undefined
-  const page = parseAriaSnapshot(yaml)
+  page: Page,
+  texts: Texts,
+): Outlook {
   const ref = textIn(input, name === 'browser_drag' ? 'endRef' : 'ref')
-  const element = ref
-    ? findAgain(page, session, ref)
-    : name === 'browser_press_key'
-      ? focusIn(page)
-      : undefined
-  const isPurchase = classify(input).class === 'purchase'
+  const focus = name === 'browser_press_key' ? focusIn(page) : undefined
+  const element = ref ? findAgain(page, session, ref) : focus
+  const known = { entries: session.entries(), texts, isPurchase: classify(input).class === 'purchase' }
   return {
     element,
     isGone: ref !== '' && !element,
-    details: element ? describeSurroundings(element, session.entries(), isPurchase) : [],
+    details: element ? describeSurroundings(element, known) : [],
     secrets: [...page.values()].filter(isSecretField).map(each => each.ref),
   }
 }
