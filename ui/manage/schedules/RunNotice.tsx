@@ -1,4 +1,4 @@
-import type { ScheduleView } from '@velmora/core/types'
+import type { ScheduleRun, ScheduleView } from '@velmora/core/types'
 import { Notice } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { failureWords } from '../../task/failureWords.ts'
@@ -29,18 +29,10 @@ export function RunNotice({ schedule }: { readonly schedule: ScheduleView }) {
   )
 }
 
-function textOf({ lastTask, lastRun }: ScheduleView): string | undefined {
-  switch (lastRun?.outcome) {
-    case 'skipped_overlap':
-    case 'failed':
-      return lastRun.detail
-    case 'skipped_unavailable':
-      return `${lastRun.detail} Turn it on in Agents, or choose another one under Edit.`
-    case 'skipped_automation_off':
-      return `${lastRun.detail} The next run starts once automation is on again.`
-    case 'missed_skipped':
-      return 'The last run was missed and skipped. To have it made up for, choose “Run once when back” under Edit.'
-  }
+function textOf({ enabled, lastTask, lastRun }: ScheduleView): string | undefined {
+  // Of a schedule that the user turned off, nobody expects another run.
+  const skipped = lastRun && (enabled || lastRun.outcome === 'failed') && skippedText(lastRun)
+  if (skipped) return skipped
   const why = lastTask?.stateReason ?? ''
   switch (lastTask?.state) {
     case 'paused':
@@ -50,6 +42,22 @@ function textOf({ lastTask, lastRun }: ScheduleView): string | undefined {
       return `The last run waits for you. ${why}`
     case 'failed':
       return `The last run failed. ${failureWords(why).what}`
+    default:
+      return undefined
+  }
+}
+
+function skippedText({ outcome, detail }: ScheduleRun): string | undefined {
+  switch (outcome) {
+    case 'skipped_overlap':
+    case 'failed':
+      return detail
+    case 'skipped_unavailable':
+      return `${detail} Turn it on in Agents, or choose another one under Edit.`
+    case 'skipped_automation_off':
+      return `${detail} The next run starts once automation is on again.`
+    case 'missed_skipped':
+      return 'The last run was missed and skipped. To have it made up for, choose “Run once when back” under Edit.'
     default:
       return undefined
   }
