@@ -91,6 +91,28 @@ test('a conversation stays one that every model takes', async () => {
   expect(messagesOf(server.requests[0]).slice(1)).toEqual([['user', 'One\n\nTwo']])
 })
 
+test('a long conversation leaves a model room to answer', async () => {
+  const { server, ask } = await open([{ text: 'Yes.' }, { text: 'Yes.' }])
+  const long = (role: 'user' | 'assistant', letter: string) => ({ role, content: letter.repeat(15_000) })
+  await ask({
+    mode: 'ask',
+    messages: [
+      long('user', 'a'),
+      long('assistant', 'b'),
+      long('user', 'c'),
+      long('assistant', 'd'),
+      { role: 'user', content: 'e' },
+    ],
+  })
+  await ask({ mode: 'ask', messages: [long('user', 'a'), { role: 'user', content: 'f'.repeat(40_000) }] })
+  const told = server.requests.map(request =>
+    messagesOf(request)
+      .slice(1)
+      .map(([, text]) => text?.[0]),
+  )
+  expect(told).toEqual([['c', 'd', 'e'], ['f']])
+})
+
 test.each<[string, ServedScript, string]>([
   [
     'a refusal',

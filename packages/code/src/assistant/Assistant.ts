@@ -4,7 +4,12 @@ import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
 import { streamReply } from '../models/clients.ts'
-import { CHARACTERS_PER_TOKEN, type CodeModelTarget, type CodeTurn } from '../models/conversation.ts'
+import {
+  CHARACTERS_PER_TOKEN,
+  type CodeModelTarget,
+  type CodeTurn,
+  tokensOf,
+} from '../models/conversation.ts'
 import type { Plugins } from '../plugins/Plugins.ts'
 import type { Runner } from '../run/Runner.ts'
 import type { ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
@@ -19,6 +24,8 @@ const ANTHROPIC_WINDOW = 200_000
 const LOCAL_WINDOW = 4_096
 /** The part of what the model can take in that the project may fill. */
 const CONTEXT_SHARE = 0.45
+/** The part that the conversation may fill. */
+const TALK_SHARE = 0.3
 /** The part that one file may fill which the agent reads. */
 const FILE_SHARE = 0.2
 
@@ -51,7 +58,7 @@ export class Assistant {
       const budget = Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
       const known = await contextBlock(workspace, context, budget)
       const system = systemPrompt(mode, await plugins.aiRules(), known)
-      const turns = turnsOf(input.messages)
+      const turns = turnsOf(latest(input.messages, window * TALK_SHARE))
       if (mode === 'ask') return this.#ask(request, target, system, turns)
       const formats = (hook: SaveHook) => void this.#follow(hook)
       const longest = Math.floor(window * CHARACTERS_PER_TOKEN * FILE_SHARE)
@@ -120,6 +127,16 @@ export class Assistant {
     await hook.completion
     this.#hooks.delete(hook)
   }
+}
+
+/** As much of the conversation's end as fits, in tokens; its last question in any case. */
+function latest(messages: readonly ChatMessage[], room: number): readonly ChatMessage[] {
+  let left = room
+  const dropped = messages.findLastIndex(({ content }, index) => {
+    left -= tokensOf(content)
+    return left < 0 && index < messages.length - 1
+  })
+  return messages.slice(dropped + 1)
 }
 
 /**
