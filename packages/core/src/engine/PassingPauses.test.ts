@@ -69,6 +69,30 @@ it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<type
   expect(opened.task()?.state).toBe('paused')
 })
 
+it.each([
+  ['look', 'restart', 'will go on by itself'],
+  ['write', null, 'may have taken effect already: check that, then resume.'],
+] as const)('closed while "%s" runs, it leaves the task paused for %o', async (name, passingReason, told) => {
+  let hasBegun = () => {}
+  const begun = new Promise<void>(resolve => {
+    hasBegun = resolve
+  })
+  const run = () => {
+    hasBegun()
+    return new Promise<never>(() => {})
+  }
+  const tools = [testTool('look', { run }), testTool('write', { run, readOnly: false })]
+  const { engine, store } = await testEngine({ script: [call(name)], tools })
+  const { id } = engine.createTask({ intent: 'Work' })
+  await begun
+  await engine.shutdown()
+  expect(store.getTask(id)).toMatchObject({
+    pauseReason: 'app_restarted',
+    passingReason,
+    stateReason: expect.stringContaining(told),
+  })
+})
+
 it('tries ever more rarely what fails each time', async () => {
   vi.useFakeTimers({ toFake: ['performance'] })
   onTestFinished(() => void vi.useRealTimers())
