@@ -23,8 +23,9 @@ export function copyWithAddresses(event: ClipboardEvent): void {
 
 function realLink(shown: HTMLElement): HTMLAnchorElement {
   const link = document.createElement('a')
-  link.href = shown.title
   link.title = shown.title
+  // A press elsewhere asks nobody: only what could be opened here leads on from there.
+  if (shown.role === 'link') link.href = shown.title
   link.append(...shown.childNodes)
   shown.replaceWith(link)
   return link

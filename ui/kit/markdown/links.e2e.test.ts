@@ -10,7 +10,9 @@ const ADDRESS = 'https://a.example/b?c=d'
 test('a link tells where it leads before anything opens, and a copy of the text keeps the address', async ({
   open,
 }) => {
-  const detail = taskDetail(sampleTask(), [said(`First.\n\nSee [the manual](${ADDRESS}) or ${ADDRESS}.`)])
+  const detail = taskDetail(sampleTask(), [
+    said(`First.\n\nSee [the manual](${ADDRESS}) or ${ADDRESS}. [Run](javascript:a)`),
+  ])
   const { page, bridge } = await open({
     answers: {
       getTaskDetail: () => detail,
@@ -40,8 +42,10 @@ test('a link tells where it leads before anything opens, and a copy of the text 
     document.getSelection()?.selectAllChildren(text)
     const event = new ClipboardEvent('copy', { clipboardData: new DataTransfer(), bubbles: true })
     text.dispatchEvent(event)
-    return event.clipboardData?.getData('text/plain')
+    return ['plain', 'html'].map(kind => event.clipboardData?.getData(`text/${kind}`))
   })
-  expect(copied).toContain(`First.\n\nSee the manual (${ADDRESS})`)
-  expect(copied).toContain(`or ${ADDRESS}.`)
+  expect(copied[0]).toContain(`First.\n\nSee the manual (${ADDRESS})`)
+  expect(copied[0]).toContain(`or ${ADDRESS}. Run (javascript:a)`)
+  expect(copied[1]).toContain(`href="${ADDRESS}"`)
+  expect(copied[1]).not.toContain('href="javascript')
 })
