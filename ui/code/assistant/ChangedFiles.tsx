@@ -115,7 +115,17 @@ async function undoChange({ path, before, steps }: ChangedFile, api: WorkbenchAp
       return true
     }
     const undone = { path, content: step.before, replaces: step.version }
-    if (!('present' in (await velmora.code('write', undone)))) return true
+    const answer = await velmora.code('write', undone)
+    if (!('present' in answer)) {
+      // What the user has typed there since stays.
+      await api.followEdit({
+        path,
+        before: file?.content ?? null,
+        after: step.before,
+        version: answer.version,
+      })
+      return true
+    }
   }
   const present = file?.content ?? ''
   const rest = withoutSteps(present, steps)
