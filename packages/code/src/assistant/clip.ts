@@ -7,3 +7,11 @@ export function clip3(text: string, max = TOOL_OUTPUT): string {
   const left = text.length - 2 * half
   return `${text.slice(0, half)}\n… (${left} characters left out) …\n${text.slice(text.length - half)}`
 }
+
+/** The same, but never leaves out what stands around the line, counted from 1. */
+export function clipAround(line: number, text: string, max: number): string {
+  const before = text.split('\n', line - 1).join('\n').length
+  const after = text.length - before
+  const room = Math.min(before, Math.max(Math.floor(max / 2), max - after))
+  return clip3(text.slice(0, before), room) + clip3(text.slice(before), max - room)
+}

@@ -1,6 +1,6 @@
 import type { Workspace } from '../files/Workspace.ts'
 import { type ChatContext, fenced } from '../types/index.ts'
-import { clip3 } from './clip.ts'
+import { clip3, clipAround } from './clip.ts'
 
 const MAX_PATHS = 250
 const MAX_SELECTION = 6_000
@@ -65,5 +65,5 @@ async function openFilePart(
     ...(activeText === undefined ? [] : ['with changes that are not saved yet']),
   ].join(', ')
   const cursor = notes && ` (${notes})`
-  return `The file open in the editor, ${path}${cursor}:\n${fenced(clip3(text, share))}`
+  return `The file open in the editor, ${path}${cursor}:\n${fenced(clipAround(cursorLine ?? 1, text, share))}`
 }
