@@ -29,8 +29,8 @@ export function OpenPage({ taskId, address }: OpenPageProps) {
             'It is open in a window. When you are done there, close it or answer here.'
           ) : (
             <>
-              Sign in on <span className="code">{URL.parse(address)?.host ?? address}</span> yourself. The
-              agent never sees what you type.
+              Look at <span className="code">{URL.parse(address)?.host ?? address}</span> yourself, or sign in
+              there. The agent never sees what you type.
             </>
           )}
         </p>

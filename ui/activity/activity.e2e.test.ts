@@ -139,16 +139,12 @@ test('However long a text is, the buttons stay in sight and leave its beginning 
 })
 
 test('An approval shows what is sent, and the page that it is sent from', async ({ open }) => {
-  const details = [{ label: 'To', value: 'landlord@example.com' }]
   const { page, bridge } = await open({
     route: { view: 'needs' },
-    answers: {
-      listPendingApprovals: () => [{ ...SEND, details, pictured: true }],
-      foreseenPicture: () => 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
-    },
+    answers: { listPendingApprovals: () => [SEND] },
   })
   const sent = card(page, 'Needs your approval: Click button "Send"').getByRole('definition')
-  expect(await sent.allInnerTexts()).toEqual(['landlord@example.com'])
+  expect(await sent.first().innerText()).toBe('landlord@example.com')
   await button(page, 'Enlarge the page').click()
   await page.getByRole('dialog').getByRole('img', { name: 'The page that this would be done on' }).waitFor()
   await page.keyboard.press('Escape')
@@ -168,11 +164,11 @@ test('A question about a page opens it, and tells how to come back', async ({ op
       openQuestionPage: () => closed,
     },
   })
-  await page.getByText('Sign in on mail.example.com yourself.').waitFor()
+  await page.getByText('Look at mail.example.com yourself, or sign in there.').waitFor()
   await button(page, 'Open the page').click()
   await page.getByText('When you are done there, close it or answer here.').waitFor()
   close()
-  await page.getByText('Sign in on mail.example.com yourself.').waitFor()
+  await page.getByText('Look at mail.example.com yourself, or sign in there.').waitFor()
   expect(bridge.callsOf('openQuestionPage')).toEqual([[sampleQuestion().taskId]])
 })
 

@@ -45,13 +45,21 @@ export const APPROVALS = {
       summary: 'Click button "Send" on mail.example.com (sends a message to other people)',
       targets: [
         { kind: 'url', value: 'https://mail.example.com/compose?draft=8812' },
-        { kind: 'text', value: 'To: landlord@example.com' },
+        { kind: 'text', value: 'button "Send"' },
       ],
       reversible: false,
-      needsForeground: true,
     },
     '"communicate" actions need the user\'s approval.',
-    { id: sampleId('apr', 2), requestedAt: minutesAgo(0.5), taskId: sampleId('task', 999) },
+    {
+      id: sampleId('apr', 2),
+      requestedAt: minutesAgo(0.5),
+      taskId: sampleId('task', 999),
+      details: [
+        { label: 'To', value: 'landlord@example.com' },
+        { label: 'Message', value: 'Dear Ms Olsen,\n\nthe new rent is fine with me.\n\nAna' },
+      ],
+      pictured: true,
+    },
   ),
   firstUse: approvalFor(
     {

@@ -45,7 +45,7 @@ export function sampleWorld(): Answers {
     },
     previewTask: () => TASK_PREVIEW,
     listPendingApprovals: () => [sampleApproval()],
-    foreseenPicture: () => '',
+    foreseenPicture: () => 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
     listOpenQuestions: () => [sampleQuestion()],
     providerStatuses: () => PROVIDERS,
     getSettings: () => SETTINGS,
