@@ -37,7 +37,6 @@ import {
 import { nameOf } from '../files/paths.ts'
 import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
 import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
-import { indentBroken } from './indentBroken.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
 import { reviewSlot } from './review.ts'
@@ -70,7 +69,6 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       dropCursor(),
       EditorState.allowMultipleSelections.of(true),
       indentOnInput(),
-      indentBroken,
       indentUnit.of(indentationOf(text.sliceString(0, 4000))),
       syntaxHighlighting(EDITOR_HIGHLIGHT),
       bracketMatching(),

@@ -12,7 +12,8 @@ import { rust } from '@codemirror/lang-rust'
 import { sql } from '@codemirror/lang-sql'
 import { xml } from '@codemirror/lang-xml'
 import { yaml } from '@codemirror/lang-yaml'
-import type { LanguageSupport } from '@codemirror/language'
+import { LanguageSupport } from '@codemirror/language'
+import { indentBroken } from './indentBroken.ts'
 
 export interface LanguageInfo {
   readonly label: string
@@ -29,13 +30,18 @@ export function languageFor(name: string): LanguageInfo {
   return { label: lower.includes('.') ? extension.toUpperCase() : 'Plain text', support: null }
 }
 
+/** For languages whose lines may end without one. */
+function withoutSemicolons({ language, support }: LanguageSupport): LanguageSupport {
+  return new LanguageSupport(language, [support, indentBroken])
+}
+
 const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
   (
     [
-      ['ts mts cts', 'TypeScript', () => javascript({ typescript: true })],
-      ['tsx', 'TypeScript React', () => javascript({ typescript: true, jsx: true })],
-      ['js mjs cjs', 'JavaScript', () => javascript()],
-      ['jsx', 'JavaScript React', () => javascript({ jsx: true })],
+      ['ts mts cts', 'TypeScript', () => withoutSemicolons(javascript({ typescript: true }))],
+      ['tsx', 'TypeScript React', () => withoutSemicolons(javascript({ typescript: true, jsx: true }))],
+      ['js mjs cjs', 'JavaScript', () => withoutSemicolons(javascript())],
+      ['jsx', 'JavaScript React', () => withoutSemicolons(javascript({ jsx: true }))],
       ['py pyw', 'Python', python],
       ['html htm', 'HTML', html],
       ['vue', 'Vue', html],
@@ -50,7 +56,7 @@ const LANGUAGES: ReadonlyMap<string, LanguageInfo> = new Map(
       ['cpp cc hpp cxx', 'C++', cpp],
       ['java', 'Java', java],
       ['kt', 'Kotlin', java],
-      ['go', 'Go', go],
+      ['go', 'Go', () => withoutSemicolons(go())],
       ['php', 'PHP', php],
       ['sql', 'SQL', sql],
       ['yml yaml', 'YAML', yaml],

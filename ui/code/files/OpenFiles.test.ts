@@ -1,3 +1,5 @@
+import { undo } from '@codemirror/commands'
+import { EditorState } from '@codemirror/state'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CodeProject } from '../../testing/codeProject.ts'
 import { ScriptedBridge } from '../../testing/scriptedBridge.ts'
@@ -77,6 +79,10 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   await files.reloadClean()
   expect(shown()).toBe('one\ntwo\nthree\n')
   expect(tabOf('a.ts')?.dirty).toBe(false)
+  const takenBack = vi.fn()
+  const { state = EditorState.create() } = tabs.active ?? {}
+  undo({ state, dispatch: change => takenBack(change.newDoc.toString()) })
+  expect(takenBack).toHaveBeenCalledWith('one\ntwo\n')
 
   type('x')
   project.files.set('a.ts', 'from git\n')

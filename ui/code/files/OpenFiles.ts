@@ -1,3 +1,4 @@
+import { isolateHistory } from '@codemirror/commands'
 import { ChangeSet, type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { CodeAiEvent, FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
@@ -129,7 +130,8 @@ export class OpenFiles {
     if (disk.text.eq(saved)) return
     tabs.apply(file, {
       changes: changesBetween(file.state.doc, disk.text),
-      annotations: Transaction.addToHistory.of(false),
+      // Whatever the other program did, the user can go back to the text that was here.
+      annotations: isolateHistory.of('full'),
     })
     onReloaded()
   }
