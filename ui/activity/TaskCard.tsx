@@ -1,3 +1,4 @@
+import { whyPaused } from '@velmora/core/types'
 import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
@@ -31,7 +32,7 @@ export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskVi
           {cleanTitle(task.title)}
         </button>
       </h2>
-      {stateReason && <p className="task-card-reason">{stateReason}</p>}
+      {stateReason && <p className="task-card-reason">{whyPaused(task)}</p>}
       <p className="figures">
         <span>
           {formatCost(usage.costUsd)} of {formatBudget(budget.maxCostUsd)}

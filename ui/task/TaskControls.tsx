@@ -1,4 +1,4 @@
-import type { TaskState } from '@velmora/core/types'
+import { type TaskState, whyPaused } from '@velmora/core/types'
 import { useState } from 'react'
 import type { TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, Icon, IconButton, type IconName, Notice, StatusLabel } from '../kit/index.ts'
@@ -25,7 +25,8 @@ interface TaskControlsProps {
 
 /** How the task is doing, what can be done about it, and its figures on request. */
 export function TaskControls({ detail, take }: TaskControlsProps) {
-  const { id, state, stateReason, passingReason } = detail.task
+  const { id, state, passingReason } = detail.task
+  const reason = whyPaused(detail.task)
   const { automationEnabled } = useAppStore()
   const { busy, error, changes, change } = useTaskChange(id, take)
   const [showsMeters, setShowsMeters] = useState(false)
@@ -33,9 +34,9 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
     <>
       <div className="task-state">
         <StatusLabel info={taskStateLabel(state)} />
-        {stateReason && !SAID_BELOW.includes(state) && (
-          <span className="state-reason" title={stateReason}>
-            <WithSettingsLinks text={stateReason} />
+        {reason && !SAID_BELOW.includes(state) && (
+          <span className="state-reason" title={reason}>
+            <WithSettingsLinks text={reason} />
           </span>
         )}
       </div>

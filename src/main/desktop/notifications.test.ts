@@ -99,7 +99,7 @@ test('a pause is told when it needs the user, or when what should pass by itself
   vi.advanceTimersByTime(60_000)
   expect(await handle()).toEqual([])
   vi.advanceTimersByTime(60_000)
-  expect(await handle()).toEqual([told])
+  expect(await handle()).toEqual([`${told} The task will go on by itself.`])
 
   const origin = { kind: 'schedule', scheduleId: 'daily' } as const
   const run = (id: string, ...states: TaskState[]) =>

@@ -1,4 +1,12 @@
-import type { Agent, Approval, EngineEvent, Task, TaskEvent, TaskState } from '@velmora/core'
+import {
+  type Agent,
+  type Approval,
+  type EngineEvent,
+  type Task,
+  type TaskEvent,
+  type TaskState,
+  whyPaused,
+} from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
@@ -89,9 +97,10 @@ export class Notifier {
     }
   }
 
-  #tellPause({ id, title, stateReason }: Task): void {
+  #tellPause(task: Task): void {
+    const { id, title } = task
     if (this.#wants(id, 'onFailure'))
-      this.show('Task paused', `${cleanTitle(title)} — ${stateReason}`, { view: 'task', taskId: id })
+      this.show('Task paused', `${cleanTitle(title)} — ${whyPaused(task)}`, { view: 'task', taskId: id })
   }
 
   #wants(taskId: string, kind: keyof Agent['notifications']): boolean {

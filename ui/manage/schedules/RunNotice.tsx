@@ -1,4 +1,4 @@
-import type { ScheduleRun, ScheduleView } from '@velmora/core/types'
+import { type ScheduleRun, type ScheduleView, whyPaused } from '@velmora/core/types'
 import { Notice } from '../../kit/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { failureWords } from '../../task/failureWords.ts'
@@ -33,7 +33,7 @@ function textOf({ enabled, lastTask, lastRun }: ScheduleView): string | undefine
   // Of a schedule that the user turned off, nobody expects another run.
   const skipped = lastRun && (enabled || lastRun.outcome === 'failed') && skippedText(lastRun)
   if (skipped) return skipped
-  const why = lastTask?.stateReason ?? ''
+  const why = lastTask ? whyPaused(lastTask) : ''
   switch (lastTask?.state) {
     case 'paused':
       return `The last run is paused. ${why}`

@@ -1,4 +1,4 @@
-import type { RunOutcome, ScheduleRunView, ScheduleView } from '@velmora/core/types'
+import { type RunOutcome, type ScheduleRunView, type ScheduleView, whyPaused } from '@velmora/core/types'
 import { failureWords } from '../../task/failureWords.ts'
 import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
 
@@ -22,9 +22,9 @@ export function runLabel(run: ScheduleRunView): StatusInfo {
 
 /** Why the run started, or did not, or didn't get to its end. */
 export function runDetail(run: ScheduleRunView): string {
-  const { state, stateReason } = unfinished(run) ?? {}
-  if (!stateReason) return run.detail
-  return state === 'failed' ? failureWords(stateReason).what : stateReason
+  const task = unfinished(run)
+  if (!task?.stateReason) return run.detail
+  return task.state === 'failed' ? failureWords(task.stateReason).what : whyPaused(task)
 }
 
 /** The task of a run that has started, unless it is completed. */

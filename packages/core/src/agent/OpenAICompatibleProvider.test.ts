@@ -153,7 +153,7 @@ test('failures that the user can mend pause the task with what to do', async () 
     return provider.explainError(error)?.message
   }
   expect(await explain()).toBe(TOO_LONG)
-  expect(await explain()).toBe('The local model is still loading.')
+  expect(await explain()).toBe('The local model is still loading. Resume in a moment.')
   expect(await explain()).toBeUndefined()
 
   const endpoint = { ...server.endpoint, apiKey: 'old' }

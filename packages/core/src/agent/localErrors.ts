@@ -28,7 +28,7 @@ export class LocalModelTooSlow extends Error {
   }
 }
 
-export const NOT_RUNNING = 'The local model is not running. Start a model in Models.'
+export const NOT_RUNNING = 'The local model is not running. Start a model in Models, then resume.'
 
 export const TOO_LONG =
   "This task no longer fits in the local model's context. Pick a model with more memory in Models, or start a shorter task."
@@ -48,7 +48,7 @@ export function explainLocalError(error: unknown): ErrorExplanation | undefined 
   if (status === 503)
     return {
       pause: true,
-      message: 'The local model is still loading.',
+      message: 'The local model is still loading. Resume in a moment.',
       passes: 'model_loading',
     }
   if (status >= 500) {

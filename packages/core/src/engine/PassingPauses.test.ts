@@ -4,6 +4,7 @@ import { answer, testTool } from '../testing/testTools.ts'
 import { PassingPauses } from './PassingPauses.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
+import { whyPaused } from './whyPaused.ts'
 
 /** A task that is paused because the network is away, after the given tool was called. */
 async function offline({ uncertain = false, isDue = false } = {}) {
@@ -31,7 +32,10 @@ async function offline({ uncertain = false, isDue = false } = {}) {
 
 it('takes a task up by itself once its model can be reached again', async () => {
   const { engine, pauses, service, task } = await offline()
-  expect(task()?.stateReason).toMatch(/unreachable right now.*will go on by itself/)
+  const paused = task()
+  expect(paused && whyPaused(paused)).toBe(
+    'The model provider is unreachable right now. The task will go on by itself.',
+  )
   await pauses.wake()
   expect(task()?.state).toBe('paused')
   service.state = 'ready'
@@ -70,7 +74,7 @@ it.each<[string, Parameters<typeof offline>[0], (opened: Awaited<ReturnType<type
 })
 
 it.each([
-  ['look', 'restart', 'will go on by itself'],
+  ['look', 'restart', 'was running.'],
   ['write', null, 'may have taken effect already: check that, then resume.'],
 ] as const)('closed while "%s" runs, it leaves the task paused for %o', async (name, passingReason, told) => {
   let hasBegun = () => {}

@@ -2,7 +2,7 @@ import type { CompletionResult, PassingReason, PauseReason, Task } from '../type
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
-import { CHECK_FIRST, GOES_ON, verificationLabel } from './taskTexts.ts'
+import { CHECK_FIRST, verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
 const MAX_ERROR_CHARS = 2_000
@@ -39,7 +39,7 @@ export function pauseNow(
   return paused
 }
 
-/** Moves the task, and tells the user whether it goes on by itself: never after a step that may have happened. */
+/** Moves the task. It never goes on by itself after a step that may have happened. */
 export function pause(
   engine: EngineContext,
   task: Task,
@@ -50,7 +50,7 @@ export function pause(
   return transition(engine, task, 'paused', {
     pauseReason: reason,
     passingReason: isUnsure ? null : passingReason,
-    stateReason: `${message} ${isUnsure ? CHECK_FIRST : GOES_ON}`,
+    stateReason: isUnsure ? `${message} ${CHECK_FIRST}` : message,
   })
 }
 

@@ -20,8 +20,8 @@ it.each([
 })
 
 it.each([
-  [{ status: 529 }, 'wait', 'is overloaded right now.'],
-  [{ status: 500, message: 'Internal server error' }, 'wait', 'failed: Internal server error.'],
+  [{ status: 529 }, 'wait', 'is overloaded right now. Resume to try again.'],
+  [{ status: 500, message: 'Internal server error' }, 'wait', 'failed: Internal server error. Resume to'],
   [{ status: 404, message: 'model: claude-9' }, 'ask_user', 'no model "claude-9". Choose another one'],
   [{ status: 400, message: 'Your credit balance is too low.' }, 'ask_user', 'is too low. Then resume.'],
   [{ status: 400, message: 'prompt is too long: 3 tokens' }, 'ask_user', 'too long for the model. Cancel it'],

@@ -33,16 +33,16 @@ export function judgeFailure(error: unknown, model: Pick<ModelProvider, 'explain
     case 'bad_request':
       return { next: 'give_up', message: failed }
     case 'other': {
-      const message = asSentence(failed)
+      const message = `${asSentence(failed)} Resume to try again.`
       return isServiceFault(error)
         ? { next: 'wait', passes: 'overloaded', message }
-        : { next: 'ask_user', message: `${message} Resume to try again.` }
+        : { next: 'ask_user', message }
     }
     default:
       return {
         next: 'wait',
         passes: kind,
-        message: `The model provider is ${LABELS[kind]} right now.`,
+        message: `The model provider is ${LABELS[kind]} right now. Resume to try again.`,
       }
   }
 }

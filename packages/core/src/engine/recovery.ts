@@ -18,7 +18,7 @@ export function recover(engine: EngineContext): void {
     } else {
       pause(engine, task, {
         reason: 'app_restarted',
-        message: 'Velmora was restarted while this task was running.',
+        message: 'Velmora was restarted while this task was running. Resume to continue.',
         passingReason: 'restart',
       })
     }

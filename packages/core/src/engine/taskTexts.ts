@@ -33,7 +33,6 @@ export function resumeNote(reason: PauseReason | null): string | undefined {
 }
 
 /** Follows why a task is paused. */
-export const GOES_ON = 'The task will go on by itself.'
 export const CHECK_FIRST = 'Its last step may have taken effect already: check that, then resume.'
 
 /** The state reason of a completed task. */

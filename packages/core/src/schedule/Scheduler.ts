@@ -220,7 +220,7 @@ export class Scheduler {
 
   #lastTask(schedule: Schedule, lastRun: ScheduleRunView | null): RunTask | null {
     const open = openRuns(this.#store, schedule).find(({ id }) => id !== schedule.testTaskId)
-    if (open) return { id: open.id, state: open.state, stateReason: open.stateReason }
+    if (open) return this.#store.taskStates([open.id])[0] ?? null
     return lastRun && lastRun.outcome !== 'test' ? lastRun.task : null
   }
 

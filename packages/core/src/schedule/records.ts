@@ -66,7 +66,7 @@ export interface ScheduleRunView extends ScheduleRun {
   readonly task: RunTask | null
 }
 
-export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason'>
+export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>
 
 export interface ScheduleView extends Schedule {
   /** The timetable in words. */

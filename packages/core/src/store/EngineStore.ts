@@ -125,9 +125,11 @@ export class EngineStore {
   }
 
   /** How these tasks stand, as far as they exist. */
-  taskStates(ids: readonly string[]): readonly Pick<Task, 'id' | 'state' | 'stateReason'>[] {
-    const reason = "json_extract(data, '$.stateReason') AS stateReason"
-    return this.db.all(`SELECT id, state, ${reason} FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
+  taskStates(
+    ids: readonly string[],
+  ): readonly Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>[] {
+    const why = ['stateReason', 'passingReason'].map(name => `json_extract(data, '$.${name}') AS ${name}`)
+    return this.db.all(`SELECT id, state, ${why} FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
   }
 
   /** Newest first. */
