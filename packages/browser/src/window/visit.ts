@@ -52,7 +52,8 @@ export function returnTo(visit: Visit): string {
 export function showToUser(visit: Visit): string {
   return `async page => {
     const leaveAlone = each => {
-      for (const event of ['console', 'pageerror', 'filechooser', 'dialog']) each.removeAllListeners(event)
+      for (const event of ['console', 'pageerror', 'filechooser', 'dialog'])
+        for (const listener of each.listeners(event)) each.off(event, listener)
       // Without anybody who listens, dialogs would be dismissed.
       each.on('dialog', () => {})
     }
