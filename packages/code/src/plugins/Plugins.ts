@@ -85,7 +85,7 @@ export class Plugins {
       if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
       const run = this.run(plugin, command, project, path)
       const { completion } = run
-      const ofProject = fillCommand(command.command, path) === command.command
+      const ofProject = !command.command.includes('{file}')
       return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }
     }
     return undefined
