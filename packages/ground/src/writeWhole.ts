@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { access, chown, constants, open, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { access, chown, constants, open, rm, stat } from 'node:fs/promises'
 import { ifPresent } from './ifPresent.ts'
 import { isRecord } from './json.ts'
 import { systemPath } from './operatingSystem.ts'
@@ -19,17 +19,16 @@ export async function writeFileAtomic(
 }
 
 /**
- * Writes a file of the user's, which stays the file that it was: links go on leading to it, all its names show the new
- * content, and its rights and owner remain.
+ * Writes a file of the user's, which stays the file that it was: all its names show the new content, and its rights and
+ * owner remain. The path must be that of the file itself, not of a link.
  */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
-  const target = (await ifPresent(realpath(path))) ?? path
-  const present = await ifPresent(stat(target))
-  if (!present) return writeFileAtomic(target, content)
+  const present = await ifPresent(stat(path))
+  if (!present) return writeFileAtomic(path, content)
   // Another file could take the place of one that may not be written.
-  await access(target, constants.W_OK)
-  if (present.nlink > 1) return writeOver(target, content)
-  const draft = draftBeside(target)
+  await access(path, constants.W_OK)
+  if (present.nlink > 1) return writeOver(path, content)
+  const draft = draftBeside(path)
   try {
     await writeNew(draft, content, present.mode & 0o7777)
     const { uid, gid } = await stat(draft)
@@ -37,10 +36,10 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {})
     // Nothing may be added to its folder, or the file belongs to somebody else.
-    if (isRecord(error) && ['EACCES', 'EPERM'].includes(String(error.code))) return writeOver(target, content)
+    if (isRecord(error) && ['EACCES', 'EPERM'].includes(String(error.code))) return writeOver(path, content)
     throw error
   }
-  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
+  await renameWhenFree(draft, path).catch(error => removeAfter(error, draft))
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
@@ -67,8 +66,7 @@ export async function writeNew(
 
 /** Where no other file can take its place. What can't be written whole gives way to the old content again. */
 async function writeOver(path: string, content: string | Uint8Array): Promise<void> {
-  const old = await readFile(path)
-  const file = await open(path, 'r+')
+  const file = await open(path, constants.O_RDWR | (constants.O_NOFOLLOW ?? 0))
   const put = async (bytes: Uint8Array) => {
     let written = 0
     while (written < bytes.length)
@@ -77,6 +75,7 @@ async function writeOver(path: string, content: string | Uint8Array): Promise<vo
     await file.sync()
   }
   try {
+    const old = await file.readFile()
     await put(typeof content === 'string' ? Buffer.from(content) : content).catch(async error => {
       await put(old)
       throw error

@@ -1,4 +1,4 @@
-import { existsSync, linkSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, lstatSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, test } from 'vitest'
@@ -122,7 +122,9 @@ test('a file keeps the form that it has', async () => {
   await workspace.write('latin.py', text.replace('1', '2'))
   expect(readFileSync(join(root, 'latin.py'), 'latin1')).toBe('caf\xe9 = 2\n')
   await expect(workspace.write('latin.py', '→')).rejects.toThrow('latin.py was not saved')
-  await workspace.write('windows.txt', 'one\n2\n')
+  symlinkSync('windows.txt', join(root, 'link'))
+  await workspace.write('link', 'one\n2\n')
+  expect(lstatSync(join(root, 'link')).isSymbolicLink()).toBe(true)
   expect(readFileSync(join(root, 'windows.txt'), 'utf8')).toBe('\uFEFFone\r\n2\r\n')
 })
 

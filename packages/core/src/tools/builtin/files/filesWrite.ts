@@ -5,9 +5,9 @@ import {
   ifPresent,
   messageOf,
   plainLine,
+  replaceFile,
   systemPath,
   textIn,
-  writeFileAtomic,
   writeNew,
 } from '@velmora/ground'
 import type { CallVerification } from '../../../types/toolCall.ts'
@@ -103,8 +103,7 @@ export const filesWrite = fileTool({
     if (mode === 'create') {
       if (!(await writeNew(at, content))) return refusal(existsAlready(path))
     } else if (mode === 'overwrite') {
-      // Who may read and run it stays as it was.
-      await writeFileAtomic(at, content, existing && existing.mode & 0o777)
+      await replaceFile(at, content)
     } else if (existing || !(await writeNew(at, content))) {
       await append(at, content)
     }
