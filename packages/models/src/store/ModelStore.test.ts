@@ -157,10 +157,11 @@ describe('Moving', () => {
     expect(readdirSync(join(root, 'models'))).toEqual([])
     expect(listed().models).toMatchObject([{ file: fileIn(drive) }])
 
+    writeFileSync(join(drive, 'of another program.gguf.part'), 'begun')
     await store.moveTo(join(root, 'models'))
     expect(listed().models).toMatchObject([{ file: `models/${sha256}.gguf` }])
     expect(readFileSync(fileIn(store.folder)).equals(content)).toBe(true)
-    expect(readdirSync(drive)).toEqual([])
+    expect(readdirSync(drive)).toEqual(['of another program.gguf.part'])
   })
 
   test('leaves no half copy when it is stopped, nor after a crash', async () => {
@@ -175,8 +176,9 @@ describe('Moving', () => {
     expect(existsSync(fileIn(store.folder))).toBe(true)
 
     writeFileSync(join(store.folder, `${sha256}.gguf.moving`), 'half')
+    writeFileSync(join(store.folder, "user's own.moving"), 'film')
     await ModelStore.open({ root })
-    expect(readdirSync(store.folder)).toEqual([`${sha256}.gguf`])
+    expect(readdirSync(store.folder).sort()).toEqual([`${sha256}.gguf`, "user's own.moving"])
   })
 
   test('keeps each file where the list says until the list says otherwise', async () => {

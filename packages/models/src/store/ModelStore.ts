@@ -333,7 +333,7 @@ export class ModelStore {
 /** What a crash left of moving models there. */
 async function removeHalfCopies(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])
-  const halves = names.filter(name => name.endsWith('.moving'))
+  const halves = names.filter(name => /^[0-9a-f]{64}\.gguf.*\.moving$/.test(name))
   await Promise.all(halves.map(name => rm(join(folder, name), { force: true })))
 }
 

@@ -5,10 +5,13 @@ import { moveFile } from './moveFile.ts'
 
 const SUFFIXES = ['', '.json']
 
+/** In a folder of the user's, other programs may download models, too. */
+const OWN_PART = /^[0-9a-f]{64}\.gguf\.part$/
+
 /** Takes unfinished downloads along as far as they can be; what stays is fetched again. */
 export async function movePartials(folder: string, target: string, signal?: AbortSignal): Promise<void> {
   const names = await readdir(folder).catch(() => [])
-  for (const name of names.filter(name => name.endsWith('.gguf.part'))) {
+  for (const name of names.filter(name => OWN_PART.test(name))) {
     if (signal?.aborted) return
     const [from, to] = [join(folder, name), join(target, name)]
     if ((await fileSize(from)) === 0) continue
