@@ -40,6 +40,7 @@ const DONE_STAYS_MS = 6_000
 export class DownloadTasks {
   readonly #options: Options
   readonly #tasks = new Map<string, DownloadTask>()
+  #isHeld = false
 
   constructor(options: Options) {
     this.#options = options
@@ -93,10 +94,12 @@ export class DownloadTasks {
 
   /** Holds the downloads of models for a while; done when none runs. What it gives lets them go on. */
   async hold(): Promise<() => void> {
+    this.#isHeld = true
     const held = [...this.#tasks.values()].filter(({ stop, view }) => stop && view.kind === 'model')
     for (const { stop } of held) stop?.abort()
     await Promise.all(held.map(({ ended }) => ended))
     return () => {
+      this.#isHeld = false
       for (const task of held) if (this.#tasks.get(task.view.key) === task) this.#start(task)
     }
   }
@@ -135,7 +138,9 @@ export class DownloadTasks {
 
   #retryLater(task: DownloadTask): void {
     setTimeout(() => {
-      if (this.#tasks.get(task.view.key) === task && task.view.phase === 'error') this.#start(task)
+      if (this.#tasks.get(task.view.key) !== task || task.view.phase !== 'error') return
+      if (this.#isHeld) this.#retryLater(task)
+      else this.#start(task)
     }, RETRY_MS).unref()
   }
 
