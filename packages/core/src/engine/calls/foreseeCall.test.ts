@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '@velmora/ground/clock'
 import { expect, it, vi } from 'vitest'
 import { answer, TestTools, testTool } from '../../testing/testTools.ts'
 import type { ToolProvider } from '../../tools/contract.ts'
@@ -7,11 +8,15 @@ import { testEngine } from '../testing/testEngine.ts'
 type Foresee = NonNullable<ToolProvider['foresee']>
 
 /** A task whose model wants to send something, with a tool that looks ahead. */
-async function sendWith(foresee: Foresee) {
+async function sendWith(foresee: Foresee, clock: Clock = systemClock) {
   const run = vi.fn(() => answer('ok'))
   const tools = new TestTools([testTool('send', { class: 'communicate', run })])
   const sender = Object.assign(tools, { id: 'sender', foresee })
-  const { engine } = await testEngine({ script: [call('send'), { text: 'Stop.' }], providers: [sender] })
+  const { engine } = await testEngine({
+    script: [call('send'), { text: 'Stop.' }],
+    providers: [sender],
+    clock,
+  })
   const { id } = engine.createTask({ intent: 'Send it' })
   await engine.idle()
   const decide = async () => {
@@ -58,4 +63,18 @@ it('asks all the same when the tool cannot look ahead', async () => {
   expect(engine.listPendingApprovals()).toHaveLength(1)
   await decide()
   expect(detail()?.toolCalls[0]?.state).toBe('succeeded')
+})
+
+it('asks anew with nothing of what the tool saw before an earlier request expired', async () => {
+  let now = Date.now()
+  const foresee = vi.fn<Foresee>(async () => ({ possible: true }))
+  foresee.mockResolvedValueOnce({ possible: true, action: { summary: 'Send it to Bob' } })
+  const { engine, detail } = await sendWith(foresee, { now: () => new Date(now) })
+  const summary = () => engine.listPendingApprovals()[0]?.action.summary
+  expect(summary()).toBe('Send it to Bob')
+  now += engine.options.approvalTtlMs
+  engine.housekeeping()
+  engine.resumeTask(detail()?.task.id ?? '')
+  await engine.idle()
+  expect(summary()).not.toBe('Send it to Bob')
 })

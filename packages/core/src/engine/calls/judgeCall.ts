@@ -49,9 +49,7 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   let action: Action
   let resources: readonly string[]
   try {
-    action = describeAction(tool, input, { task, grants })
-    // What the tool foresaw before the user agreed still holds.
-    if (call.action?.digest === action.digest) action = asForeseen(action, call.action)
+    action = asAsked(engine, call, describeAction(tool, input, { task, grants }))
     resources = tool.resources?.(input) ?? (action.needsForeground ? [FOREGROUND_RESOURCE] : [])
   } catch (error) {
     return refuse(unclassified(messageOf(error)))
@@ -69,6 +67,13 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   })
   if (decision.effect === 'deny') return refuse(denied(decision.reason))
   return { task, agent, call: judged, tool, provider, input, grants, action, decision, resources }
+}
+
+/** The action as the user read it, if an answer to that question counts. Else the tool has to look ahead anew. */
+function asAsked({ store }: EngineContext, { approvalId }: ToolCall, action: Action): Action {
+  const approval = approvalId === null ? null : store.getApproval(approvalId)
+  const counts = approval && !['expired', 'superseded'].includes(approval.state)
+  return counts && approval.action.digest === action.digest ? asForeseen(action, approval.action) : action
 }
 
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
