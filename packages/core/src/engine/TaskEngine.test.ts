@@ -116,7 +116,7 @@ it('grants what the user approved to the task, and to later ones when asked to r
 
 it('pauses a task whose approval expired, also when the decision comes before anybody noticed', async () => {
   let now = Date.now()
-  const { engine } = await testEngine({
+  const { engine, store } = await testEngine({
     tools: [testTool('write', { class: 'write_local' })],
     script: () => call('write'),
     clock: { now: () => new Date(now) },
@@ -134,6 +134,12 @@ it('pauses a task whose approval expired, also when the decision comes before an
   await engine.idle()
   expect(engine.listPendingApprovals()).toHaveLength(1)
   expect(engine.getTaskDetail(id)?.task.pendingNotes.at(-1)).toMatch(/^A new day has begun: today is \d/)
+  // Once for all runs of that day.
+  for (let calls = 0; calls < 2; calls++) {
+    engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', here)
+    await engine.idle()
+  }
+  expect(JSON.stringify(store.listMessages(id)).match(/A new day/g)).toHaveLength(1)
 })
 
 it('keeps a task that was resumed before its old run had ended', async () => {

@@ -1,4 +1,5 @@
 import { isDiskFault, messageOf } from '@velmora/ground'
+import type { Json } from '@velmora/ground/json'
 import { todayIs } from '../agent/prompt.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
@@ -34,16 +35,31 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
 }
 
 function begin(engine: EngineContext, task: Task): void {
-  const { systemPrompt, pendingNotes } = task
-  const today = todayIs(engine.clock.now())
-  const note = `A new day has begun: ${today}.`
-  const isNews = systemPrompt !== null && ![systemPrompt, ...pendingNotes].some(text => text.includes(today))
-  transition(engine, task, systemPrompt === null ? 'planning' : 'running', {
-    ...(isNews && { pendingNotes: [...pendingNotes, note] }),
+  const news = newDay(engine, task)
+  transition(engine, task, task.systemPrompt === null ? 'planning' : 'running', {
+    ...(news && { pendingNotes: [...task.pendingNotes, news] }),
     stateReason: null,
     pauseReason: null,
     startedAt: task.startedAt ?? engine.nowIso(),
   })
+}
+
+/** The note for a conversation that knows only earlier days. */
+function newDay(
+  { clock, store }: EngineContext,
+  { id, systemPrompt, pendingNotes }: Task,
+): string | undefined {
+  const today = todayIs(clock.now())
+  if (systemPrompt === null || systemPrompt.includes(today)) return undefined
+  const note = `A new day has begun: ${today}.`
+  const isTold = store.listMessages(id).some(({ message }) => holds(message.content, note))
+  return isTold || pendingNotes.includes(note) ? undefined : note
+}
+
+/** Each provider stores notes in a shape of its own. */
+function holds(content: Json, text: string): boolean {
+  if (typeof content === 'string') return content.includes(text)
+  return Object.values(content ?? {}).some(part => holds(part, text))
 }
 
 function end(engine: EngineContext, taskId: string, signal: AbortSignal, durationMs: number): void {
