@@ -19,7 +19,7 @@ import type {
   Readiness,
   TranscriptMessage,
 } from './contract.ts'
-import { holdsPictures } from './latestPictures.ts'
+import { firstWithPictures, holdsPictures } from './latestPictures.ts'
 import { looseTool } from './looseTool.ts'
 import { requestBody } from './requestBody.ts'
 import { mapStopReason } from './stopReasons.ts'
@@ -157,9 +157,9 @@ export class AnthropicProvider implements ModelProvider {
   /** After a refused picture, of the latest message that has any. Gives whether there is something to try again. */
   #leaveOutPictures(error: unknown, messages: readonly TranscriptMessage[]): boolean {
     if (!isPictureRefusal(error)) return false
-    const latest = messages.findLast(
-      message => holdsPictures(message.content) && !this.#refusedPictures.has(message),
-    )
+    const latest = messages
+      .slice(firstWithPictures(messages))
+      .findLast(message => holdsPictures(message.content) && !this.#refusedPictures.has(message))
     if (latest) this.#refusedPictures.add(latest)
     return latest !== undefined
   }
