@@ -4,6 +4,7 @@ import {
   type TaskEventData,
   type TaskState,
   USER_ANSWERED,
+  whyPaused,
 } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { reachText } from '../taskFacts.ts'
@@ -153,7 +154,7 @@ function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
-function stateChangeText({ from, to, reason }: TaskEventData['task.state']): string | null {
+function stateChangeText({ from, to, reason, passingReason }: TaskEventData['task.state']): string | null {
   const because = reason ? ` — ${reason}` : ''
   switch (to) {
     case 'planning':
@@ -163,7 +164,9 @@ function stateChangeText({ from, to, reason }: TaskEventData['task.state']): str
       if (from === 'paused') return 'Resumed'
       return from === 'waiting_for_resource' ? 'Ready to continue' : null
     case 'paused':
-      return `Paused${because}`
+      return passingReason
+        ? `Paused — ${whyPaused({ stateReason: reason, passingReason })}`
+        : `Paused${because}`
     case 'waiting_for_resource':
       return reason || 'Waiting'
     case 'completed':

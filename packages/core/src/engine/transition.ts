@@ -27,8 +27,9 @@ export function transition(
     }
     const moved = engine.store.updateTask(task.id, { passingReason: null, ...patch, state })
     if (state !== task.state || 'stateReason' in patch) {
-      const { stateReason: reason, pauseReason } = moved
-      engine.event(task.id, 'task.state', { from: task.state, to: state, reason, pauseReason })
+      const { stateReason: reason, pauseReason, passingReason } = moved
+      const change = { from: task.state, to: state, reason, pauseReason }
+      engine.event(task.id, 'task.state', { ...change, ...(passingReason && { passingReason }) })
     }
     engine.emit({ type: 'task.updated', task: moved })
     if (state !== task.state) onChildChanged(engine, moved)

@@ -3,7 +3,7 @@ import type { ModelUsage } from '../agent/contract.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { ActionClass } from './action.ts'
 import type { Approval, Decider } from './approval.ts'
-import type { CompletionResult, PauseReason, Task, TaskState } from './task.ts'
+import type { CompletionResult, PassingReason, PauseReason, Task, TaskState } from './task.ts'
 import type { CallVerification, ToolCall, ToolCallState } from './toolCall.ts'
 
 /** What the history of a task says of each kind of event. The page and paired devices read exactly these fields. */
@@ -14,6 +14,8 @@ export interface TaskEventData {
     readonly to: TaskState
     readonly reason: string | null
     readonly pauseReason: PauseReason | null
+    /** As in the task, when it goes on by itself. */
+    readonly passingReason?: PassingReason
   }
   'tool.proposed': { readonly toolCallId: string; readonly tool: string; readonly input: Json }
   'tool.decision': {
