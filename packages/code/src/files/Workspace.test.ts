@@ -1,4 +1,13 @@
-import { existsSync, linkSync, lstatSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, test } from 'vitest'
@@ -164,6 +173,13 @@ test('items are made, moved and removed, and none replaces another', async () =>
   expect(existsSync(join(root, 'x/y/new.txt'))).toBe(true)
   for (const path of ['', '.', '/'])
     await expect(workspace.remove(path)).rejects.toThrow('The open folder itself is not removed from here.')
+})
+
+test('a project whose folder is gone says so, and is not made anew', async () => {
+  const { folder, root, workspace } = project()
+  renameSync(root, join(folder, 'moved'))
+  await expect(workspace.write('a.txt', 'x')).rejects.toThrow('is not there any more')
+  expect(existsSync(root)).toBe(false)
 })
 
 describe('search', () => {

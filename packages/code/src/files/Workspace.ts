@@ -150,9 +150,13 @@ export class Workspace {
 
   /** A link counts as existing, whatever it leads to. */
   #nearestExisting(path: string): string {
-    let place = path
-    while (place !== this.root && !lstatSync(place, { throwIfNoEntry: false })) place = dirname(place)
-    return place
+    for (let place = path; ; place = dirname(place)) {
+      if (lstatSync(place, { throwIfNoEntry: false })) return place
+      if (place === this.root)
+        throw new InvalidInput(
+          `${place} is not there any more. Bring it back, or open the project's new place.`,
+        )
+    }
   }
 }
 
