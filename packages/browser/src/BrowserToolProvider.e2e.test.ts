@@ -263,7 +263,7 @@ test('lets the user sign in on the page, and goes on there', async () => {
   expect(await until(() => site.received.length > 0, 20_000)).toBe(true)
   await page.close()
   expect(await page.closed).toBe(true)
-  expect(await reads()).toContain('visitor=7; user=ann')
+  expect(await reads()).toContain('visitor=7; user=ann T4711')
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {

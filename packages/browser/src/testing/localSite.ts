@@ -87,9 +87,10 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   '/account': () => [
     'Your account',
     `<p id="known"></p><script>
-       known.textContent = document.cookie
+       known.textContent = document.cookie + ' ' + sessionStorage.token
        const signIn = () => {
          document.cookie = 'user=ann'
+         sessionStorage.token = 'T4711'
          fetch('/signed-in', { method: 'POST' })
        }
        // Whoever can see the page signs in.

@@ -46,7 +46,7 @@ export class BrowserPages implements UserPages {
     await this.#keepPlace()
     const left = this.#left
     const isThere = left && this.#lastTaskId === taskId
-    const visit = { cookies: [], logins: [], ...left, url: isThere ? left.url : url }
+    const visit = { cookies: [], logins: [], stored: {}, ...left, url: isThere ? left.url : url }
     this.#left = visit
     await this.#browser.close()
     this.#session.forget('The user has the page in a window.')

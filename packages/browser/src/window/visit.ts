@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord, recordIn, recordsIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { scriptResult } from '../session/script.ts'
 
@@ -9,14 +9,22 @@ export interface Visit {
   readonly cookies: readonly JsonRecord[]
   /** What was given to the browser's own question for a name and password, as it is sent to the site. */
   readonly logins: readonly JsonRecord[]
+  /** What the page keeps for as long as its tab is open, as names with texts: some sites keep a sign-in there. */
+  readonly stored: JsonRecord
 }
 
 const LOOK = `async context => {
+  const page = context.pages().at(-1)
   const cookies = await context.cookies()
+  // A page behind a dialog doesn't answer.
+  const late = new Promise((_, fail) => setTimeout(fail, 1000))
+  const stored = Promise.race([page.evaluate(() => ({ ...sessionStorage })), late])
+  context.stored = await stored.catch(() => context.stored ?? {})
   return {
-    url: context.pages().at(-1).url(),
+    url: page.url(),
     cookies: cookies.filter(({ expires }) => expires === -1),
     logins: context.logins ?? [],
+    stored: context.stored,
   }
 }`
 
@@ -36,12 +44,23 @@ const REMEMBER = `async (page, { cookies, logins }) => {
   if (logins.length > 0) await context.setHTTPCredentials(null)
 }`
 
+/** One that doesn't load says so itself. */
+const OPEN = `async (page, { url, stored }) => {
+  const { origin } = new URL(url)
+  const script = await page.addInitScript(({ origin, stored }) => {
+    if (location.origin !== origin || window !== top) return
+    for (const [name, text] of Object.entries(stored)) sessionStorage[name] ??= text
+  }, { origin, stored })
+  await page.goto(url).catch(() => {})
+  await script.dispose()
+}`
+
 /** Opens a browser as it was left. */
 export function returnTo(visit: Visit): string {
   return `async page => {
-    await (${REMEMBER})(page, ${JSON.stringify(visit)})
-    // One that doesn't load says so itself.
-    await page.goto(${JSON.stringify(visit.url)}).catch(() => {})
+    const visit = ${JSON.stringify(visit)}
+    await (${REMEMBER})(page, visit)
+    await (${OPEN})(page, visit)
   }`
 }
 
@@ -57,10 +76,11 @@ export function showToUser(visit: Visit): string {
       // Without anybody who listens, dialogs would be dismissed.
       each.on('dialog', () => {})
     }
+    const visit = ${JSON.stringify(visit)}
     leaveAlone(page)
     const context = page.context()
     context.on('page', leaveAlone)
-    await (${REMEMBER})(page, ${JSON.stringify(visit)})
+    await (${REMEMBER})(page, visit)
     context.on('request', async request => {
       if (!request.isNavigationRequest()) return
       const { authorization = '' } = await request.allHeaders().catch(() => ({}))
@@ -70,7 +90,7 @@ export function showToUser(visit: Visit): string {
       if (kind === 'Basic') context.logins = [...others, { url, basic }]
     })
     // It may first ask for a name and password.
-    context.opened = page.goto(${JSON.stringify(visit.url)}).catch(() => {})
+    context.opened = (${OPEN})(page, visit)
   }`
 }
 
@@ -100,6 +120,11 @@ export const BE_DONE = 'page => { page.context().isDone = true }'
 export function visitIn(answer: McpToolResult): (Visit & { readonly isChanged: boolean }) | undefined {
   const value = scriptResult(answer)
   if (!isRecord(value)) return undefined
-  const [cookies, logins] = [recordsIn(value, 'cookies'), recordsIn(value, 'logins')]
-  return { url: textIn(value, 'url'), cookies, logins, isChanged: value.isChanged === true }
+  return {
+    url: textIn(value, 'url'),
+    cookies: recordsIn(value, 'cookies'),
+    logins: recordsIn(value, 'logins'),
+    stored: recordIn(value, 'stored'),
+    isChanged: value.isChanged === true,
+  }
 }
