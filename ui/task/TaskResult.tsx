@@ -106,9 +106,11 @@ function NextStep({
       const { id: taskId } = await startAfter(task, task.intent, task.successCriteria)
       appStore.go({ view: 'task', taskId })
     })
+  // A schedule runs again by itself, and a delegated task when the one that needs it asks.
+  const canTryAgain = !refused && (task.origin.kind === 'local' || task.origin.kind === 'remote')
   return (
     <div className="actions">
-      {!refused && (
+      {canTryAgain && (
         <button type="button" className="button small" disabled={busy} onClick={tryAgain}>
           Try again
         </button>
@@ -116,7 +118,7 @@ function NextStep({
       <span className="hint">
         {refused
           ? 'Say below what it is for, or ask for a part of it.'
-          : 'Or say below what should be different.'}
+          : `${canTryAgain ? 'Or say' : 'Say'} below what should be different.`}
       </span>
       <ErrorNote error={error} />
     </div>

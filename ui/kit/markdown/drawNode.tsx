@@ -59,7 +59,7 @@ export function drawNode({ token, children }: MarkdownNode, codeBlock?: CodeBloc
     }
     case 'table_open':
       return (
-        <div className="markdown-table">
+        <div className="markdown-table" dir="auto">
           <table>{inside}</table>
         </div>
       )

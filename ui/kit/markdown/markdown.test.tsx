@@ -68,7 +68,7 @@ test.each([
   [
     'tables have columns of figures and line breaks',
     '|A|B|\n|:--|--:|\n|1<br>2|3|',
-    '<div class="markdown-table"><table><thead><tr><th>A</th><th data-end="true">B</th></tr></thead>' +
+    '<div class="markdown-table" dir="auto"><table><thead><tr><th>A</th><th data-end="true">B</th></tr></thead>' +
       '<tbody><tr><td>1<br/>2</td><td data-end="true">3</td></tr></tbody></table></div>',
   ],
   [
