@@ -1,5 +1,4 @@
 import { createContext, type ReactNode, use, useState } from 'react'
-import { thrownMessage } from '../../text/index.ts'
 import { copyText } from '../copyText.ts'
 import { PopupMenu } from '../PopupMenu.tsx'
 
@@ -18,7 +17,7 @@ const InsideLink = createContext(false)
  */
 export function AnswerLink({ address, children }: Props) {
   const [anchor, setAnchor] = useState<DOMRect | null>(null)
-  const [failure, setFailure] = useState<string | null>(null)
+  const [failed, setFailed] = useState(false)
   if (use(InsideLink)) return children
   const target = webAddress(address)
   const label = <InsideLink value>{children}</InsideLink>
@@ -30,8 +29,8 @@ export function AnswerLink({ address, children }: Props) {
     )
   }
   const open = () => {
-    setFailure(null)
-    velmora.openWebPage(target).catch(thrown => setFailure(thrownMessage(thrown)))
+    setFailed(false)
+    velmora.openWebPage(target).catch(() => setFailed(true))
   }
   return (
     <>
@@ -52,7 +51,7 @@ export function AnswerLink({ address, children }: Props) {
       >
         {label}
       </span>
-      {failure && <span className="error-note"> {failure}</span>}
+      {failed && <span className="error-note"> (Your browser didn’t open. Copy the address instead.)</span>}
       {anchor && (
         <PopupMenu
           label={`Link to ${target}`}

@@ -33,7 +33,7 @@ test('a link tells where it leads before anything opens, and a copy of the text 
   expect(await link.evaluate(isFocused)).toBe(true)
   await link.click()
   await page.keyboard.press('Enter')
-  await page.getByText('No browser was found.').waitFor()
+  await page.getByText('Your browser didn’t open.').waitFor()
   expect(bridge.callsOf('openWebPage')).toEqual([[ADDRESS]])
 
   const copied = await page.evaluate(() => {
