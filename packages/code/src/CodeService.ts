@@ -1,4 +1,4 @@
-import type { Logger } from '@velmora/ground'
+import { type Logger, within } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
 import { Assistant } from './assistant/Assistant.ts'
 import { assistantOperations } from './assistant/assistantOperations.ts'
@@ -17,6 +17,8 @@ import { Runner } from './run/Runner.ts'
 import { runOperations } from './run/runOperations.ts'
 import { SavedSettings } from './SavedSettings.ts'
 import type { CodeAiEvent, CodeOperation, RunEvent } from './types/index.ts'
+
+const SETTLE_MS = 3_000
 
 export interface CodeServiceDeps {
   /** Where the code workspace keeps its settings. */
@@ -45,6 +47,7 @@ export interface CodeServiceDeps {
  */
 export class CodeService {
   readonly #runner: Runner
+  readonly #saved: SavedFiles
   readonly #assistant: Assistant
   /** By their names, in the order in which a refusal lists them. */
   readonly #answers: ReadonlyMap<string, (input: unknown) => unknown>
@@ -65,6 +68,7 @@ export class CodeService {
     const workspace = () => project.workspace
 
     this.#runner = runner
+    this.#saved = saved
     this.#assistant = assistant
     const answers: Answers<CodeOperation> = {
       ...projectOperations({ ...options, project, runner }),
@@ -91,6 +95,8 @@ export class CodeService {
 
   async shutdown(): Promise<void> {
     this.#assistant.stop()
+    // A formatter that ended with the others, just as it wrote, would leave a part of the file.
+    await within(this.#saved.settle(), SETTLE_MS)
     await this.#runner.killAll()
   }
 }

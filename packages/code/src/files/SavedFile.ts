@@ -72,11 +72,15 @@ export class SavedFile {
     return { ...present, version: this.#saved(present.version) }
   }
 
+  /** Waits until the file is whole, with all that still works on it ended. */
+  settle(): Promise<void> {
+    return this.#turns.run(() => this.#endAll())
+  }
+
   /** Lets nobody else change the file until the step is done. */
   change<T>(step: (turn: Turn) => Promise<T>): Promise<T> {
     return this.#turns.run(async () => {
-      await this.#endWork()
-      await Promise.all([...this.#ofProject].map(endSoon))
+      await this.#endAll()
       const present = await ifPresent(this.read())
       return step({
         present,
@@ -115,6 +119,11 @@ export class SavedFile {
         return this.#turns.run(finish)
       })
       .catch(() => {})
+  }
+
+  async #endAll(): Promise<void> {
+    await this.#endWork()
+    await Promise.all([...this.#ofProject].map(endSoon))
   }
 
   async #endWork(): Promise<void> {

@@ -24,12 +24,17 @@ export class SavedFiles {
     return file
   }
 
+  /** Waits until every file is whole. */
+  async settle(): Promise<void> {
+    await Promise.all([...this.#files.values()].map(file => file.settle()))
+  }
+
   /** Lets nothing that works on an item, or on what is below it, bring it back once it is gone. */
   async leave(path: string): Promise<void> {
     // The item may itself be a link, which is not what it leads to.
     const parent = await realpath(dirname(path)).catch(() => dirname(path))
     const item = join(parent, basename(path))
     const below = [...this.#files].filter(([place]) => place === item || place.startsWith(item + sep))
-    await Promise.all(below.map(([, file]) => file.change(async () => {})))
+    await Promise.all(below.map(([, file]) => file.settle()))
   }
 }
