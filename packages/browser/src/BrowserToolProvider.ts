@@ -67,8 +67,9 @@ const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
  * The agent's own browser. Its steps are judged by what the tab shows, so no step runs while that isn't known, and a
  * page that never finishes loading is stopped.
  *
- * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `BrowserSession`
- * knows what the tab shows, and `launch/serverSpec` starts the outside program that drives the browser.
+ * Where to read on: `createBrowserMappings` lists the tools, `consequence` judges what a step would do, `Foreseer` shows
+ * it to the user, `BrowserPages` hands the page over to them, `BrowserSession` knows what the tab shows, and
+ * `launch/serverSpec` starts the outside program that drives the browser.
  */
 export class BrowserToolProvider extends McpToolProvider {
   readonly #settings: BrowserSettings
@@ -166,7 +167,7 @@ export class BrowserToolProvider extends McpToolProvider {
       if (this.#isNarrow && REFERRING.some(key => input[key] !== undefined)) {
         await this.#ask('browser_snapshot', {}, { signal, ...LOOK })
       }
-      const { approved } = ctx
+      const approved = actsOnPage(mapping) ? ctx.approved : undefined
       if (approved && !(await this.#foreseer.isAsApproved(mapping, input, approved, signal))) {
         return changedPage(
           this.#session.page(),
@@ -204,7 +205,7 @@ export class BrowserToolProvider extends McpToolProvider {
   async foresee(name: string, input: ToolInput, { signal }: ForeseeContext): Promise<Foresight> {
     await this.#staying
     const mapping = this.#mappingsByName.get(name)
-    if (!mapping || mapping.readOnly || ADDRESS_TOOLS.includes(name)) return { possible: true }
+    if (!mapping || !actsOnPage(mapping)) return { possible: true }
     if (this.#session.page().kind === 'page' && !this.#mayHaveClosed())
       return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read, and its elements went with it.
@@ -404,3 +405,7 @@ export class BrowserToolProvider extends McpToolProvider {
 
 type Prepared =
   { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
+
+function actsOnPage({ name, readOnly }: BrowserMapping): boolean {
+  return !readOnly && !ADDRESS_TOOLS.includes(name)
+}
