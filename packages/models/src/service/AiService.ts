@@ -101,7 +101,7 @@ export class AiService {
     })
     this.#downloads = downloads
     const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
-    this.#builtIn = new BuiltInModel({ context, downloads, main, automatic, retrySeconds })
+    this.#builtIn = new BuiltInModel({ context, downloads, automatic, retrySeconds })
     this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
     this.#leftovers = new Leftovers({ context, downloads, main })
     this.#folder = new ModelsFolder({ context, downloads, main, companions, leftovers: this.#leftovers })

@@ -2,12 +2,10 @@ import { messageOf } from '@velmora/ground'
 import { type CatalogEntry, findBuiltIn, isPublished } from '../catalog/catalog.ts'
 import type { AiContext } from './AiContext.ts'
 import type { Downloads } from './Downloads.ts'
-import type { MainModel } from './MainModel.ts'
 
 interface Collaborators {
   readonly context: AiContext
   readonly downloads: Downloads
-  readonly main: MainModel
   /** Whether it comes without being asked for. */
   readonly automatic: boolean
   readonly retrySeconds: number
