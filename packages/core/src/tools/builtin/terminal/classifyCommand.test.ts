@@ -65,6 +65,7 @@ it.each([
   ['git checkout -- a.txt', false],
   ['git branch -m old new', false],
   ['git diff --output=a.txt', false],
+  ['git grep -nOless word', false],
   ['git -c alias.x=!ls status', false],
   ['node script.js', false],
 ])('%s can be undone: %s', (line, reversible) => {

@@ -20,8 +20,11 @@ export function isWord(arg: string, index: number, args: readonly string[]): boo
 /** Whether a command only looks, whatever follows it. */
 export function isLook({ command, rest }: GitLine): boolean {
   if (LISTS.has(command)) return rest.every(arg => LIST_OPTIONS.has(arg))
-  return (!command || LOOKS.has(command)) && !rest.some(arg => arg.startsWith('--output'))
+  return (!command || LOOKS.has(command)) && !rest.some(arg => DOES_MORE.test(arg))
 }
+
+/** Writes what it finds to a file, or opens it in a program that stands behind the option. */
+const DOES_MORE = /^(?:--output|--op|-[a-zA-Z]*O)/
 
 /** Whether what a command does can be taken back. */
 export function canBeUndone(line: GitLine): boolean {
