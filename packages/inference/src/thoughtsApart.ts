@@ -26,13 +26,11 @@ export async function* thoughtsApart(pieces: AsyncIterable<AnswerPiece>): AsyncG
     if (reasoning) yield { type: 'delta', reasoning }
     let text = held + content
     for (;;) {
+      if (isBehindThought) text = withoutBlankLines(text)
+      isBehindThought &&= text.trim() === ''
       if (isBehindThought) {
-        text = withoutBlankLines(text)
-        isBehindThought = text.trim() === ''
-        if (isBehindThought) {
-          held = text
-          break
-        }
+        held = text
+        break
       }
       const tag = inside ? END : START
       const at = text.indexOf(tag)
