@@ -292,13 +292,18 @@ describe('A stop', () => {
 
 describe('The models folder', () => {
   test('moves with what runs, and nothing begins meanwhile', async () => {
-    const { ai, settings } = await openAiWorld({
+    const { ai, dir, settings } = await openAiWorld({
       models: { tiny: {}, other: {} },
       installed: ON_CPU,
       settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } },
     })
     await ai.start()
     expect(ai.status().server.state).toBe('ready')
+    const blocked = temporaryFolder()
+    for (const file of readdirSync(join(dir, 'models'))) mkdirSync(join(blocked, file))
+    await expect(ai.setModelsFolder(blocked, true)).rejects.toThrow()
+    await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
+
     const { token } = await ai.planModelDownload('other', Q)
     const target = temporaryFolder()
     expect(await ai.previewModelsFolder(target)).toMatchObject({ same: false, enoughToMove: true })

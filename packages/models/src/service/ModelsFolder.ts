@@ -96,8 +96,8 @@ export class ModelsFolder {
     // From now on nothing new begins to use or write a file.
     context.moving = { done: 0, total: 0, to: target }
     context.changed()
-    // What waited for its drive can run now, too.
-    const runs = main.loaded ? move : store.folderProblem !== undefined && settings.autoload
+    const wasLoaded = main.loaded !== undefined
+    const waitsForDrive = !wasLoaded && store.folderProblem !== undefined && settings.autoload
     const release = await downloads.tasks.hold()
     try {
       if (move) await this.#move(target, signal)
@@ -106,18 +106,27 @@ export class ModelsFolder {
       context.log.info(`models: new downloads go to ${store.folder}`)
     } finally {
       context.moving = undefined
-      if (!context.closed) release()
+      if (!context.closed) {
+        release()
+        // Also after a move that failed.
+        if (wasLoaded && !main.loaded) this.#startChosen()
+      }
       context.changed()
     }
-    const { selected } = settings
-    if (runs && selected)
+    if (waitsForDrive) this.#startChosen()
+    await downloads.measurePartials()
+    await context.hardware?.refreshFreeSpace()
+    context.changed()
+  }
+
+  #startChosen(): void {
+    const { context, main } = this.#with
+    const { selected } = context.settings
+    if (selected)
       context.background(
         main.load(selected.modelId, selected.variantId, { remember: false }),
         'the chosen model could not start again',
       )
-    await downloads.measurePartials()
-    await context.hardware?.refreshFreeSpace()
-    context.changed()
   }
 
   async #move(to: string, signal: AbortSignal): Promise<void> {
