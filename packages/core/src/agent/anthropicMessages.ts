@@ -34,7 +34,10 @@ interface SentMessage {
   readonly content: string | readonly Json[]
 }
 
-/** Every request carries the whole conversation, but each message is converted once, and once more when its pictures make room. */
+/**
+ * Every request carries the whole conversation, but each message is converted once, and once more when its pictures
+ * make room.
+ */
 const converted = new WeakMap<
   TranscriptMessage,
   { readonly sent: SentMessage; readonly hasPictures: boolean }
