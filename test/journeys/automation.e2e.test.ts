@@ -9,7 +9,8 @@ test('a recurring job is described, watched once, turned on, and found again aft
   desktop,
   start,
 }) => {
-  const first = await start({ user: 'with a key', model: [finish('Nothing new in Downloads.')] })
+  const env = { TZ: zoneInTheAfternoon() }
+  const first = await start({ user: 'with a key', model: [finish('Nothing new in Downloads.')], env })
   await first.person.sees('What should Velmora do?')
   await first.person.press('Schedules')
   await first.person.sees('No schedules yet.')
@@ -29,7 +30,7 @@ test('a recurring job is described, watched once, turned on, and found again aft
   await first.person.quits()
   await beAway(join(desktop.home, 'data/velmora.db'), 3)
 
-  const second = await start({ user: 'with a key', model: [finish('Two new invoices.')] })
+  const second = await start({ user: 'with a key', model: [finish('Two new invoices.')], env })
   await second.person.sees('What should Velmora do?')
   await second.person.press('Schedules')
   await second.person.press('History')
@@ -98,6 +99,13 @@ test('a specialist is drafted, watched once, turned on, and does what Velmora ha
   await person.sees('Shared memory', 'Ana signs with “Kind regards”.', 'shared from letter-writer')
   expect(service.refusals).toEqual([])
 })
+
+/** Shortly after eight, the last of the missed runs would still be on time. */
+function zoneInTheAfternoon(): string {
+  const ahead = 14 - new Date().getUTCHours()
+  // Such names count westwards.
+  return `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`
+}
 
 /** As if the application had been closed for that many days. */
 async function beAway(database: string, days: number): Promise<void> {

@@ -33,6 +33,7 @@ export class PassingPauses {
   /** By task id. */
   readonly #pauses = new Map<string, Pause>()
   #timer: NodeJS.Timeout | undefined
+  #looking: Promise<void> | undefined
   #unsubscribe = () => {}
 
   constructor(collaborators: Collaborators) {
@@ -60,11 +61,18 @@ export class PassingPauses {
     return this.look()
   }
 
-  /** Takes up what can go on now. */
-  async look(): Promise<void> {
+  /** Takes up what can go on now. It never fails: what went wrong, as on a full disk, is tried again next time. */
+  look(): Promise<void> {
+    this.#looking ??= this.#takeUp().finally(() => {
+      this.#looking = undefined
+    })
+    return this.#looking
+  }
+
+  async #takeUp(): Promise<void> {
     const now = performance.now()
     const ready = [...this.#pauses].filter(([, { from }]) => from !== undefined && from <= now)
-    await Promise.all(
+    await Promise.allSettled(
       ready.map(async ([id]) => {
         if (await this.#canGoOn(id)) this.#with.engine.goOn(id)
       }),

@@ -103,7 +103,7 @@ export class AiService {
     const { autoBuiltIn: automatic, builtInRetrySeconds: retrySeconds = 60 } = deps
     this.#builtIn = new BuiltInModel({ context, downloads, automatic, retrySeconds })
     this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
-    this.#leftovers = new Leftovers({ context, downloads, main })
+    this.#leftovers = new Leftovers({ context, downloads, main, companions })
     this.#folder = new ModelsFolder({ context, downloads, main, companions, leftovers: this.#leftovers })
     this.#drive = new DriveWatch({
       context,

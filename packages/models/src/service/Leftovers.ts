@@ -5,6 +5,7 @@ import { messageOf } from '@velmora/ground'
 import { findVariant } from '../catalog/catalog.ts'
 import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { AiContext } from './AiContext.ts'
+import type { Companions } from './Companions.ts'
 import type { Downloads } from './Downloads.ts'
 import type { MainModel } from './MainModel.ts'
 
@@ -12,6 +13,7 @@ interface Collaborators {
   readonly context: AiContext
   readonly downloads: Downloads
   readonly main: MainModel
+  readonly companions: Pick<Companions, 'list'>
 }
 
 /** What nothing needs any more: dismissed downloads, earlier engines, and models that Velmora doesn't offer now. */
@@ -55,17 +57,18 @@ export class Leftovers {
   }
 
   async #paths(): Promise<readonly string[]> {
-    const { context, downloads, main } = this.#with
+    const { context, downloads, main, companions } = this.#with
     const { store, runtimes, catalog } = context
     const tasks = downloads.tasks.views()
     const parts = tasks.flatMap(
       ({ modelId, variantId }) => findVariant(modelId ?? '', variantId ?? '', catalog)?.variant.sha256 ?? [],
     )
     const models = catalog.models.flatMap(({ variants }) => variants.map(({ sha256 }) => sha256))
+    const isRunning = main.loaded !== undefined || companions.list().length > 0
     const [files = [], engines = []] = await Promise.all([
       store?.leftovers({ parts, models }),
       // Any download may be fetching an engine first.
-      tasks.length === 0 ? runtimes?.leftovers(main.loaded && main.runtime) : [],
+      tasks.length === 0 ? runtimes?.leftovers(isRunning ? main.runtime : undefined) : [],
     ])
     return [...files, ...engines]
   }

@@ -16,6 +16,9 @@ const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
 /** A private key, the longest of all, is shorter. */
 const LONGEST_SECRET = 8_192
 
+/** In bytes: whoever asks for less would get no further. */
+const LONGEST_CHARACTER = 4
+
 export const filesRead = fileTool({
   name: 'files_read',
   title: 'Read file',
@@ -48,7 +51,8 @@ export const filesRead = fileTool({
     try {
       const { size: told } = await file.stat()
       const offset = numberIn(input, 'offset') ?? 0
-      const maxBytes = Math.min(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, 3 * MAX_SHOWN_CHARS)
+      const wanted = Math.max(numberIn(input, 'maxBytes') ?? MAX_READ_BYTES, LONGEST_CHARACTER)
+      const maxBytes = Math.min(wanted, 3 * MAX_SHOWN_CHARS)
       // Even, since each place of a text in UTF-16 has two bytes.
       const from = Math.max(offset - (offset % 2) - LONGEST_SECRET, 0)
       const bytes = await readPart(file, from, offset - from + maxBytes + LONGEST_SECRET)
