@@ -38,7 +38,7 @@ export function classifyKey(
   if (ENTER.includes(key) || SPACE.includes(key)) {
     if (!focused || !isPlain) return SUBMITS
     if (isInText) return SPACE.includes(key) || isSearchField(focused) ? HARMLESS : SUBMITS
-    return isPressedBy(focused) ? classifyActivation(focused, page) : SUBMITS
+    return isPressedBy(key, focused) ? classifyActivation(focused, page) : SUBMITS
   }
   if (key === 'delete' || key === 'backspace') return isInText ? HARMLESS : DELETES
   const isKnown = modifiers.every(modifier => MODIFIER.includes(modifier))
@@ -64,7 +64,8 @@ function keysOf(combination: string) {
   return { key, modifiers }
 }
 
-/** A browser clicks these itself when Enter or the space bar is pressed. */
-function isPressedBy(element: SnapshotElement): boolean {
-  return element.role === 'button' || element.role === 'link' || isTicked(element)
+/** Whether the browser itself clicks an element at a key. On a box to tick, Enter sends the form instead. */
+function isPressedBy(key: string, element: SnapshotElement): boolean {
+  if (isTicked(element)) return SPACE.includes(key)
+  return element.role === 'button' || element.role === 'link'
 }

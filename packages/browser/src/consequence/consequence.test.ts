@@ -263,6 +263,7 @@ it('judges a key by where it goes', () => {
   expect(verdicts('- textbox "PIN" [ref=e1]', '4')).toEqual(['credential'])
   expect(verdicts('- button "Close" [ref=e1]', 'Enter', ' ', 'a')).toEqual(['input', 'input', 'communicate'])
   expect(verdicts('- button "Send" [ref=e1]', ' ')).toEqual(['communicate'])
+  expect(verdicts('- checkbox "Wrap it" [ref=e1]', ' ', 'Enter')).toEqual(['input', 'communicate'])
   const list = '- combobox "Topic" [ref=e1]:\n  - option "Choose" [selected]\n  - option "Delete topic"'
   expect(verdicts(list, 'ArrowDown', 'Tab')).toEqual(['delete', 'input'])
 })
