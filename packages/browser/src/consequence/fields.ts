@@ -50,6 +50,7 @@ function isBesideSearch(field: SnapshotElement): boolean {
   return false
 }
 
-export function labelOf({ name, text }: SnapshotElement): string {
-  return withoutIcons(name) || withoutIcons(text)
+/** What an element is called. The text in a field isn't its label, but what was entered there. */
+export function labelOf(element: SnapshotElement): string {
+  return withoutIcons(element.name) || (isEditable(element) ? '' : withoutIcons(element.text))
 }

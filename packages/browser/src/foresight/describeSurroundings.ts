@@ -17,6 +17,8 @@ interface Known {
   readonly entries: readonly Entry[]
   readonly texts: Texts
   readonly isPurchase: boolean
+  /** A key that is pressed in a field sends what stands there; other steps put something else into it. */
+  readonly isKey: boolean
 }
 
 /**
@@ -25,10 +27,11 @@ interface Known {
  */
 export function describeSurroundings(
   pressed: SnapshotElement,
-  { entries, texts, isPurchase }: Known,
+  { entries, texts, isPurchase, isKey }: Known,
 ): readonly ApprovalDetail[] {
-  const form = formAround(pressed, texts)
-  const fields = form ? [...elementsIn(form)].filter(field => field !== pressed && !isHidden(field)) : []
+  const counts = (field: SnapshotElement) => !isHidden(field) && (isKey || field !== pressed)
+  const form = formAround(pressed, field => counts(field) && contentOf(field, texts) !== '')
+  const fields = form ? [...elementsIn(form)].filter(counts) : []
   const shown = [
     ...(isPurchase ? amountsAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
@@ -37,7 +40,8 @@ export function describeSurroundings(
     ...(form ? [] : detail('Selected', selectedAround(pressed))),
   ]
   const isShown = ({ value }: Entry) => shown.some(each => wordsIn(each.value).includes(wordsIn(value)))
-  const filled = new Set([pressed, ...fields.filter(field => contentOf(field, texts))].map(({ ref }) => ref))
+  const told = fields.filter(field => contentOf(field, texts))
+  const filled = new Set([...told, ...(isKey ? [] : [pressed])].map(({ ref }) => ref))
   const others = entries.filter(entry => !filled.has(entry.ref) && !isShown(entry))
   return [...shown, ...describeEntries(others)]
 }
@@ -51,10 +55,13 @@ function detail(label: string, value: string): readonly ApprovalDetail[] {
 }
 
 /** The nearest part of the page in which something was entered, unless a question stands nearer. */
-function formAround(pressed: SnapshotElement, texts: Texts): SnapshotElement | undefined {
+function formAround(
+  pressed: SnapshotElement,
+  isFilled: (field: SnapshotElement) => boolean,
+): SnapshotElement | undefined {
   const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
   for (const { element, fields } of partsAround(pressed)) {
-    if (fields.some(field => field !== pressed && !isHidden(field) && contentOf(field, texts))) return element
+    if (fields.some(isFilled)) return element
     if (element === asking) return undefined
   }
   return undefined

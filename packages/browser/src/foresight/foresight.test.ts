@@ -4,11 +4,11 @@ import { describeSurroundings } from './describeSurroundings.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
-function read(outline: string, { isPurchase = false, entered = '' } = {}) {
+function read(outline: string, { isPurchase = false, isKey = false, entered = '' } = {}) {
   const element = parseAriaSnapshot(outline).get('e1')
   if (!element) throw new Error('There is no e1.')
   const entries = entered ? [{ ref: 'e9', label: 'Name', value: entered }] : []
-  return describeSurroundings(element, { entries, texts: new Map(), isPurchase }).map(
+  return describeSurroundings(element, { entries, texts: new Map(), isPurchase, isKey }).map(
     ({ label, value }) => `${label}: ${value}`,
   )
 }
@@ -34,6 +34,13 @@ it('tells to whom a mail goes and what it says', () => {
     'Ticked: Ask for a receipt',
     'Name: two\nlines',
   ])
+})
+
+it('tells of a key also what stands in the field where it is pressed', () => {
+  const chat = `- generic:
+  - textbox "Message" [ref=e1]: On my way`
+  expect(read(chat, { isKey: true })).toEqual(['Message: On my way'])
+  expect(read(chat)).toEqual([])
 })
 
 it('tells what an order costs, and not what else there is to choose', () => {

@@ -38,10 +38,11 @@ export function outlookFor(
   page: Page,
   texts: Texts,
 ): Outlook {
+  const isKey = name === 'browser_press_key'
   const ref = textIn(input, name === 'browser_drag' ? 'endRef' : 'ref')
-  const focus = name === 'browser_press_key' ? focusIn(page) : undefined
-  const element = ref ? findAgain(page, session, ref) : focus
-  const known = { entries: session.entries(), texts, isPurchase: classify(input).class === 'purchase' }
+  const element = isKey ? focusIn(page) : findAgain(page, session, ref)
+  const isPurchase = classify(input).class === 'purchase'
+  const known = { entries: session.entries(), texts, isPurchase, isKey }
   return {
     element,
     isGone: ref !== '' && !element,
