@@ -120,10 +120,9 @@ export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
   [
     'purchase',
     prefixPhrases(`
-    buy, purchase, pay, checkout, check out, place order, order now, complete purchase, confirm purchase,
-    confirm payment, make payment, send money, donate, book now, αγορά, πληρωμή, ταμείο, ολοκλήρωση αγοράς,
-    jetzt kaufen, kostenpflichtig bestellen, jetzt bestellen, payer, commander, pagar, paga, betalen, zapłać,
-    оплатить, öde, 支付, 付款, 支払
+    buy, purchase, pay, place order, order now, complete purchase, confirm purchase, confirm payment, make payment,
+    send money, donate, book now, αγορά, πληρωμή, ολοκλήρωση αγοράς, jetzt kaufen, kostenpflichtig bestellen,
+    jetzt bestellen, payer, commander, pagar, paga, betalen, zapłać, оплатить, öde, 支付, 付款, 支払
     `),
   ],
   [
@@ -149,7 +148,10 @@ export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
   ],
 ]
 
-/** Words in an address. */
+/**
+ * Words in an address that acts when it is opened. None is about money: "/checkout" and "/pay" only show a form, whose
+ * buttons are judged.
+ */
 export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string, ConsequenceClass>([
   ['delete', 'delete'],
   ['remove', 'delete'],
@@ -158,12 +160,6 @@ export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string
   ['unsubscribe', 'communicate'],
   ['confirm', 'communicate'],
   ['approve', 'communicate'],
-  ['checkout', 'purchase'],
-  ['pay', 'purchase'],
-  ['payment', 'purchase'],
-  ['purchase', 'purchase'],
-  ['buy', 'purchase'],
-  ['transfer', 'purchase'],
 ])
 
 /** Mark a page as part of a checkout. */

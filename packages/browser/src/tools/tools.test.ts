@@ -128,7 +128,7 @@ it('judges an address like the link that led there', () => {
   expect(opening('shop.example/n/7')).toEqual(['communicate', 'communicate'])
   expect(opening('shop.example/n/8')).toEqual(['navigate', 'navigate'])
   expect(opening('shop.example/account/delete')).toEqual(['delete', 'delete'])
-  expect(opening('search.example/?q=buy')).toEqual(['navigate', 'navigate'])
+  expect(opening('search.example/?q=delete')).toEqual(['navigate', 'navigate'])
 })
 
 it('gives the server what it understands, and only what was said', () => {
