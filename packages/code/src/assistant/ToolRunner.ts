@@ -153,7 +153,7 @@ export class ToolRunner {
 
   async #change(path: string, step: (turn: TextTurn) => Promise<TextSaved>): Promise<TextSaved> {
     const { workspace, request, formats } = this.#with
-    const saved = await workspace.change(path, async turn => step(turn))
+    const saved = await workspace.change(path, step)
     const { before, after, replaced, version, hook } = saved
     this.#known.set(path, version)
     request.tell({ t: 'edit', path, before, after, replaced, version })

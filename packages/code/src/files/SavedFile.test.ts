@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { until } from '@velmora/ground'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -39,6 +39,19 @@ test('a formatter that was given an older text changes nothing', async () => {
   expect(read('a.txt')).toBe('ONE\nTWO\nTHREE\n')
 })
 
+test('nor does it in a new file of a project that was opened by a link', async () => {
+  const slowAtFirst = 'text=$(cat {file}); echo read; [ "$text" = two ] && sleep 1; echo "$text" > {file}'
+  const { home, root, picks, runs, code, ended, read } = await openWith(slowAtFirst)
+  symlinkSync(root, join(home, 'link'))
+  picks.push(join(home, 'link'))
+  await code('openFolder')
+  await code('write', { path: 'new.txt', content: 'two\n' })
+  await until(() => runs.some(({ t }) => t === 'data'), 20_000)
+  await code('write', { path: 'new.txt', content: 'three\n' })
+  await ended(2)
+  expect(read('new.txt')).toBe('three\n')
+})
+
 test('what a formatter made of a saved text is replaced without a question, and what others wrote is not', async () => {
   const { save, ended, code, root, version } = await openWith(FORMAT)
   const first = (await save('one\ntwo\n', version)) ?? ''
@@ -48,6 +61,17 @@ test('what a formatter made of a saved text is replaced without a question, and 
   await ended(2)
   writeFileSync(join(root, 'a.txt'), 'from git\n')
   expect(await save('one\n', second)).toBeUndefined()
+})
+
+test('a formatted file is still known by its new name', async () => {
+  const { save, code, version } = await openWith(FORMAT)
+  const saved = (await save('two\n', version)) ?? ''
+  await vi.waitFor(async () =>
+    expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'TWO\n' }),
+  )
+  await code('rename', { from: 'a.txt', to: 'b.txt' })
+  const answer = await code('write', { path: 'b.txt', content: 'three\n', replaces: saved })
+  expect(answer).not.toHaveProperty('present')
 })
 
 test('a file that is deleted stays so, whatever works on it', async () => {

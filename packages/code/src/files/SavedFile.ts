@@ -53,7 +53,8 @@ interface Work {
  * written by none of them is known to be somebody else's.
  */
 export class SavedFile {
-  readonly #path: string
+  /** Changes when the file is renamed here. */
+  path: string
   readonly #ofProject: Set<SaveHook>
   readonly #turns = new Queue()
   #work: Work | undefined
@@ -62,13 +63,13 @@ export class SavedFile {
 
   /** `ofProject` is shared by all files: the commands that may change any of them. */
   constructor(path: string, ofProject: Set<SaveHook>) {
-    this.#path = path
+    this.path = path
     this.#ofProject = ofProject
   }
 
   /** Fails when nothing is there. Reads no more than the given number of bytes. */
   async read(most?: number): Promise<Present> {
-    const present = await presentAt(this.#path, most)
+    const present = await presentAt(this.path, most)
     return { ...present, version: this.#saved(present.version) }
   }
 
@@ -96,8 +97,8 @@ export class SavedFile {
   }
 
   async #write(content: Buffer, startHook: StartHook): Promise<Written> {
-    await replaceFile(this.#path, content)
-    const { mtimeMs: mtime } = await stat(this.#path)
+    await replaceFile(this.path, content)
+    const { mtimeMs: mtime } = await stat(this.path)
     const lag = Date.now() - mtime
     const version = versionOf(content)
     const hook = await startHook()
@@ -130,17 +131,17 @@ export class SavedFile {
     if (!this.#work) return
     const { hook, given, version, lag } = this.#work
     this.#work = undefined
-    const isUntouched = (await ifPresent(presentAt(this.#path)))?.version === version
+    const isUntouched = (await ifPresent(presentAt(this.path)))?.version === version
     // Stopped at work on another file, it might leave a part of that.
     if (isUntouched && !hook.ofProject) await hook.stop()
     else await endSoon(hook)
     const { code } = await hook.completion
 
-    const present = await ifPresent(presentAt(this.#path))
+    const present = await ifPresent(presentAt(this.path))
     if (!present || present.version === version) return
     if (Date.now() - lag - present.status.mtimeMs > SOON_MS) return
     // Ended while it wrote, it may have left a part.
-    if (code === null) await replaceFile(this.#path, given)
+    if (code === null) await replaceFile(this.path, given)
     else this.#formatted = { from: version, to: present.version }
   }
 }

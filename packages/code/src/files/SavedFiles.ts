@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
+import { realpathEffective } from '@velmora/ground'
 import { SavedFile, type SaveHook } from './SavedFile.ts'
 
 type StartHookFor = (project: { readonly root: string }, path: string) => Promise<SaveHook | undefined>
@@ -16,7 +16,7 @@ export class SavedFiles {
   }
 
   async at(path: string): Promise<SavedFile> {
-    const place = await realpath(path).catch(() => path)
+    const place = (await realpathEffective(path)) ?? path
     const known = this.#files.get(place)
     if (known) return known
     const file = new SavedFile(place, this.#ofProject)
@@ -31,10 +31,27 @@ export class SavedFiles {
 
   /** Lets nothing that works on an item, or on what is below it, bring it back once it is gone. */
   async leave(path: string): Promise<void> {
-    // The item may itself be a link, which is not what it leads to.
-    const parent = await realpath(dirname(path)).catch(() => dirname(path))
-    const item = join(parent, basename(path))
-    const below = [...this.#files].filter(([place]) => place === item || place.startsWith(item + sep))
-    await Promise.all(below.map(([, file]) => file.settle()))
+    const item = await itemAt(path)
+    await Promise.all(this.#within(item).map(file => file.settle()))
   }
+
+  /** An item has a new name, and what is known of the files there goes with it. */
+  async renamed(from: string, to: string): Promise<void> {
+    const [old, item] = await Promise.all([itemAt(from), itemAt(to)])
+    for (const file of this.#within(old)) {
+      this.#files.delete(file.path)
+      file.path = item + file.path.slice(old.length)
+      this.#files.set(file.path, file)
+    }
+  }
+
+  #within(item: string): readonly SavedFile[] {
+    return [...this.#files.values()].filter(({ path }) => path === item || path.startsWith(item + sep))
+  }
+}
+
+/** The item may itself be a link, which is not what it leads to. */
+async function itemAt(path: string): Promise<string> {
+  const folder = dirname(path)
+  return join((await realpathEffective(folder)) ?? folder, basename(path))
 }

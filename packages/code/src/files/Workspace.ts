@@ -138,6 +138,7 @@ export class Workspace {
     await this.#saved.leave(source)
     await mkdir(dirname(target), { recursive: true })
     await rename(source, target)
+    await this.#saved.renamed(source, target)
   }
 
   /** With everything below it. */
@@ -161,7 +162,7 @@ export class Workspace {
 }
 
 /** Elsewhere than on Windows, a name may hold a backslash. */
-export function toPosix(path: string): string {
+function toPosix(path: string): string {
   return isWindows() ? path.replaceAll('\\', '/') : path
 }
 

@@ -1,6 +1,5 @@
-import { isWindows, plainLine } from '@velmora/ground'
+import { isWindows, plainLine, realpathEffective } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
-import { realpathEffective } from '../../tools/builtin/files/realPath.ts'
 import type { Approval } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 

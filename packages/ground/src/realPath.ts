@@ -1,5 +1,6 @@
 import { readlink, realpath } from 'node:fs/promises'
-import { isMissing, systemPath } from '@velmora/ground'
+import { isMissing } from './ifPresent.ts'
+import { systemPath } from './operatingSystem.ts'
 
 const MAX_MISSING_LINK_TARGETS = 40
 
