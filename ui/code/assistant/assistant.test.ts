@@ -6,6 +6,7 @@ import { readInfo } from './CodeBlock.tsx'
 import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
 import { followAssistant } from './followAssistant.ts'
 import { fitIndentation } from './InlineEdit.tsx'
+import { withoutSteps } from './withoutSteps.ts'
 
 const chatId = 'cc_1'
 const tell = (event: CodeAiEvent) => appStore.onEvent({ type: 'code.ai', event })
@@ -113,4 +114,11 @@ test.each([
 test('changed lines are counted by their text', () => {
   expect(countChanges('a\nb\nc\n', 'a\nB\nc\nd\n')).toEqual({ added: 2, removed: 1 })
   expect(countChanges('', 'a\nb\n')).toEqual({ added: 2, removed: 0 })
+})
+
+test.each([
+  ['beside which others have written', 'a\nB\nc\nd\n', 'a\nb\nc\nd\n'],
+  ['that others have taken back', 'a\nb\nc\n', 'a\nb\nc\n'],
+])('the text without a change %s', (_, present, text) => {
+  expect(withoutSteps(present, [{ before: 'a\nb\nc\n', after: 'a\nB\nc\n', version: null }])).toBe(text)
 })

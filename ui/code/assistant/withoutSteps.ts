@@ -7,9 +7,12 @@ import type { AgentStep } from './conversation.ts'
 export function withoutSteps(present: string, steps: readonly AgentStep[]): string {
   const undo = (text: Text, { before, after }: AgentStep): Text => {
     const made = textOf(after ?? '')
-    const back = ChangeSet.of(changesBetween(made, textOf(before ?? '')), made.length)
-    const since = ChangeSet.of(changesBetween(made, text), made.length)
-    return back.map(since).apply(text)
+    const back = changesBetween(made, textOf(before ?? ''))
+    const since = changesBetween(made, text)
+    // What others have taken back already would come twice.
+    const done = new Set(since.map(change => JSON.stringify(change)))
+    const left = back.filter(change => !done.has(JSON.stringify(change)))
+    return ChangeSet.of(left, made.length).map(ChangeSet.of(since, made.length)).apply(text)
   }
   return steps.reduceRight(undo, textOf(present)).toString()
 }
