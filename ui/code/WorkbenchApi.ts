@@ -1,4 +1,4 @@
-import type { ChatMode } from '../../src/shared/bridge/index.ts'
+import type { ChatMode, UnsavedText } from '../../src/shared/bridge/index.ts'
 import type { AgentEdit } from './files/OpenFiles.ts'
 
 /** What the panels of the workbench may do with it, and through it with each other. */
@@ -16,8 +16,8 @@ export interface WorkbenchApi {
   /** Takes in what the agent did to a file, also beside what the user has typed there. */
   followEdit(edit: AgentEdit): Promise<void>
   activePath(): string | null
-  /** The text of the file in the editor, when it isn't saved yet. */
-  unsavedText(): string | null
+  /** Those of the files that are open with text that isn't saved yet. */
+  unsavedTexts(paths: readonly string[]): readonly UnsavedText[]
   /** Saves what the user has typed in a file, if it is open. */
   saveTyped(path: string): Promise<void>
   selection(): string

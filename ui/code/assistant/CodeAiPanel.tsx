@@ -90,16 +90,15 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
     const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
     const reply = newMessage({ role: 'assistant', mode: inMode })
     const selection = path ? api.selection().slice(0, MAX_MESSAGE) : ''
-    const unsaved = path ? api.unsavedText() : null
     const input = {
       mode: inMode,
       messages: historyWith(conversation, question),
       model: chosen.key,
       context: {
         ...(path && { activeFile: path, cursorLine: api.cursorLine() }),
-        ...(unsaved !== null && inMode === 'ask' && { activeText: unsaved }),
         ...(selection && { selection }),
         files,
+        ...(inMode === 'ask' && { unsaved: api.unsavedTexts(files) }),
       },
       autoRun,
     }

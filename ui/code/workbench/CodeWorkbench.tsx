@@ -87,7 +87,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     renamed: (from, to) => tabs.rename(from, to),
     followEdit: edit => files.followEdit(edit),
     activePath: () => tabs.active?.path ?? null,
-    unsavedText: () => (tabs.active?.dirty ? tabs.active.state.doc.toString() : null),
+    unsavedTexts: paths =>
+      tabs.files
+        .filter(({ path, dirty }) => dirty && paths.includes(path))
+        .map(({ path, state }) => ({ path, text: state.doc.toString() })),
     saveTyped: path => files.saveTyped(path),
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,

@@ -70,11 +70,17 @@ test('an answer streams, with what the user sees as its context', async () => {
 test('the model is told of unsaved text, and of the whole project what describes it', async () => {
   const files = { 'a.ts': 'saved', 'README.md': '# Boats', 'package.json': '{}', 'c.txt': 'sea' }
   const { server, ask } = await open([{ text: 'So.', stopReason: 'max_tokens' }, { text: 'So.' }], files)
-  const events = await ask({ mode: 'ask', context: { activeFile: 'a.ts', activeText: 'typed' } })
+  const unsaved = [
+    { path: 'a.ts', text: 'typed' },
+    { path: 'c.txt', text: 'lake' },
+  ]
+  const context = { activeFile: 'a.ts', files: ['a.ts', 'c.txt'], unsaved }
+  const events = await ask({ mode: 'ask', context })
   expect(events.at(-1)).toMatchObject({ t: 'done', cut: true })
   await ask({ mode: 'ask' })
   const [first, second] = server.requests.map(request => messagesOf(request)[0]?.[1])
   expect(first).toContain('a.ts (with changes that are not saved yet):\n```\ntyped\n```')
+  expect(first).toContain('c.txt (with changes that are not saved yet):\n```\nlake\n```')
   expect(second).toMatch(/README\.md:\n```\n# Boats\n```\n\npackage\.json:\n```\n\{\}\n```$/)
 })
 

@@ -1,7 +1,7 @@
 import { isRecord } from '@velmora/ground/json'
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { modelKey, relPath } from '../inputs.ts'
-import type { ChatContext, ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
+import type { ChatContext, ChatMessage, CodeChatInput, InlineEditInput, UnsavedText } from '../types/index.ts'
 
 const MAX_TEXT = 60_000
 /** As much as the editor opens. */
@@ -31,23 +31,20 @@ function parseMessage(input: unknown): ChatMessage {
 
 /** What isn't as it should be is left out; the question stands without it. */
 function parseContext(input: unknown): ChatContext {
-  const fields = record2(input, 'The context', [
-    'activeFile',
-    'activeText',
-    'selection',
-    'cursorLine',
-    'files',
-  ])
-  const { activeFile, activeText, selection, cursorLine, files } = fields
+  const names = ['activeFile', 'selection', 'cursorLine', 'files', 'unsaved'] as const
+  const { activeFile, selection, cursorLine, files, unsaved } = record2(input, 'The context', names)
   return {
     ...(isSomeText(activeFile) && { activeFile: relPath(activeFile) }),
-    ...(typeof activeText === 'string' && {
-      activeText: str(activeText, 'The open file', { min: 0, max: MAX_OPEN_TEXT, trim: false }),
-    }),
     ...(isSomeText(selection) && { selection: longText(selection, 'The selection') }),
     ...(typeof cursorLine === 'number' && Number.isInteger(cursorLine) && { cursorLine }),
     ...(Array.isArray(files) && { files: files.slice(0, MAX_FILES).map(file => relPath(file)) }),
+    ...(Array.isArray(unsaved) && { unsaved: unsaved.slice(0, MAX_FILES).map(parseUnsaved) }),
   }
+}
+
+function parseUnsaved(input: unknown): UnsavedText {
+  const { path, text } = record2(input, 'An open file', ['path', 'text'])
+  return { path: relPath(path), text: str(text, 'An open file', { min: 0, max: MAX_OPEN_TEXT, trim: false }) }
 }
 
 export function parseInline(input: unknown): InlineEditInput {

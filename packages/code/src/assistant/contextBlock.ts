@@ -20,8 +20,8 @@ export async function contextBlock(
     .slice(0, MAX_ATTACHED)
     .filter(path => path !== activeFile)
     .map(async path => {
-      const text = await workspace.readText(path)
-      return text === null ? [] : [`${path}:\n${fenced(clip3(text, Math.floor(share / 2)))}`]
+      const { text, notes } = await seenText(workspace, context, path)
+      return text === null ? [] : [`${titled(path, notes)}:\n${fenced(clip3(text, Math.floor(share / 2)))}`]
     })
   return [
     await projectPart(workspace),
@@ -55,15 +55,24 @@ const OVERVIEWS = [
 
 async function openFilePart(
   workspace: Workspace,
-  { activeFile: path, activeText, cursorLine }: ChatContext & { readonly activeFile: string },
+  context: ChatContext & { readonly activeFile: string },
   share: number,
 ): Promise<string> {
-  const text = activeText ?? (await workspace.readText(path))
+  const { activeFile: path, cursorLine } = context
+  const { text, notes } = await seenText(workspace, context, path)
   if (text === null) return `The file open in the editor, ${path}, is not text (or too large to read).`
-  const notes = [
-    ...(cursorLine ? [`cursor on line ${cursorLine}`] : []),
-    ...(activeText === undefined ? [] : ['with changes that are not saved yet']),
-  ].join(', ')
-  const cursor = notes && ` (${notes})`
-  return `The file open in the editor, ${path}${cursor}:\n${fenced(clipAround(cursorLine ?? 1, text, share))}`
+  const title = titled(path, [...(cursorLine ? [`cursor on line ${cursorLine}`] : []), ...notes])
+  return `The file open in the editor, ${title}:\n${fenced(clipAround(cursorLine ?? 1, text, share))}`
+}
+
+/** The text as the user sees it, who may not have saved it yet. */
+async function seenText(workspace: Workspace, { unsaved }: ChatContext, path: string) {
+  const typed = unsaved?.find(file => file.path === path)
+  return typed
+    ? { text: typed.text, notes: ['with changes that are not saved yet'] }
+    : { text: await workspace.readText(path), notes: [] }
+}
+
+function titled(path: string, notes: readonly string[]): string {
+  return notes.length === 0 ? path : `${path} (${notes.join(', ')})`
 }

@@ -34,13 +34,19 @@ export interface CodeChatInput {
 /** What the user sees in the editor while asking. */
 export interface ChatContext {
   readonly activeFile?: string
-  /** Its text in the editor, when that isn't saved yet. */
-  readonly activeText?: string
   /** At most 60,000 characters. */
   readonly selection?: string
   readonly cursorLine?: number
   /** Further files to read, at most 12. */
   readonly files?: readonly string[]
+  /** What the user has typed in these files and not saved yet. */
+  readonly unsaved?: readonly UnsavedText[]
+}
+
+export interface UnsavedText {
+  readonly path: string
+  /** The whole text. */
+  readonly text: string
 }
 
 export interface InlineEditInput {
