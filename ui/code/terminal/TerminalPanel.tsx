@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { fenced } from '../../../src/shared/bridge/index.ts'
 import { shortcutKey } from '../../app/keys.ts'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
@@ -248,5 +249,5 @@ function ending({ code, ms }: TerminalRun): string {
 
 function fixRequest({ code, command, output }: TerminalRun): string {
   const end = withoutSequences(collapseCarriageReturns(textOf(output)).slice(-6000))
-  return `This command failed (exit code ${code}). Find the cause and fix it.\n\nCommand: ${command}\n\nOutput:\n\`\`\`\n${end}\n\`\`\``
+  return `This command failed (exit code ${code}). Find the cause and fix it.\n\nCommand: ${command}\n\nOutput:\n${fenced(end)}`
 }
