@@ -103,7 +103,8 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       autoRun,
     }
     setConversation([...conversation, question, reply])
-    setDraft({ ...draft, text: '', selection: null })
+    // What the user has begun to write outlasts a question that a button asks.
+    setDraft({ ...draft, text: given === undefined ? '' : draft.text, selection: null })
     const followed = followAssistant(
       async () => {
         // The agent works on the disk, where it has to find what the user sees.

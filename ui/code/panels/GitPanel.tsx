@@ -60,7 +60,8 @@ export function GitPanel({ api, isRepository, visible }: Props) {
       const late = setTimeout(() => api.showTerminal(), LONG_MS)
       try {
         setStatus(await velmora.code('gitCommit', { message: message.trim() }))
-        setMessage('')
+        // The next one may have been begun meanwhile.
+        setMessage(now => (now === message ? '' : now))
       } finally {
         clearTimeout(late)
       }
