@@ -9,6 +9,7 @@ test.each([
   ['Rent.\n\n**Changed:** I added *when*.\nAnd why.', 'Rent.', 'I added when.\nAnd why.'],
   ['Rent.\nchanged - nothing', 'Rent.', '- nothing'],
   ['Rent.\n\nChanged: Nothing.', 'Rent.', undefined],
+  ['**Changed:** I added when.\n\nRent.\n\nNow.', 'Rent.\n\nNow.', 'I added when.'],
   ['Prices are unchanged since May. **Rent.**', 'Prices are unchanged since May. **Rent.**', undefined],
   ['What changed: the *law*.', 'What changed: the *law*.', undefined],
 ])('the note of %j', (text, body, changed) => {

@@ -25,7 +25,8 @@ function isCut({ state, cut = false }: CouncilEntry): boolean {
   return cut || state !== 'done'
 }
 
-/** An improved answer without the line that tells what changed. */
+/** An improved answer without the note that tells what changed: its end, or for some models its first paragraph. */
 function withoutChangeNote(text: string): string {
-  return text.replace(/(?:^|\n)[ \t]*\**Changed:[\s\S]*$/, '').trim()
+  const answer = text.trim().replace(/^\**Changed:[\s\S]*?(?:\n\n|$)/, '')
+  return answer.replace(/(?:^|\n)[ \t]*\**Changed:[\s\S]*$/, '').trim()
 }
