@@ -407,6 +407,34 @@ test('files to mention are offered until the question is sent', async ({ open })
   expect(await mentioned.count()).toBe(0)
 })
 
+test('a question brings what is typed in all of its files, and a button’s leaves the user’s own standing', async ({
+  open,
+}) => {
+  const project = new CodeProject({ 'a.ts': 'one\n', 'b.ts': 'two\n' }, { chat: () => ({ chatId: CHAT }) })
+  const { page, bridge } = await open({ route: CODE, answers: project.answers })
+  for (const name of ['a.ts', 'b.ts']) {
+    await page.locator('.tree').getByRole('button', { name, exact: true }).click()
+    await page.getByRole('textbox', { name }).press('x')
+  }
+  const message = page.getByRole('textbox', { name: 'Message' })
+  await message.fill('How do I test @a.ts')
+  await page.locator('.mentions').getByRole('button', { name: 'a.ts' }).click()
+  const written = await message.inputValue()
+  await page.getByRole('button', { name: 'More for b.ts' }).click()
+  await page.getByRole('menuitem', { name: 'Explain with AI' }).click()
+  await page.getByText('Explain what b.ts does.').waitFor()
+  expect(written).toMatch(/^How do I test/)
+  expect(await message.inputValue()).toBe(written)
+  const unsaved = [
+    { path: 'a.ts', text: 'xone\n' },
+    { path: 'b.ts', text: 'xtwo\n' },
+  ]
+  expect(bridge.callsOf('code')).toContainEqual([
+    'chat',
+    expect.objectContaining({ context: expect.objectContaining({ unsaved }) }),
+  ])
+})
+
 test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
   const project = new CodeProject(
     { 'a.ts': 'one\n' },
