@@ -64,6 +64,22 @@ describe('an answer', () => {
     ])
   })
 
+  test('counts nothing that was taken back since', () => {
+    const steps = [{ before: 'a', after: 'b', version: '0' }]
+    const first = { path: 'a.ts', before: 'a', after: 'b', steps, undone: true }
+    const event = { chatId, path: 'a.ts', before: 'a', after: 'c', replaced: '1', version: '2' } as const
+    const { edits } = followAnswerEvent({ ...reply, edits: [first] }, { t: 'edit', ...event })
+    expect(edits).toEqual([
+      {
+        path: 'a.ts',
+        before: 'a',
+        after: 'c',
+        steps: [{ before: 'a', after: 'c', version: '2' }],
+        undone: false,
+      },
+    ])
+  })
+
   test('ends with what it took', () => {
     expect(after({ chatId, t: 'done', ms: 5000, tokens: 100, steps: 3 }).meta).toBe(
       '5.0 s · 100 tokens · 20 tok/s · 3 steps',

@@ -122,10 +122,11 @@ type Edit = CodeAiEvent & { readonly t: 'edit' }
 /** A file that is again as it was before, such as a script that was only needed for a moment, isn't listed. */
 function putEdit(edits: readonly ChangedFile[], event: Edit): readonly ChangedFile[] {
   const { path, after } = event
-  const earlier = edits.find(edit => edit.path === path)
+  // What the user has taken back is no part of it.
+  const earlier = edits.find(edit => edit.path === path && !edit.undone)
   const before = earlier ? earlier.before : event.before
   const steps = addStep(earlier?.steps ?? [], event)
-  const others = edits.filter(edit => edit !== earlier)
+  const others = edits.filter(edit => edit.path !== path)
   const isBack = steps.length === 1 && before === after
   return isBack ? others : [...others, { path, before, after, steps, undone: false }]
 }
