@@ -133,8 +133,9 @@ test('changed lines are counted by their text', () => {
 })
 
 test.each([
-  ['beside which others have written', 'a\nB\nc\nd\n', 'a\nb\nc\nd\n'],
-  ['that others have taken back', 'a\nb\nc\n', 'a\nb\nc\n'],
+  ['beside which others have written', 'a\nc\ne\nf\n', 'a\n  b\nc\nd\ne\nf\n'],
+  ['of which others have taken back a part', 'a\nc\nd\ne\n', 'a\n  b\nc\nd\ne\n'],
 ])('the text without a change %s', (_, present, text) => {
-  expect(withoutSteps(present, [{ before: 'a\nb\nc\n', after: 'a\nB\nc\n', version: null }])).toBe(text)
+  const step = { before: 'a\n  b\nc\nd\ne\n', after: 'a\nc\ne\n', version: null }
+  expect(withoutSteps(present, [step])).toBe(text)
 })

@@ -1,6 +1,5 @@
 import { type Change, type DiffConfig, diff, getChunks, unifiedMergeView } from '@codemirror/merge'
 import {
-  type ChangeSpec,
   Compartment,
   type EditorState,
   type StateEffect,
@@ -36,8 +35,14 @@ export function showFirstChange(state: EditorState): TransactionSpec {
 
 export const endReview = (): StateEffect<unknown> => reviewSlot.reconfigure([])
 
+export interface TextChange {
+  readonly from: number
+  readonly to: number
+  readonly insert: string
+}
+
 /** The changes that turn one text into another and leave all else, so that the cursor and the history survive. */
-export function changesBetween(from: Text, to: Text): readonly ChangeSpec[] {
+export function changesBetween(from: Text, to: Text): readonly TextChange[] {
   if (from.eq(to)) return []
   const wanted = to.toString()
   return diff(from.toString(), wanted, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }: Change) => ({
