@@ -257,13 +257,20 @@ test('lets the user sign in on the page, and goes on there', async () => {
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   vi.stubEnv('DISPLAY', desktop.display)
-  const { provider, site, opens, reads } = await browse()
+  const { provider, site, step, opens, reads } = await browse()
   await opens('/account')
   const page = await provider.userPages.open(toolContext().task.id, site.origin)
   expect(await until(() => site.received.length > 0, 20_000)).toBe(true)
   await page.close()
   expect(await page.closed).toBe(true)
   expect(await reads()).toContain('visitor=7; user=ann T4711')
+
+  // What one site keeps, another never gets.
+  const other = site.origin.replace('127.0.0.1', 'localhost')
+  const next = await provider.userPages.open('another task', `${other}/broken`)
+  await next.close()
+  await step('navigate', { url: `${other}/account` })
+  expect(await reads()).toMatch(/paragraph \[ref=\w+\]: undefined/)
 })
 
 test('gets rid of a page that blocks the whole browser', async () => {

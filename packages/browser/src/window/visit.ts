@@ -9,7 +9,7 @@ export interface Visit {
   readonly cookies: readonly JsonRecord[]
   /** What was given to the browser's own question for a name and password, as it is sent to the site. */
   readonly logins: readonly JsonRecord[]
-  /** What the page keeps for as long as its tab is open, as names with texts: some sites keep a sign-in there. */
+  /** What sites keep for as long as a tab is open, as names with texts by site: some keep a sign-in there. */
   readonly stored: JsonRecord
 }
 
@@ -18,8 +18,8 @@ const LOOK = `async context => {
   const cookies = await context.cookies()
   // A page behind a dialog doesn't answer.
   const late = new Promise((_, fail) => setTimeout(fail, 1000))
-  const stored = Promise.race([page.evaluate(() => ({ ...sessionStorage })), late])
-  context.stored = await stored.catch(() => context.stored ?? {})
+  const stored = page.evaluate(() => ({ [location.origin]: { ...sessionStorage } }))
+  context.stored = { ...context.stored, ...(await Promise.race([stored, late]).catch(() => {})) }
   return {
     url: page.url(),
     cookies: cookies.filter(({ expires }) => expires === -1),
@@ -31,9 +31,9 @@ const LOOK = `async context => {
 export const READ_VISIT = `page => (${LOOK})(page.context())`
 
 /** What closing the browser has taken from it. Names and passwords never become part of an address, which is noted. */
-const REMEMBER = `async (page, { cookies, logins }) => {
+const REMEMBER = `async (page, { cookies, logins, stored }) => {
   const context = page.context()
-  context.logins = logins
+  Object.assign(context, { logins, stored })
   // One that the browser no longer takes mustn't cost the others.
   await Promise.allSettled(cookies.map(cookie => context.addCookies([cookie])))
   for (const { url, basic } of logins) {
@@ -46,11 +46,10 @@ const REMEMBER = `async (page, { cookies, logins }) => {
 
 /** One that doesn't load says so itself. */
 const OPEN = `async (page, { url, stored }) => {
-  const { origin } = new URL(url)
-  const script = await page.addInitScript(({ origin, stored }) => {
-    if (location.origin !== origin || window !== top) return
-    for (const [name, text] of Object.entries(stored)) sessionStorage[name] ??= text
-  }, { origin, stored })
+  const script = await page.addInitScript(stored => {
+    if (window !== top) return
+    for (const [name, text] of Object.entries(stored[location.origin] ?? {})) sessionStorage[name] ??= text
+  }, stored)
   await page.goto(url).catch(() => {})
   await script.dispose()
 }`
