@@ -33,6 +33,7 @@ test.each([
   [['win', 'd'], 'system', true, 'win+d'],
   [['ctrl', 'p'], 'communicate', true, 'ctrl+p'],
   [['alt', 'tab'], 'navigate', false, 'alt+tab'],
+  [['ctrl', 'w', 'enter'], 'communicate', true, 'ctrl+w+enter'],
   [['up'], 'input', false, 'up'],
 ])('the keys %j are %s', (keys, actionClass, consequential, label) => {
   expect(classifyKeys(keys)).toMatchObject({ class: actionClass, consequential, label })
@@ -66,6 +67,11 @@ test.each([
   expect(classifyTyping('y', window).class).toBe(letter)
   expect(classifyTyping('yes\n', window).class).toBe(line)
   expect(classifyKeys(['ctrl', 'c'], window).class).toBe('input')
+  // Pastes, too.
+  expect(classifyKeys(['shift', 'insert'], window)).toMatchObject({
+    ...classifyKeys(['ctrl', 'v'], window),
+    label: 'shift+insert',
+  })
   expect(classifyKeys(['ctrl', 'enter'], window).consequential).toBe(true)
 })
 

@@ -25,7 +25,7 @@ const CONFIRMS: InputClass = {
 
 type Rule = readonly [keys: readonly string[], actionClass: ActionClass, consequential: boolean]
 
-/** The first rule whose keys are all held decides, whatever else the chord holds. */
+/** The first that fits decides: one that asks whatever else the chord holds, the others only by themselves. */
 const RULES: readonly Rule[] = [
   [['win'], 'system', true],
   [['ctrl', 'shift', 'esc'], 'system', true],
@@ -38,7 +38,7 @@ const RULES: readonly Rule[] = [
 ]
 
 const MODIFIERS = ['ctrl', 'shift', 'alt']
-const MOVING = ['tab', 'esc', 'home', 'end', 'pageup', 'pagedown', 'left', 'right', 'up', 'down', 'insert']
+const MOVING = ['tab', 'esc', 'home', 'end', 'pageup', 'pagedown', 'left', 'right', 'up', 'down']
 /** To select all, copy, find, open, and begin something new. */
 const HARMLESS_SHORTCUTS = ['a', 'c', 'f', 'o', 'n', 't']
 
@@ -46,7 +46,9 @@ const HARMLESS_SHORTCUTS = ['a', 'c', 'f', 'o', 'n', 't']
 export function classifyKeys(keys: readonly string[], receiver?: Receiver): KeyChord {
   const chord = keys.map(key => key.toLowerCase())
   const label = chord.join('+')
-  const rule = RULES.find(([held]) => held.every(key => chord.includes(key)))
+  const rule = RULES.find(
+    ([held, , asks]) => held.every(key => chord.includes(key)) && (asks || held.length === chord.length),
+  )
   if (rule) return { class: rule[1], consequential: rule[2], reason: '', label }
   return { ...classifyOther(chord, receiver), label }
 }
@@ -57,7 +59,7 @@ function classifyOther(chord: readonly string[], receiver: Receiver | undefined)
   if (pressed.every(key => MOVING.includes(key))) return HARMLESS
   const isPlain = held.every(key => key === 'shift')
   const isShortcut = held.length === 1 && held[0] === 'ctrl'
-  if (receiver && isShell(receiver)) return isShortcut && pressed[0] === 'c' ? HARMLESS : RUNS
+  if (receiver && isShell(receiver)) return isShortcut && pressed.every(key => key === 'c') ? HARMLESS : RUNS
   if (isShortcut && pressed.every(key => HARMLESS_SHORTCUTS.includes(key))) return HARMLESS
   if (receiver && takesText(receiver) && (isPlain || isShortcut)) {
     const isSent = pressed.includes('enter') && !(isPlain && isEditor(receiver))
