@@ -33,7 +33,7 @@ export function actionParts({ summary, targets }: Pick<Action, 'summary' | 'targ
   return { heading: split(summary, places), others }
 }
 
-/** What summaries name by its kind and label, such as `button "Send"`. */
+/** What summaries name by its kind and label, such as `button "Send"`. It stands in the line like any other words. */
 const ELEMENT = /^\w+ ".*"$/s
 
 /** Where a summary names a target in full: a text in quotes, anything else as a word of its own. */
@@ -70,7 +70,7 @@ function split(
   for (const { from, to, target } of places.toSorted((a, b) => a.from - b.from)) {
     if (from > end) parts.push({ text: summary.slice(end, from) })
     const text = summary.slice(from, to)
-    parts.push(ELEMENT.test(text) ? { text } : { text, target })
+    parts.push(target.kind === 'text' && ELEMENT.test(text) ? { text } : { text, target })
     end = to
   }
   if (end < summary.length) parts.push({ text: summary.slice(end) })

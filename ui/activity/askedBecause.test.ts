@@ -26,6 +26,15 @@ test.each<[string, Partial<Action>, string]>([
     },
     'Velmora asks because it may send something.',
   ],
+  [
+    '"system" actions need the user\'s approval.',
+    {
+      class: 'system',
+      tool: 'desktop_type',
+      summary: 'Type into cmd.exe (it can run a command)',
+    },
+    'Velmora asks because it can run a command.',
+  ],
   ['A rule asks first: ask me on Fridays', { class: 'delete' }, 'A rule asks first: ask me on Fridays'],
 ])('%s', (given, action, reason) => {
   const approval = sampleApproval({ grantTargets: SITE, reason: given })

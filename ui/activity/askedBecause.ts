@@ -49,17 +49,19 @@ function plainReason(
   return given
 }
 
-/** A step in the browser ends its summary with what speaks for asking. */
-const CAUSE = / \(([^()]+)\)$/
+/** Steps in the browser and on the desktop end their summaries with what speaks for asking. */
+function causeIn({ tool, summary }: ApprovalView['action']): RegExpExecArray | null {
+  return /^(?:browser|desktop)_/.test(tool) ? / \(([^()]+)\)$/.exec(summary) : null
+}
 
 /** The summary without what the card says below it. */
-export function withoutCause({ tool, summary }: ApprovalView['action']): string {
-  return tool.startsWith('browser_') ? summary.replace(CAUSE, '') : summary
+export function withoutCause(action: ApprovalView['action']): string {
+  return action.summary.slice(0, causeIn(action)?.index)
 }
 
 /** Where nobody can tell what a step does, its class says too much: "it may save, send or change something". */
-function uncertainty({ tool, summary }: ApprovalView['action']): string | undefined {
-  const cause = tool.startsWith('browser_') ? CAUSE.exec(summary)?.[1] : undefined
+function uncertainty(action: ApprovalView['action']): string | undefined {
+  const cause = causeIn(action)?.[1]
   return cause && /^(?:it|the|a|pressing|accepting) /.test(cause)
     ? `Velmora asks because ${cause}.`
     : undefined
