@@ -1,6 +1,7 @@
-import type { Foresight, ToolContext, ToolInput } from '@velmora/core/tools'
+import type { ActionDraft, Foresight, ToolContext, ToolInput, ToolResult } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { dependsOnFocus } from '../consequence/classifyKey.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
@@ -14,9 +15,12 @@ import { pictureIn, pictureScript } from './pagePicture.ts'
 /** Calls a tool of the automation server for a look that changes nothing. */
 type Look = (name: string, args: ToolInput, signal: AbortSignal) => Promise<McpToolResult>
 
+type Refusal = ToolResult | undefined
+
 /**
- * Looks at the page before the user is asked about a step, to show what it would send, and again before the step runs:
- * the page must still do what the user agreed to.
+ * Looks at the page before the user is asked about a step, to show what it would send, and again just before the step
+ * runs. By itself or because of the step before, a page may put another button into the place of the one that was
+ * judged, or the focus elsewhere.
  */
 export class Foreseer {
   readonly #session: BrowserSession
@@ -33,10 +37,8 @@ export class Foreseer {
       return { possible: true, details: describeEntries(this.#session.entries()) }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
-    if (outlook.isGone) {
-      const result = changedPage(this.#session.page(), 'The element has changed', 'the step was not run')
-      return { possible: false, result }
-    }
+    if (outlook.isGone)
+      return { possible: false, result: this.#changed('The element has changed', 'the step was not run') }
     const picture = await this.#look(RUN_SCRIPT, { code: pictureScript(outlook) }, signal)
       .then(pictureIn)
       // The words say most of it.
@@ -44,8 +46,55 @@ export class Foreseer {
     return { possible: true, details: outlook.details, ...(picture && { picture }) }
   }
 
+  /** Why a step doesn't run, if the page no longer does what was judged, or what the user agreed to. */
+  async refusal(
+    mapping: BrowserMapping,
+    input: ToolInput,
+    approved: ToolContext['approved'],
+    signal: AbortSignal,
+  ): Promise<Refusal> {
+    if (approved && !(await this.#isAsApproved(mapping, input, approved, signal)))
+      return this.#changed('What the user agreed to has changed', 'the step was not run')
+    if (mapping.name === 'browser_click') return this.#refusalOfClick(mapping, input, signal)
+    const isKey = mapping.name === 'browser_press_key' && dependsOnFocus(textIn(input, 'key'))
+    return isKey ? this.#refusalOfKey(mapping, input, signal) : undefined
+  }
+
+  async findFocus(signal: AbortSignal): Promise<void> {
+    const answer = await this.#look('browser_snapshot', { boxes: true }, signal)
+    this.#session.apply('browser_snapshot', answer, {})
+  }
+
+  async #refusalOfKey(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Refusal> {
+    const judged = mapping.classify(input)
+    const elapsed = Date.now() - this.#session.readAt
+    await this.findFocus(signal)
+    const now = mapping.classify(input)
+    if (!now.consequential || isSameDraft(judged, now, elapsed)) return undefined
+    return this.#changed('The focus has moved', 'no key was pressed')
+  }
+
+  async #refusalOfClick(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Refusal> {
+    const ref = textIn(input, 'ref')
+    const element = this.#session.element(ref)
+    if (!element) return undefined
+    const judged = mapping.classify(input)
+    const elapsed = Date.now() - this.#session.readAt
+    const answer = await this.#look('browser_snapshot', { target: element.ref, boxes: true }, signal)
+    if (answer.isError) return mapping.fromServerResult(answer, input)
+    const isThere = this.#session.renew(ref, answer)
+    const now = mapping.classify(input)
+    const isHarmless = !judged.consequential && !now.consequential
+    if (isThere && (isHarmless || isSameDraft(judged, now, elapsed))) return undefined
+    return this.#changed('The element has changed', 'it was not clicked')
+  }
+
+  #changed(change: string, outcome: string): ToolResult {
+    return changedPage(this.#session.page(), change, outcome)
+  }
+
   /** Whether the user would read the same again. The step then acts on the element as it is now. */
-  async isAsApproved(
+  async #isAsApproved(
     mapping: BrowserMapping,
     input: ToolInput,
     { details, requestedAt = '' }: NonNullable<ToolContext['approved']>,
@@ -69,6 +118,10 @@ export class Foreseer {
     const texts = textsIn(await this.#look(RUN_SCRIPT, { code: textsScript(page.values()) }, signal))
     return outlookFor(mapping, input, this.#session, page, texts)
   }
+}
+
+function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): boolean {
+  return isSameMeanwhile(JSON.stringify(before), JSON.stringify(now), elapsedMs)
 }
 
 type Details = Outlook['details']

@@ -1,0 +1,105 @@
+import { failure, type ToolResult } from '@velmora/core/tools'
+import type { JsonRecord } from '@velmora/ground'
+import type { AutomationServer } from './AutomationServer.ts'
+import { siteOf } from './session/addresses.ts'
+import type { BrowserSession } from './session/BrowserSession.ts'
+import type { BrowserMapping } from './tools/browserTool.ts'
+import { pageData, wholeSeconds } from './tools/results.ts'
+
+export const RECOVERY_TIMEOUT_MS = 10_000
+
+interface Deps {
+  readonly server: AutomationServer
+  readonly session: BrowserSession
+  readonly navigationTimeoutMs: number
+  /** Ends the server, and the browser with it. The next step starts another. */
+  readonly stopServer: () => Promise<void>
+}
+
+/** Finds the page again that Velmora has lost track of, and stops one that keeps the browser busy. */
+export class PageRecovery {
+  readonly #deps: Deps
+
+  constructor(deps: Deps) {
+    this.#deps = deps
+  }
+
+  /** Asks only for the tabs, which tells the page's address without its content. */
+  async findPage(): Promise<void> {
+    const { server, session } = this.#deps
+    const input = { action: 'list' }
+    try {
+      const answer = await server.ask('browser_tabs', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
+      session.apply('browser_tabs', answer, input)
+    } catch {
+      // The page stays unknown, which the caller says.
+    }
+  }
+
+  /** In place of a step on a page that is lost. */
+  async insteadOfStep(): Promise<ToolResult> {
+    await this.findPage()
+    const page = this.#deps.session.page()
+    const now = page.kind === 'page' ? `the tab shows ${siteOf(page.url)}` : 'the tab is blank'
+    return {
+      ...failure(
+        page.kind === 'unknown'
+          ? 'Velmora has lost track of the browser page, so this step was not run. Open an address with browser_navigate to continue.'
+          : `Velmora had lost track of the browser page, so this step was not run. It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`,
+      ),
+      data: pageData(page),
+    }
+  }
+
+  /** The server didn't answer in time. */
+  async afterStuckCall({
+    readOnly,
+    timeoutMs,
+  }: Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>): Promise<ToolResult> {
+    const next = (await this.#stopLoading())
+      ? 'Velmora stopped it, and the tab now shows a blank page.'
+      : 'Open another address to continue.'
+    return {
+      ...failure(
+        `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading. ${next}`,
+        readOnly ? 'none' : 'unknown',
+      ),
+      data: pageData(this.#deps.session.page()),
+    }
+  }
+
+  /** The page didn't finish loading in time. */
+  async afterSlowLoad({ requestedUrl }: JsonRecord): Promise<ToolResult> {
+    const { navigationTimeoutMs, session } = this.#deps
+    const stoppedLoading = await this.#stopLoading()
+    const next = stoppedLoading
+      ? 'so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.'
+      : 'and Velmora could not stop it. Open another address to continue.'
+    return {
+      ...failure(
+        `The page did not finish loading within ${wholeSeconds(navigationTimeoutMs)} seconds, ${next}`,
+      ),
+      data: {
+        ...pageData(session.page()),
+        ...(requestedUrl !== undefined && { requestedUrl }),
+        loadTimedOut: true,
+        stoppedLoading,
+      },
+    }
+  }
+
+  async #stopLoading(): Promise<boolean> {
+    const { server, session, stopServer } = this.#deps
+    const input = { url: 'about:blank' }
+    try {
+      const answer = await server.call('browser_navigate', input, { timeoutMs: RECOVERY_TIMEOUT_MS })
+      if (!session.apply('browser_navigate', answer, input).isError) return true
+    } catch {
+      // As if it had refused.
+    }
+    // It would block every later step too.
+    await stopServer()
+    session.forget('Velmora could not stop a page that kept loading.')
+    return false
+  }
+}
