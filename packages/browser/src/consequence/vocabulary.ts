@@ -169,6 +169,15 @@ export const PURCHASE_FLOW: Matcher = phrases(`
     корзина, оплата, sepet, ödeme, 购物车, 支付, 结账, カート, お支払い
     `)
 
+/** Say of a number that it is all that a purchase costs. */
+export const TOTAL: Matcher = phrases(`
+    total, amount, sum, to pay, balance due, gesamt, gesamtsumme, gesamtbetrag, gesamtpreis, insgesamt, summe, endsumme,
+    endbetrag, betrag, rechnungsbetrag, zahlbetrag, zu zahlen, montant, somme, à payer, importe, monto, suma, a pagar,
+    totale, importo, somma, da pagare, valor, montante, totaal, totaalbedrag, totaalprijs, bedrag, te betalen, razem,
+    łącznie, ogółem, kwota, do zapłaty, σύνολο, ποσό, πληρωτέο, итого, всего, сумма, к оплате, toplam, tutar, tutarı,
+    ödenecek, 总计, 合计, 总额, 总价, 应付, 实付, 金额, 合計, 総額, 総計, 金額
+    `)
+
 /** Go on with whatever the page is about. */
 export const PROCEED: Matcher = prefixPhrases(`
     continue, next, proceed, confirm, ok, okay, done, finish, complete, submit, yes, place, go, συνέχεια, επόμενο,

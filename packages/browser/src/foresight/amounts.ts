@@ -1,27 +1,68 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { TOTAL } from '../consequence/vocabulary.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { elementsAround, isDialog, partOf } from '../session/surroundings.ts'
 
 const CODES = Intl.supportedValuesOf('currency').join('|')
-const SIGN = `(?:\\p{Sc}|(?<!\\p{L})(?:${CODES}|kr|zł|Kč|Ft|lei|лв|руб|Fr)(?!\\p{L})\\.?)`
-const NUMBER = String.raw`\d[\d.,'’\s]*`
+const WORDS =
+  '[Ee]uros?|EUROS?|[Dd]ollars?|[Pp]ounds?|Rs|Rp|RM|R|kr|zł|Kč|Ft|lei|TL|Fr|лв|руб|рублей|рубля|евро|грн|ευρώ'
+/** "€", "R$", "CHF", "Rs." */
+const SIGN = `(?:(?:(?<!\\p{L})\\p{Lu}{1,3})?\\p{Sc}|[元円]|(?<!\\p{L})(?:${CODES}|${WORDS})(?!\\p{L})\\.?)`
+/** "25", "1 000,00", "12.-". */
+const NUMBER = String.raw`[-−]?\s?\d+(?:[.,'’]\d+|\s\d{3}(?!\d))*(?:[.,]?[-–])?`
 /** "€25.00", "1 000,00 €", "CHF 12.-", "-€5.00". */
-const AMOUNT = `(?:${SIGN}\\s?[-−]?\\s?${NUMBER}|${NUMBER}[-–]?\\s?${SIGN})`
+const AMOUNT = `(?:[-−]?${SIGN}\\s?${NUMBER}|${NUMBER}\\s?${SIGN})`
 const AMOUNTS = new RegExp(AMOUNT, 'gu')
 /** "Total: 28.50 €" */
-const WITH_LABEL = new RegExp(`^(.*\\p{L}.*?)[\\s:]*([-−]?\\s?${AMOUNT})$`, 'su')
+const AFTER_LABEL = new RegExp(`^(?<label>.*?\\p{L}.*?)[\\s:：]*(?<value>${AMOUNT}|${NUMBER})$`, 'su')
+/** "28.50 € in total" */
+const BEFORE_LABEL = new RegExp(`^(?<value>${AMOUNT}|${NUMBER})\\s*(?<label>\\p{L}.*)$`, 'su')
 
 const MAX_AMOUNTS = 12
+/** As much as is read at a glance. */
+const MAX_CHARS = 400
 
-/** The sums of money that stand nearest to an element, each with what the page says before it. */
-export function amountsAround(element: SnapshotElement): readonly ApprovalDetail[] {
+/**
+ * What a purchase costs, as the page says it: the sums of money that stand nearest to its button, each with its label.
+ * Where none is sure to be one, all that has numbers: one of them may be the price.
+ */
+export function pricesAround(element: SnapshotElement): readonly ApprovalDetail[] {
+  const amounts = amountsAround(element)
+  // "Total: 3" may count things.
+  if (amounts.some(({ value }) => /\D/.test(value))) return amounts
+  const numbers = numbersAround(element)
+  return numbers ? [{ label: 'The page says', value: numbers }] : amounts
+}
+
+function amountsAround(element: SnapshotElement): readonly ApprovalDetail[] {
+  let nearest: readonly ApprovalDetail[] = []
   for (const each of elementsAround(element)) {
     const amounts: ApprovalDetail[] = []
     addAmounts(each, amounts)
-    // The total comes last.
-    if (amounts.length > 0) return amounts.slice(-MAX_AMOUNTS)
+    // The total comes last, and may stand further out than what is delivered for how much.
+    if (nearest.length === 0) nearest = amounts.slice(-MAX_AMOUNTS)
+    else if (amounts.some(isOfTotal)) return [...nearest, ...amounts.filter(isOfTotal).slice(-MAX_AMOUNTS)]
+    if (nearest.some(isOfTotal)) break
   }
-  return []
+  return nearest
+}
+
+function isOfTotal({ label }: ApprovalDetail): boolean {
+  return isTotal(label)
+}
+
+/** The lines with numbers in the largest part of the page around an element that isn't too long to read. */
+function numbersAround(element: SnapshotElement): string {
+  let found = ''
+  for (const each of elementsAround(element)) {
+    const lines = partOf(each).text.split('\n')
+    const more = lines.filter(line => /\d/.test(line) && !found.includes(line))
+    const text = [found, ...more].filter(Boolean).join('\n')
+    if (found && (text.length > MAX_CHARS || isDialog(each))) break
+    found = text
+  }
+  return found
 }
 
 /** Gives the words that no amount has claimed: they belong to one further out, or to none. */
@@ -29,16 +70,37 @@ function addAmounts({ content }: SnapshotElement, found: ApprovalDetail[]): stri
   let said = ''
   for (const part of content) {
     const text = typeof part === 'string' ? part.trim() : wordsOf(part, found)
-    const [, label = '', value = ''] = WITH_LABEL.exec(text) ?? []
-    if (value) found.push({ label, value })
-    else if (isAmount(text) && hasWords(said)) {
+    const labelled = withLabel(text)
+    if (labelled) found.push(labelled)
+    else if (hasWords(said) && (isAmount(text) || (isNumber(text) && isTotal(said)))) {
       found.push({ label: said, value: text })
       said = ''
     } else if (!said.includes(text)) {
       said = `${said} ${text}`.trim()
     }
   }
-  return said
+  const labelled = withLabel(said)
+  if (labelled) found.push(labelled)
+  return labelled ? '' : said
+}
+
+/** Without a sign, a number is money only where it is called a total or the like. */
+function withLabel(text: string): ApprovalDetail | undefined {
+  if (isAmount(text)) return undefined
+  const { label = '', value = '' } = AFTER_LABEL.exec(text)?.groups ?? {}
+  if (value && (isAmount(value) || isTotal(label))) return { label, value }
+  const behind = BEFORE_LABEL.exec(text)?.groups ?? {}
+  return behind.value && isTotal(behind.label ?? '')
+    ? { label: behind.label ?? '', value: behind.value }
+    : undefined
+}
+
+function isTotal(label: string): boolean {
+  return TOTAL(normalizeLabel(label))
+}
+
+function isNumber(text: string): boolean {
+  return /^[-−]?\s?\d[\d\s.,'’–-]*$/.test(text)
 }
 
 function wordsOf(element: SnapshotElement, found: ApprovalDetail[]): string {

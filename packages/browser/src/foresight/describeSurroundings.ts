@@ -8,7 +8,7 @@ import {
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
-import { amountsAround } from './amounts.ts'
+import { pricesAround } from './amounts.ts'
 import { contentOf, isChecked, isHidden, labelOfField, type Texts } from './fieldContent.ts'
 
 const MAX_CHOSEN = 10
@@ -33,7 +33,7 @@ export function describeSurroundings(
   const form = formAround(pressed, field => counts(field) && contentOf(field, texts) !== '')
   const fields = form ? [...elementsIn(form)].filter(counts) : []
   const shown = [
-    ...(isPurchase ? amountsAround(pressed) : []),
+    ...(isPurchase ? pricesAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
     ...fields.flatMap(field => detail(labelOfField(field), asEntered(contentOf(field, texts), entries))),
     ...detail('Ticked', fields.filter(isChecked).map(labelOfField).join(', ')),

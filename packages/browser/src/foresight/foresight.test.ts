@@ -67,6 +67,32 @@ it('tells what an order costs, and not what else there is to choose', () => {
   ])
 })
 
+test.each([
+  ['text: "Total: 18.50"', 'Total: 18.50'],
+  ['text: "Total: Rs. 18.50"', 'Total: Rs. 18.50'],
+  ['text: "Total: R$ 18.50"', 'Total: R$ 18.50'],
+  ['text: 18,50 Euro insgesamt', 'insgesamt: 18,50 Euro'],
+  ['text: お支払い金額：1850円', 'お支払い金額: 1850円'],
+  ['text: You will be charged 18.50 today.', 'The page says: You will be charged 18.50 today.'],
+  ['text: "Total: 3 mugs, blue"\n  - strong: "18.50"', 'Total: 3 mugs, blue: 18.50'],
+  ['text: "Total: 1850"', 'The page says: Total: 1850'],
+])('tells the price also where a page says only %s', (said, price) => {
+  const shop = `- main:
+  - ${said}
+  - paragraph:
+    - button "Buy now" [ref=e1]`
+  expect(read(shop, { isPurchase: true })).toEqual([price])
+})
+
+it('tells a total that stands away from the button', () => {
+  const shop = `- main:
+  - form:
+    - text: "Delivery: €3.50"
+    - button "Buy now" [ref=e1]
+  - complementary: "To pay: €28.50"`
+  expect(read(shop, { isPurchase: true })).toEqual(['Delivery: €3.50', 'To pay: €28.50'])
+})
+
 it('tells what a question is about, and what is selected', () => {
   const list = `- main:
   - textbox "Search": invoice

@@ -64,11 +64,11 @@ export function* partsAround(element: SnapshotElement): Generator<PagePart> {
   }
 }
 
-function isDialog({ role }: SnapshotElement): boolean {
+export function isDialog({ role }: SnapshotElement): boolean {
   return DIALOG_ROLES.has(role)
 }
 
-function partOf(element: SnapshotElement): PagePart {
+export function partOf(element: SnapshotElement): PagePart {
   const lines: string[] = []
   const fields: SnapshotElement[] = []
   const actions: SnapshotElement[] = []
