@@ -273,6 +273,16 @@ test('lets the user sign in on the page, and goes on there', async () => {
   expect(await reads()).toMatch(/paragraph \[ref=\w+\]: undefined/)
 })
 
+test('keeps the user signed in when the browser ends, and no page open', async () => {
+  const { provider, opens, reads, step } = await browse()
+  await opens('/account')
+  await provider.stop()
+  await provider.start()
+  expect((await step('tabs', { action: 'list' })).text).not.toContain('account')
+  await opens('/account')
+  expect(await reads()).toContain('visitor=7')
+})
+
 test('gets rid of a page that blocks the whole browser', async () => {
   const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 })
   await opens('/dialogs')

@@ -17,6 +17,7 @@ import { AutomationServer } from './AutomationServer.ts'
 import { dependsOnFocus } from './consequence/classifyKey.ts'
 import { Foreseer } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
+import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { PageRecovery, RECOVERY_TIMEOUT_MS } from './PageRecovery.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
@@ -105,7 +106,7 @@ export class BrowserToolProvider extends McpToolProvider {
   override async start(): Promise<void> {
     const { profileDir, outputDir } = this.#settings
     if (this.connection.state === 'stopped' || this.connection.state === 'failed') {
-      await mkdir(profileDir, { recursive: true })
+      await prepareProfile(profileDir)
       await mkdir(outputDir, { recursive: true })
       await this.#removeLeftovers()
       await removeConsoleLogs(outputDir)

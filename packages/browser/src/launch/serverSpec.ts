@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { McpServerSpec } from '@velmora/mcp'
 import type { BrowserSettings } from './BrowserOptions.ts'
+import { launchFile } from './prepareProfile.ts'
 
 /** How the automation server is started for these settings. */
 export function buildServerSpec(settings: BrowserSettings): McpServerSpec {
@@ -23,6 +24,8 @@ export function buildServerArgs(settings: BrowserSettings): readonly string[] {
   const { idleTimeoutMs, executablePath } = settings
   return [
     settings.cliPath,
+    '--config',
+    launchFile(settings.profileDir),
     '--browser',
     settings.channel,
     ...(settings.headless ? ['--headless'] : []),

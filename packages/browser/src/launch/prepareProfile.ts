@@ -1,0 +1,32 @@
+import { mkdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { writeFileAtomic } from '@velmora/ground'
+
+/**
+ * Most sites keep a sign-in in a cookie that ends with the browser's session, so each start goes on with the last one.
+ * Set as a preference instead, Windows' browsers would take it for tampering.
+ */
+const LAUNCH = { browser: { launchOptions: { args: ['--restore-last-session'] } } }
+
+/** Where the browser notes its tabs, in the clear and sealed. */
+const TAB_FOLDERS = ['Sessions', 'Sessions_Encrypted']
+
+/** The automation server's settings that it takes only from a file. */
+export function launchFile(profileDir: string): string {
+  return join(profileDir, 'automation.json')
+}
+
+/** Before the browser starts: lets it keep the user signed in, and no page open. */
+export async function prepareProfile(profileDir: string): Promise<void> {
+  await mkdir(join(profileDir, 'Default'), { recursive: true })
+  await writeFileAtomic(launchFile(profileDir), JSON.stringify(LAUNCH))
+  await Promise.all(TAB_FOLDERS.map(name => blockFolder(join(profileDir, 'Default', name))))
+}
+
+/** Where a file has its name, no folder can be made. */
+async function blockFolder(path: string): Promise<void> {
+  const known = await stat(path).catch(() => undefined)
+  if (known?.isFile()) return
+  await rm(path, { recursive: true, force: true })
+  await writeFileAtomic(path, '')
+}
