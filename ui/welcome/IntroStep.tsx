@@ -1,10 +1,12 @@
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import { ErrorNote, Mark, singlePress, takeFocus } from '../kit/index.ts'
+import { modelOffer } from '../models/modelOffer.ts'
 import { useAppValue } from '../store/useAppStore.ts'
 
 /** What Velmora is, before anything has to be decided. */
 export function IntroStep({ error, onNext }: { readonly error: string | null; readonly onNext: () => void }) {
-  const ownModel = useAppValue('ai')?.models.find(({ builtIn }) => builtIn)
+  const ai = useAppValue('ai')
+  const ownModel = ai?.models.find(({ builtIn }) => builtIn)
   return (
     <section className="welcome-step" data-step="welcome" {...singlePress}>
       <Mark state="idle" size={112} />
@@ -23,6 +25,11 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
           <li>
             <strong>Velmora’s own model comes with it.</strong> It downloads by itself and runs on this
             computer; add others in Models.
+          </li>
+        ) : ai?.recommendation && !modelOffer(ai) ? (
+          <li>
+            <strong>Choose your model.</strong> Use your own Anthropic key, or a model that runs on this
+            computer.
           </li>
         ) : (
           <li>

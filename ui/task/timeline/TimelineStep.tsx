@@ -36,7 +36,8 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
       </Disclosure>
       <Screenshot call={call} />
       {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
-      {call.decision && call.decision.effect !== 'allow' && (
+      {/* A step that can't work ends before anybody is asked. */}
+      {call.decision && (call.decision.effect === 'deny' || approvals.length > 0) && (
         <p className="entry-line">{decisionText(call.decision)}</p>
       )}
       {outcome && <p className="entry-line">{outcome}</p>}

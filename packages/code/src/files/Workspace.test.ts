@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   linkSync,
@@ -205,6 +206,17 @@ describe('search', () => {
     expect(await columns('Needle', { caseSensitive: true })).toEqual([501])
     expect(await columns('^', { regex: true })).toEqual([1, 1, 1, 1])
     await expect(workspace.search('(', { regex: true })).rejects.toThrow('not a valid regular expression')
+  })
+
+  test('knows what the user keeps in folders that programs usually fill', async () => {
+    const { root, workspace } = project({ 'bin/cli.js': 'needle', 'bin/made.o': 'needle', 'a.txt': '' })
+    for (const args of [
+      ['init', '-q'],
+      ['add', 'bin/cli.js'],
+    ])
+      execFileSync('git', args, { cwd: root })
+    expect((await workspace.files()).files).toEqual(['a.txt', 'bin/cli.js'])
+    expect((await workspace.search('needle', {})).matches).toHaveLength(1)
   })
 
   test('ends with a pattern that never would', async () => {

@@ -13,11 +13,11 @@ import type {
   SearchResult,
 } from '../types/index.ts'
 import { listFolder } from './listFolder.ts'
+import { projectFiles } from './projectFiles.ts'
 import { SavedFiles } from './SavedFiles.ts'
 import { type SearchOptions, search } from './search.ts'
 import { type TextSaved, type TextTurn, textTurn } from './TextTurn.ts'
 import { editableText, MAX_READ } from './text.ts'
-import { walk } from './walk.ts'
 
 /** The open project folder. Nothing outside it can be read or changed through it. */
 export class Workspace {
@@ -71,7 +71,7 @@ export class Workspace {
   }
 
   files(): Promise<FileList> {
-    return walk(this.root)
+    return projectFiles(this.root)
   }
 
   search(query: string, options: SearchOptions): Promise<SearchResult> {

@@ -2,10 +2,10 @@ import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SearchMatch, SearchResult } from '../types/index.ts'
+import { projectFiles } from './projectFiles.ts'
 import { requiredText } from './requiredText.ts'
 import { TimeSlice } from './TimeSlice.ts'
 import { MAX_READ, textIn } from './text.ts'
-import { walk } from './walk.ts'
 import { withTimeLimit } from './withTimeLimit.ts'
 
 export interface SearchOptions {
@@ -23,7 +23,7 @@ export async function search(root: string, query: string, options: SearchOptions
   const { regex = false } = options
   const pattern = patternOf(query, options)
   const required = regex ? patternOf(requiredText(query), { ...options, regex: false }) : pattern
-  const { files, truncated } = await walk(root)
+  const { files, truncated } = await projectFiles(root)
   const matches: SearchMatch[] = []
   const buffer = Buffer.allocUnsafeSlow(MAX_READ + 1)
   const slice = new TimeSlice()

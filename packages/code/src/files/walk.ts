@@ -13,9 +13,17 @@ const IGNORED_DIRS: ReadonlySet<string> = new Set([
   ...['.parcel-cache', '.pytest_cache', '.mypy_cache', '.tox', 'bin', 'obj'],
 ])
 
+const PLAIN_NAMES: ReadonlySet<string> = new Set(['bin', 'build', 'coverage', 'dist', 'env', 'out', 'target'])
+
+interface Walked extends FileList {
+  /** The folders that were left out although people also give such names to theirs. */
+  readonly skipped: readonly string[]
+}
+
 /** Every file below a folder in text order, without following links, up to a limit. */
-export async function walk(root: string): Promise<FileList> {
+export async function walk(root: string): Promise<Walked> {
   const files: string[] = []
+  const skipped: string[] = []
   const slice = new TimeSlice()
 
   const enter = async (folder: string, depth: number): Promise<void> => {
@@ -25,12 +33,14 @@ export async function walk(root: string): Promise<FileList> {
       if (files.length >= MAX_FILES) return
       const path = folder === '' ? entry.name : `${folder}/${entry.name}`
       if (entry.isFile()) files.push(path)
-      else if (entry.isDirectory() && !IGNORED_DIRS.has(entry.name)) await enter(path, depth + 1)
+      else if (!entry.isDirectory()) continue
+      else if (!IGNORED_DIRS.has(entry.name)) await enter(path, depth + 1)
+      else if (PLAIN_NAMES.has(entry.name)) skipped.push(path)
     }
   }
 
   await enter('', 0)
-  return { files: files.sort(), truncated: files.length >= MAX_FILES }
+  return { files: files.sort(), truncated: files.length >= MAX_FILES, skipped }
 }
 
 /** One that can't be read holds nothing for us. */
