@@ -167,7 +167,7 @@ function toPosix(path: string): string {
 }
 
 function isOutside(below: string): boolean {
-  return below.startsWith('..') || isAbsolute(below)
+  return /^\.\.(?:[\\/]|$)/.test(below) || isAbsolute(below)
 }
 
 /**
