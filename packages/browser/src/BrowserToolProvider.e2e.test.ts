@@ -113,12 +113,14 @@ test('clicks no button that has become another one', async () => {
 })
 
 test('knows a secret by its field, and a key by where it goes', async () => {
-  const { step, opens, reads, ref } = await browse()
+  const { ask, step, opens, reads, ref } = await browse()
   await opens('/konto')
   await reads()
   const type = (field: string, text: string) => step('type', { ref: ref(`textbox "${field}"`), text })
   expect(await type('Geheimwort', 'abc')).toMatchObject({ cls: 'credential', ok: true })
   expect(await type('Karte', '4711')).toMatchObject({ cls: 'credential', ok: true })
+  // The page has gone on to the next field, so nobody is asked about a key in this one.
+  expect(await ask('press_key', { key: '5' })).toMatchObject({ seen: { possible: false } })
   expect(await type('Nachricht', 'Hallo')).toMatchObject({ cls: 'input', ok: true })
   expect(await reads()).toContain('"Geheimwort" [ref=e4] [secret]: ••••••')
   expect(await step('press_key', { key: 'Backspace' })).toMatchObject({ cls: 'input', ok: true })

@@ -35,6 +35,8 @@ export class Foreseer {
     // Behind a dialog, only what was entered is known.
     if (this.#session.modalState())
       return { possible: true, details: describeEntries(this.#session.entries()) }
+    if (await this.#hasFocusMoved(mapping, input, signal))
+      return { possible: false, result: this.#changed('The focus has moved', 'no key was pressed') }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
     if (outlook.isGone)
@@ -56,8 +58,10 @@ export class Foreseer {
     if (approved && !(await this.#isAsApproved(mapping, input, approved, signal)))
       return this.#changed('What the user agreed to has changed', 'the step was not run')
     if (mapping.name === 'browser_click') return this.#refusalOfClick(mapping, input, signal)
-    const isKey = mapping.name === 'browser_press_key' && dependsOnFocus(textIn(input, 'key'))
-    return isKey ? this.#refusalOfKey(mapping, input, signal) : undefined
+    const hasMoved = await this.#hasFocusMoved(mapping, input, signal)
+    return hasMoved && mapping.classify(input).consequential
+      ? this.#changed('The focus has moved', 'no key was pressed')
+      : undefined
   }
 
   async findFocus(signal: AbortSignal): Promise<void> {
@@ -65,13 +69,13 @@ export class Foreseer {
     this.#session.apply('browser_snapshot', answer, {})
   }
 
-  async #refusalOfKey(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Refusal> {
+  /** Whether a key would now go elsewhere than where it was judged. */
+  async #hasFocusMoved(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<boolean> {
+    if (mapping.name !== 'browser_press_key' || !dependsOnFocus(textIn(input, 'key'))) return false
     const judged = mapping.classify(input)
     const elapsed = Date.now() - this.#session.readAt
     await this.findFocus(signal)
-    const now = mapping.classify(input)
-    if (!now.consequential || isSameDraft(judged, now, elapsed)) return undefined
-    return this.#changed('The focus has moved', 'no key was pressed')
+    return !isSameDraft(judged, mapping.classify(input), elapsed)
   }
 
   async #refusalOfClick(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Refusal> {

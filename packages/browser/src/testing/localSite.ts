@@ -101,7 +101,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
   '/konto': () => [
     'Konto',
     `<img alt="Logo" src='${PICTURE}'><input aria-label="Geheimwort" type="password">
-     <input aria-label="Karte" inputmode="numeric"><input aria-label="Nachricht">
+     <input aria-label="Karte" inputmode="numeric" oninput="next.focus()"><input aria-label="Nachricht" id="next">
      <button onclick="document.title = 'Gesendet'">Senden</button>`,
   ],
   '/dialogs': () => [
