@@ -68,12 +68,16 @@ export class BrowserSession {
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
-  /** When an element was last read. */
-  readAt = 0
+  #readAt = 0
 
   /** Whether the server has answered since it began. */
   get used(): boolean {
     return this.#used
+  }
+
+  /** When an element was last read. */
+  get readAt(): number {
+    return this.#readAt
   }
 
   page(): PageState {
@@ -195,7 +199,7 @@ export class BrowserSession {
   #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
     const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
     const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
-    this.readAt = Date.now()
+    this.#readAt = Date.now()
     if (!ref) this.#focused = undefined
     this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : null)
     for (const element of this.#elements.values()) {
@@ -223,7 +227,7 @@ export class BrowserSession {
 
   /** An element as another look at the page has found it. */
   renewWith(ref: string, element: SnapshotElement): void {
-    this.readAt = Date.now()
+    this.#readAt = Date.now()
     this.#elements = new Map([...this.#elements, [ref, element]])
     this.#seen.set(ref, element)
   }
