@@ -159,6 +159,14 @@ test('shows what a button would send, and presses it only while that is so', asy
   expect(await ask('click', pay)).toMatchObject({ seen: { possible: false } })
 })
 
+test('shows what a button does that has only a short name, and with which row', async () => {
+  const { ask, opens, reads, ref } = await browse()
+  await opens('/files')
+  await reads()
+  const remove = await ask('click', { ref: ref('button "F8"') })
+  expect(remove.reads).toEqual(['Hint: Delete', 'Selected: passport.pdf 549 kB'])
+})
+
 test('answers dialogs, and follows a page into a new window', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/dialogs')

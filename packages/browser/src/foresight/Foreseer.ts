@@ -7,9 +7,9 @@ import { RUN_SCRIPT } from '../session/script.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import { describeEntries } from './describeSurroundings.ts'
-import { textsIn, textsScript } from './fieldTexts.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
-import { type Outlook, outlookFor, pageIn } from './outlook.ts'
+import { elementOf, type Outlook, outlookFor, pageIn } from './outlook.ts'
+import { factsIn, factsScript } from './pageFacts.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
 /** Calls a tool of the automation server for a look that changes nothing. */
@@ -119,8 +119,9 @@ export class Foreseer {
   ): Promise<Outlook | undefined> {
     const page = pageIn(await this.#look('browser_snapshot', { boxes: true }, signal))
     if (!page) return undefined
-    const texts = textsIn(await this.#look(RUN_SCRIPT, { code: textsScript(page.values()) }, signal))
-    return outlookFor(mapping, input, this.#session, page, texts)
+    const element = elementOf(mapping, input, this.#session, page)
+    const facts = factsIn(await this.#look(RUN_SCRIPT, { code: factsScript(page.values(), element) }, signal))
+    return outlookFor(mapping, input, this.#session, page, element, facts)
   }
 }
 

@@ -1,4 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
+import { isTicked, labelOf } from '../consequence/fields.ts'
 import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { Entry } from '../session/BrowserSession.ts'
 import {
@@ -9,13 +10,14 @@ import {
   speakingPart,
 } from '../session/surroundings.ts'
 import { pricesAround } from './amounts.ts'
-import { contentOf, isChecked, isHidden, labelOfField, type Texts } from './fieldContent.ts'
+import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
+import type { PageFacts } from './pageFacts.ts'
 
 const MAX_CHOSEN = 10
 
 interface Known {
   readonly entries: readonly Entry[]
-  readonly texts: Texts
+  readonly facts: PageFacts
   readonly isPurchase: boolean
   /** A key that is pressed in a field sends what stands there; other steps put something else into it. */
   readonly isKey: boolean
@@ -27,20 +29,22 @@ interface Known {
  */
 export function describeSurroundings(
   pressed: SnapshotElement,
-  { entries, texts, isPurchase, isKey }: Known,
+  { entries, facts, isPurchase, isKey }: Known,
 ): readonly ApprovalDetail[] {
+  const { texts, hint } = facts
   const counts = (field: SnapshotElement) => !isHidden(field) && (isKey || field !== pressed)
   const form = formAround(pressed, field => counts(field) && contentOf(field, texts) !== '')
   const fields = form ? [...elementsIn(form)].filter(counts) : []
   const shown = [
+    ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(isPurchase ? pricesAround(pressed) : []),
     ...detail('The page asks', askedAround(pressed)),
     ...fields.flatMap(field => detail(labelOfField(field), asEntered(contentOf(field, texts), entries))),
     ...detail('Ticked', fields.filter(isChecked).map(labelOfField).join(', ')),
-    ...(form ? [] : detail('Selected', selectedAround(pressed))),
+    ...(form ? [] : detail('Selected', selectedAround(pressed, isPurchase ? [] : facts.selected))),
   ]
   const isShown = ({ value }: Entry) => shown.some(each => wordsIn(each.value).includes(wordsIn(value)))
-  const told = fields.filter(field => contentOf(field, texts))
+  const told = fields.filter(field => isTicked(field) || contentOf(field, texts))
   const filled = new Set([...told, ...(isKey ? [] : [pressed])].map(({ ref }) => ref))
   const others = entries.filter(entry => !filled.has(entry.ref) && !isShown(entry))
   return [...shown, ...describeEntries(others)]
@@ -73,10 +77,11 @@ function askedAround(pressed: SnapshotElement): string {
 }
 
 /** Rows and the like that a button beside them works on. */
-function selectedAround(pressed: SnapshotElement): string {
+function selectedAround(pressed: SnapshotElement, coloured: readonly string[]): string {
   const page = [...elementsAround(pressed)].at(-1)
-  const rows = page ? [...elementsIn(page)].filter(isSelectedRow) : []
-  const names = rows.slice(0, MAX_CHOSEN).map(row => withoutIcons(shownText(row, 200)))
+  const told = page ? [...elementsIn(page)].filter(isSelectedRow) : []
+  const rows = told.length > 0 ? told.map(row => withoutIcons(shownText(row, 200))) : coloured
+  const names = rows.slice(0, MAX_CHOSEN)
   const more = rows.length - names.length
   return [...names, ...(more > 0 ? [`and ${more} more`] : [])].join('\n')
 }

@@ -1,15 +1,13 @@
 import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
 import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
 import { elementsIn } from '../session/surroundings.ts'
-import { masked } from '../tools/browserTool.ts'
+import { clipText, masked } from '../tools/browserTool.ts'
+import type { PageFacts } from './pageFacts.ts'
 
-/** What stands in fields, by reference, where it could be read from them. */
-export type Texts = ReadonlyMap<string, string>
-
-const MAX_LABEL = 40
+const MAX_LABEL = 80
 
 /** What stands in a field, or is chosen there. */
-export function contentOf(field: SnapshotElement, texts: Texts): string {
+export function contentOf(field: SnapshotElement, texts: PageFacts['texts']): string {
   if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
   const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
@@ -38,7 +36,7 @@ export function labelOfField(field: SnapshotElement): string {
     const texts = before.slice(last + 1).map(part => (typeof part === 'string' ? part : labelOf(part)))
     label = texts.flatMap(text => text.split(/[:\n]/)).findLast(text => /\p{L}/u.test(text)) ?? ''
   }
-  return withoutIcons(label).slice(0, MAX_LABEL)
+  return clipText(withoutIcons(label), MAX_LABEL)
 }
 
 function holdsField(element: SnapshotElement): boolean {

@@ -8,9 +8,12 @@ function read(outline: string, { isPurchase = false, isKey = false, entered = ''
   const element = parseAriaSnapshot(outline).get('e1')
   if (!element) throw new Error('There is no e1.')
   const entries = entered ? [{ ref: 'e9', label: 'Name', value: entered }] : []
-  return describeSurroundings(element, { entries, texts: new Map(), isPurchase, isKey }).map(
-    ({ label, value }) => `${label}: ${value}`,
-  )
+  return describeSurroundings(element, {
+    entries,
+    facts: { texts: new Map(), hint: '', selected: [] },
+    isPurchase,
+    isKey,
+  }).map(({ label, value }) => `${label}: ${value}`)
 }
 
 it('tells to whom a mail goes and what it says', () => {
@@ -22,6 +25,9 @@ it('tells to whom a mail goes and what it says', () => {
   - generic:
     - text: "Subject:"
     - textbox: Lunch?
+  - generic:
+    - text: What to do with "KEEP - passport scan.pdf", which is attached to this mail, once it has been sent
+    - textbox: Nothing
   - textbox "Cc"
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]
@@ -30,6 +36,7 @@ it('tells to whom a mail goes and what it says', () => {
     'From: Carla <carla@home.example>',
     'To: dora@home.example',
     'Subject: Lunch?',
+    'What to do with "KEEP - passport scan.pdf", which is attached to this mail, once…: Nothing',
     'Code: •••••• (4 characters, hidden)',
     'Ticked: Ask for a receipt',
     'Name: two\nlines',

@@ -8,8 +8,8 @@ import { FIELD_ROLES, parseAriaSnapshot, type SnapshotElement } from '../session
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { describeSurroundings } from './describeSurroundings.ts'
-import type { Texts } from './fieldContent.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import type { PageFacts } from './pageFacts.ts'
 
 type Page = ReadonlyMap<string, SnapshotElement>
 
@@ -31,24 +31,36 @@ export function pageIn({ content, isError }: McpToolResult): Page | undefined {
   return yaml === null ? undefined : parseAriaSnapshot(yaml)
 }
 
+/** What a step acts on, as the page shows it now. */
+export function elementOf(
+  { name }: BrowserMapping,
+  input: ToolInput,
+  session: BrowserSession,
+  page: Page,
+): SnapshotElement | undefined {
+  return name === 'browser_press_key' ? focusIn(page) : findAgain(page, session, refIn(name, input))
+}
+
 export function outlookFor(
   { name, classify }: BrowserMapping,
   input: ToolInput,
   session: BrowserSession,
   page: Page,
-  texts: Texts,
+  element: SnapshotElement | undefined,
+  facts: PageFacts,
 ): Outlook {
-  const isKey = name === 'browser_press_key'
-  const ref = textIn(input, name === 'browser_drag' ? 'endRef' : 'ref')
-  const element = isKey ? focusIn(page) : findAgain(page, session, ref)
   const isPurchase = classify(input).class === 'purchase'
-  const known = { entries: session.entries(), texts, isPurchase, isKey }
+  const known = { entries: session.entries(), facts, isPurchase, isKey: name === 'browser_press_key' }
   return {
     element,
-    isGone: ref !== '' && !element,
+    isGone: refIn(name, input) !== '' && !element,
     details: element ? describeSurroundings(element, known) : [],
     secrets: [...page.values()].filter(isSecretField).map(each => each.ref),
   }
+}
+
+function refIn(tool: string, input: ToolInput): string {
+  return textIn(input, tool === 'browser_drag' ? 'endRef' : 'ref')
 }
 
 function focusIn(page: Page): SnapshotElement | undefined {

@@ -117,6 +117,12 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        <input type="file" name="file" aria-label="Choose a file" multiple><button>Upload</button></form>
      <a href="/list.csv">The list</a>`,
   ],
+  '/files': () => [
+    'Files',
+    `<nav><ul><li class="current"><a href="/">All</a> <b>2</b></ul></nav>
+     <ul><li><b>notes.txt</b> <i>5 kB</i><li class="current-file"><b>passport.pdf</b> <i>549 kB</i></ul>
+     <button title="Delete">F8</button>`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

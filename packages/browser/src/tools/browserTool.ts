@@ -114,10 +114,12 @@ export const NOTE = {
     'Optional note on what you mean to use. Velmora identifies the element from the snapshot, not from this text.',
 }
 
-/** Cut at a length that an approval card can show. */
+/** Cut between words at a length that an approval card can show. */
 export function clipText(text: string, max: number): string {
   const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > max ? `${line.slice(0, max)}…` : line
+  if (line.length <= max) return line
+  const start = line.slice(0, max + 1).replace(/\s+\S{0,20}$/, '')
+  return `${start.slice(0, max)}…`
 }
 
 export function where(page: PageState): string {
