@@ -293,6 +293,23 @@ test('keeps the user signed in when the browser ends, and no page open', async (
   expect(await reads()).toContain('visitor=7')
 })
 
+test('signs in again where the browser itself asks, until the site refuses', async () => {
+  let kept: string | undefined
+  const set = async (text?: string) => {
+    kept = text
+  }
+  const siteLogins = { get: () => kept, set, delete: set }
+  const { provider, site, opens } = await browse({ siteLogins })
+  const keep = (login: string) => set(JSON.stringify({ logins: [{ url: site.origin, basic: btoa(login) }] }))
+  await keep('ann:pw:1')
+  expect(await opens('/private')).toMatchObject({ ok: true, data: { title: 'For Ann' } })
+  await provider.stop()
+  await provider.start()
+  await keep('ann:old')
+  expect((await opens('/private')).error).toContain('The site asks for a name and password')
+  expect(kept).toBeUndefined()
+})
+
 test('gets rid of a page that blocks the whole browser', async () => {
   const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 })
   await opens('/dialogs')

@@ -22,6 +22,7 @@ import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { PageRecovery, RECOVERY_TIMEOUT_MS } from './PageRecovery.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
 import { normalizeNavigationUrl } from './session/addresses.ts'
+import { answerText } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
 import { RUN_SCRIPT } from './session/script.ts'
 import type { BrowserMapping } from './tools/browserTool.ts'
@@ -160,7 +161,10 @@ export class BrowserToolProvider extends McpToolProvider {
       if (refusal) return refusal
       running = mapping
       const { timeoutMs } = mapping
-      raw = await this.#server.call(name, mapping.toServerArgs(prepared.input), { signal, timeoutMs })
+      const args = mapping.toServerArgs(prepared.input)
+      const run = () => this.#server.call(name, args, { signal, timeoutMs })
+      raw = await run()
+      if (asksForLogin(raw) && (await this.userPages.signInAgain(textIn(args, 'url')))) raw = await run()
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
@@ -243,6 +247,11 @@ type Prepared =
 
 function actsOnPage({ name, readOnly }: BrowserMapping): boolean {
   return !readOnly && !ADDRESS_TOOLS.includes(name)
+}
+
+/** As the browser does before it shows anything. */
+function asksForLogin({ isError, content }: McpToolResult): boolean {
+  return isError === true && answerText(content).includes('net::ERR_INVALID_AUTH_CREDENTIALS')
 }
 
 function refersToPage(input: ToolInput): boolean {

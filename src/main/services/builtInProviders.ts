@@ -28,7 +28,7 @@ interface BuiltIn {
 
 /** In this order their tools are offered; of two tools with one name, the earlier one counts. */
 export function builtInTools(
-  { log, paths, store }: Pick<Core, 'log' | 'paths' | 'store'>,
+  { log, paths, store, secrets }: Pick<Core, 'log' | 'paths' | 'store' | 'secrets'>,
   ownData: OwnData,
 ): readonly BuiltIn[] {
   const pathRules = { ownData, places: new GrantedPlaces(store) }
@@ -43,7 +43,11 @@ export function builtInTools(
     { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider({ paths: pathRules }) },
-    { id: 'browser', title: 'Web browser', build: () => createBrowserProvider(browserOptions(paths)) },
+    {
+      id: 'browser',
+      title: 'Web browser',
+      build: () => createBrowserProvider(browserOptions(paths, secrets)),
+    },
     {
       id: 'desktop',
       title: 'Windows desktop',

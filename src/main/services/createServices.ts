@@ -48,7 +48,7 @@ export async function createServices(
     browserOutput: realpathSync.native(paths.browserOutput),
   }
   const registry = new ToolRegistry()
-  for (const provider of buildProviders(log, builtInTools({ log, paths, store }, ownData))) {
+  for (const provider of buildProviders(log, builtInTools({ log, paths, store, secrets }, ownData))) {
     try {
       registry.addProvider(provider)
     } catch (error) {

@@ -26,6 +26,11 @@ export function PrivacySettings() {
             Your model key is encrypted with {protection} and sent only to Anthropic.
           </li>
           <li>
+            <Icon name="globe" />
+            Where you sign in on a page of Velmora’s browser, it stays signed in on this computer until you
+            sign out there.
+          </li>
+          <li>
             <Icon name={local ? 'cpu' : 'external'} />
             {local
               ? 'Tasks run on a model on this computer: Anthropic gets neither the request nor what is read along the way.'

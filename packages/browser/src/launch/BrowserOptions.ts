@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { isAbsolutePath, isPathWithin } from '@velmora/core'
+import type { SealedText } from '../window/SiteLogins.ts'
 import { everydayProfileRoots } from './everydayProfileRoots.ts'
 import { resolveServerScript } from './resolveServerScript.ts'
 
@@ -25,6 +26,8 @@ export interface BrowserOptions {
   readonly actionTimeoutMs?: number
   /** After how long without a step the browser closes; 0 for never. */
   readonly idleTimeoutMs?: number
+  /** Keeps what the user gave to the browser's own question for a name and password; else it ends with Velmora. */
+  readonly siteLogins?: SealedText
 }
 
 /** Checked and complete. */
@@ -41,6 +44,7 @@ export interface BrowserSettings {
   readonly navigationTimeoutMs: number
   readonly actionTimeoutMs: number
   readonly idleTimeoutMs: number | null
+  readonly siteLogins: SealedText | undefined
 }
 
 const DEFAULT_NAVIGATION_TIMEOUT_MS = 30_000
@@ -91,6 +95,7 @@ export function resolveBrowserOptions(options: BrowserOptions): BrowserSettings 
     ),
     actionTimeoutMs: checkTimeout('action', options.actionTimeoutMs ?? DEFAULT_ACTION_TIMEOUT_MS),
     idleTimeoutMs: idleTimeoutMs ?? null,
+    siteLogins: options.siteLogins,
   }
 }
 

@@ -20,6 +20,10 @@ export async function startLocalSite(): Promise<LocalSite> {
       response.end('shoes,2\n')
       return
     }
+    if (url.pathname === '/private' && request.headers.authorization !== `Basic ${btoa('ann:pw:1')}`) {
+      response.writeHead(401, { 'WWW-Authenticate': 'Basic' }).end()
+      return
+    }
     const page = PAGES[url.pathname]
     const [title, body] = page?.(url.searchParams) ?? ['Not found', 'There is no such page.']
     response.statusCode = page ? (url.pathname === '/broken' ? 500 : 200) : 404
@@ -98,6 +102,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        else setTimeout(signIn, 1000)
      </script>`,
   ],
+  '/private': () => ['For Ann', ''],
   '/konto': () => [
     'Konto',
     `<img alt="Logo" src='${PICTURE}'><input aria-label="Geheimwort" type="password">

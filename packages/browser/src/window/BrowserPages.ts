@@ -2,9 +2,11 @@ import type { UserPage, UserPages } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
+import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
 import { PageWindow } from './PageWindow.ts'
-import { READ_VISIT, returnTo, type Visit, visitIn } from './visit.ts'
+import { SiteLogins } from './SiteLogins.ts'
+import { READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
 
 /** What is done with the browser that only the agent sees. */
 interface AgentBrowser {
@@ -25,6 +27,7 @@ export class BrowserPages implements UserPages {
   readonly #settings: BrowserSettings
   readonly #session: BrowserSession
   readonly #browser: AgentBrowser
+  readonly #logins: SiteLogins
   /** Where the next step goes on if the browser closes before it. */
   #left: Visit | undefined
   #keeping: Promise<void> | undefined
@@ -35,6 +38,7 @@ export class BrowserPages implements UserPages {
     this.#settings = settings
     this.#session = session
     this.#browser = browser
+    this.#logins = new SiteLogins(settings.siteLogins)
   }
 
   keepPlace(): void {
@@ -46,13 +50,15 @@ export class BrowserPages implements UserPages {
     await this.#keepPlace()
     const left = this.#left
     const isThere = left && this.#lastTaskId === taskId
-    const visit = { cookies: [], logins: [], stored: {}, ...left, url: isThere ? left.url : url }
+    const logins = this.#logins.all()
+    const visit = { cookies: [], stored: {}, ...left, logins, url: isThere ? left.url : url }
     this.#left = visit
     await this.#browser.close()
     this.#session.forget('The user has the page in a window.')
     const window = await PageWindow.open(this.#settings, visit)
     this.#window = window
     const closed = window.closed.then(async left => {
+      if (left) await this.#logins.keep(left.logins)
       // Not when everything stops.
       if (this.#window !== window) return false
       this.#window = undefined
@@ -71,6 +77,16 @@ export class BrowserPages implements UserPages {
     this.#lastTaskId = taskId
   }
 
+  /** For a site that asks for a name and password. True once it takes those that the user gave it earlier. */
+  async signInAgain(url: string): Promise<boolean> {
+    const login = this.#logins.for(url)
+    if (!login) return false
+    const answer = await this.#browser.run(signInAgain({ ...login, url })).catch(() => undefined)
+    const isTaken = answer && scriptResult(answer)
+    if (isTaken === false) await this.#logins.forget(url)
+    return isTaken === true
+  }
+
   async stop(): Promise<void> {
     const window = this.#window
     this.#window = undefined
@@ -86,7 +102,7 @@ export class BrowserPages implements UserPages {
 
   async #comeBack(): Promise<void> {
     if (!this.#left || this.#session.page().kind !== 'unknown') return
-    await this.#browser.run(returnTo(this.#left)).catch(() => {})
+    await this.#browser.run(returnTo({ ...this.#left, logins: this.#logins.all() })).catch(() => {})
     await this.#browser.find()
   }
 }

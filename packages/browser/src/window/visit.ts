@@ -30,18 +30,35 @@ const LOOK = `async context => {
 
 export const READ_VISIT = `page => (${LOOK})(page.context())`
 
-/** What closing the browser has taken from it. Names and passwords never become part of an address, which is noted. */
-const REMEMBER = `async (page, { cookies, logins, stored }) => {
+/** Names and passwords never become part of an address, which is noted. Tells whether the site takes them. */
+const SIGN_IN = `async (page, { url, basic }) => {
+  const context = page.context()
+  const { origin } = new URL(url)
+  const [username, ...password] = Buffer.from(basic, 'base64').toString().split(':')
+  await context.setHTTPCredentials({ username, password: password.join(':'), origin })
+  const status = await page.goto(url).then(answer => answer?.status(), error => /INVALID_AUTH/.test(error) ? 401 : 0)
+  await context.setHTTPCredentials(null)
+  context.signedIn = [...(context.signedIn ?? []), origin]
+  return status !== 401
+}`
+
+/** Signs in where the browser has ended since. Where it hasn't, the site has signed the user out. */
+export function signInAgain(login: JsonRecord): string {
+  return `async page => {
+    const login = ${JSON.stringify(login)}
+    const isKnown = page.context().signedIn?.includes(new URL(login.url).origin)
+    return !isKnown && (${SIGN_IN})(page, login)
+  }`
+}
+
+/** What closing the browser has taken from it. */
+const REMEMBER = `async (page, { url, cookies, logins, stored }) => {
   const context = page.context()
   Object.assign(context, { logins, stored })
   // One that the browser no longer takes mustn't cost the others.
   await Promise.allSettled(cookies.map(cookie => context.addCookies([cookie])))
-  for (const { url, basic } of logins) {
-    const [username, ...password] = Buffer.from(basic, 'base64').toString().split(':')
-    await context.setHTTPCredentials({ username, password: password.join(':'), origin: new URL(url).origin })
-    await page.goto(url).catch(() => {})
-  }
-  if (logins.length > 0) await context.setHTTPCredentials(null)
+  const login = logins.find(each => new URL(each.url).origin === new URL(url).origin)
+  if (login) await (${SIGN_IN})(page, login)
 }`
 
 /** One that doesn't load says so itself. */
@@ -87,6 +104,11 @@ export function showToUser(visit: Visit): string {
       const url = request.url()
       const others = context.logins.filter(login => new URL(login.url).origin !== new URL(url).origin)
       if (kind === 'Basic') context.logins = [...others, { url, basic }]
+    })
+    context.on('response', response => {
+      const { origin } = new URL(response.url())
+      const isRefused = response.status() === 401 && response.request().isNavigationRequest()
+      if (isRefused) context.logins = context.logins.filter(({ url }) => new URL(url).origin !== origin)
     })
     // It may first ask for a name and password.
     context.opened = (${OPEN})(page, visit)
