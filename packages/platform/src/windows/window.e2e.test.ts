@@ -72,6 +72,9 @@ const until = (check: () => unknown): Promise<unknown> =>
   vi.waitFor(async () => expect(await check()).not.toBe(false), { timeout: 10_000, interval: 50 })
 const xdotool = (...args: string[]): string =>
   execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8' })
+/** Its page feels the focus already while the window waits outside the screen, where no key reaches the window manager. */
+const untilInFront = (shown: AppWindow): Promise<unknown> =>
+  until(() => shown.focused() && xdotool('getactivewindow') === xdotool('getwindowfocus'))
 const shownWindows = (): string[] => {
   try {
     return xdotool('search', '--onlyvisible', '--name', '.').trim().split('\n')
@@ -175,7 +178,7 @@ test('a page can object to being unloaded', async () => {
 
 test('closing can be cancelled, and a hidden window comes back as it was', async () => {
   window.show(true)
-  await until(() => window.focused())
+  await untilInFront(window)
   await run('document.getElementById("field").value = "kept"')
   const off = window.on('close', request => {
     request.cancel()
@@ -187,7 +190,7 @@ test('closing can be cancelled, and a hidden window comes back as it was', async
     await until(() => expect(shownWindows()).toEqual([]))
     expect([window.visible(), window.focused()]).toEqual([false, false])
     window.show(true)
-    await until(() => window.focused())
+    await untilInFront(window)
     expect(await run('document.getElementById("field").value')).toBe('kept')
   }
   off()
@@ -203,15 +206,17 @@ test('a maximised window stays so when it is shown again', async () => {
   const large = await open()
   const width = () => large.page.run('outerWidth')
   large.show(true)
-  await until(() => large.focused())
-  // From the window manager's menu.
-  xdotool('key', 'alt+space', 'x')
-  await until(async () => expect(await width()).toBe(1600))
+  await untilInFront(large)
+  // From the window manager's menu, which may open too late for the letter.
+  await until(async () => {
+    xdotool('key', 'Escape', 'alt+space', 'x')
+    expect(await width()).toBe(1600)
+  })
   for (const putAway of [() => {}, () => large.minimise(), () => large.hide()]) {
     putAway()
     large.show(true)
-    await until(() => large.focused())
-    expect(await width()).toBe(1600)
+    await untilInFront(large)
+    await until(async () => expect(await width()).toBe(1600))
   }
   large.destroy()
 })
@@ -360,6 +365,7 @@ function kill(kind: string): void {
 }
 
 test('a page that crashed and a browser that ended are reported, and load again', async () => {
+  window.show(true)
   const gone = vi.fn()
   window.page.on('gone', gone)
   for (const kind of ['type=renderer', 'user-data-dir']) {
@@ -368,7 +374,7 @@ test('a page that crashed and a browser that ended are reported, and load again'
     await until(() => expect(gone).toHaveBeenCalledOnce())
     await window.load('app://velmora/index.html')
     expect(await run('document.title')).toBe('Tested')
-    await until(() => window.focused())
+    await untilInFront(window)
   }
 
   // The browser closes the window of a crashed page without asking it.
@@ -378,7 +384,7 @@ test('a page that crashed and a browser that ended are reported, and load again'
   xdotool('key', 'alt+F4')
   await until(() => expect(keep).toHaveBeenCalled())
   await window.load('app://velmora/index.html')
-  await until(() => window.focused())
+  await untilInFront(window)
 })
 
 test('an older browser opens no window of its own about what a newer one has left', async () => {
