@@ -66,19 +66,21 @@ const textsOf = (council: Council | null) =>
 test('models answer, read each other and get a verdict from Claude', async () => {
   const { ask, claude, requests, events, spent, file } = await convene({
     local: { Ada: [{ text: '<think>hm</think>Rent.' }, { text: 'Rent first.\n\n**Changed:** added when.' }] },
-    claude: [{ text: 'Buy.' }, { text: 'Changed: nothing' }, { text: 'Rent for now.' }],
+    claude: [{ text: 'Buy.\nChanged: the rates.' }, { text: 'Changed: nothing' }, { text: 'Rent for now.' }],
   })
   const council = await ask()
   expect(council).toMatchObject({ state: 'done', verdict: { state: 'done', text: 'Rent for now.' } })
   expect(council?.seats.map(({ label }) => label)).toEqual(['Ada', 'Claude Sonnet 5.5'])
   expect(spent).toEqual(Array(3).fill('claude-sonnet-5-5'))
   expect(textsOf(council)).toEqual([
-    ['Rent.', 'Buy.'],
+    ['Rent.', 'Buy.\nChanged: the rates.'],
     ['Rent first.\n\n**Changed:** added when.', 'Changed: nothing'],
   ])
-  expect(JSON.stringify(requests.Ada?.[1])).toContain('### Claude Sonnet 5.5\\nBuy.')
+  expect(JSON.stringify(requests.Ada?.[1])).toContain('### Claude Sonnet 5.5\\nBuy.\\nChanged: the rates.')
   // A reply that only says that nothing changed leaves the first answer as it was.
-  expect(JSON.stringify(claude[2])).toContain('### Ada\\nRent first.\\n\\n### Claude Sonnet 5.5\\nBuy.')
+  expect(JSON.stringify(claude[2])).toContain(
+    '### Ada\\nRent first.\\n\\n### Claude Sonnet 5.5\\nBuy.\\nChanged: the rates.',
+  )
   expect(events[0]?.rounds[0]?.entries.some(({ state }) => state === 'running')).toBe(true)
   await until(() => readFileSync(file, 'utf8').includes('Rent for now.'), 20_000)
 })

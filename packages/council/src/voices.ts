@@ -13,11 +13,18 @@ export function voicesIn(seats: readonly CouncilSeat[], rounds: readonly Council
   return seats.flatMap(seat => {
     const said = rounds
       .toReversed()
-      .flatMap(({ entries }) => entries.find(({ seatId }) => seatId === seat.id) ?? [])
-      .map(entry => ({ text: withoutChangeNote(entry.text ?? ''), cut: isCut(entry) }))
+      .flatMap(({ kind, entries }) =>
+        entries
+          .filter(({ seatId }) => seatId === seat.id)
+          .map(entry => ({ text: answerIn(kind, entry), cut: isCut(entry) })),
+      )
     const last = said.find(({ text }) => text !== '')
     return last ? [{ seat, ...last }] : []
   })
+}
+
+function answerIn(kind: CouncilRound['kind'], { text }: CouncilEntry): string {
+  return kind === 'review' ? withoutChangeNote(text ?? '') : (text ?? '')
 }
 
 /** Also when the council was stopped while the seat was speaking. */
