@@ -237,7 +237,8 @@ function watchPulse(socket: WebSocket, isRegistered: () => boolean, sentBytes: (
   }, PULSE_MS).unref()
   socket.on('pong', data => {
     unanswered = 0
-    arrived = Number(data)
+    // A relay may also send some that answer nothing.
+    arrived = Math.max(arrived, Number(data) || 0)
   })
   socket.on('close', () => clearInterval(timer))
 }
