@@ -37,14 +37,7 @@ export function applicationMethods(services: ApplicationServices): Handlers<Appl
       engineReady: engineReady(),
       pendingNavigation: rendererSubscribed(),
     }),
-    openWebPage: address =>
-      desktop.openAddress(
-        str(address, 'The address', {
-          max: 8_000,
-          pattern: /^https?:\/\//i,
-          patternHint: 'Only web addresses can be opened in the browser.',
-        }),
-      ),
+    openWebPage: address => desktop.openAddress(str(address, 'The address', { max: 8_000 })),
     providerStatuses: statuses,
     listTools: () =>
       registry
