@@ -7,7 +7,7 @@ export interface MenuItem {
   readonly run: () => void
 }
 
-export interface PopupMenuProps {
+interface PopupMenuProps {
   readonly label: string
   readonly items: readonly MenuItem[]
   /** Where what was pressed stands in the window. */

@@ -24,7 +24,7 @@ export function wordsOf(query: string): readonly string[] {
 }
 
 /** Whether the characters of `word` occur in `text` in the same order, with or without others between. */
-export function isSubsequence(word: string, text: string): boolean {
+function isSubsequence(word: string, text: string): boolean {
   let from = 0
   for (const character of word) {
     const at = text.indexOf(character, from)

@@ -2,7 +2,7 @@ import { type RunOutcome, type ScheduleRunView, type ScheduleView, whyPaused } f
 import { failureWords } from '../../task/failureWords.ts'
 import { type StatusInfo, taskStateLabel } from '../../text/index.ts'
 
-export const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
+const SCHEDULE_OUTCOME_LABELS: Readonly<Record<RunOutcome, StatusInfo>> = {
   started: { label: 'Ran', tone: 'ok' },
   test: { label: 'Test run', tone: 'live' },
   interrupted: { label: 'Interrupted', tone: 'attention', hollow: true },

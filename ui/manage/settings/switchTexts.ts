@@ -1,7 +1,7 @@
 import type { SwitchName } from '../../../src/shared/switches.ts'
 import type { SettingsIndexEntry } from './settingsIndex.ts'
 
-export interface SwitchText {
+interface SwitchText {
   /** Says where it stands, and leads a search there. */
   readonly found: SettingsIndexEntry
   /** Above the switch. */
