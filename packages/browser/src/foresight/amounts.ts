@@ -18,6 +18,8 @@ const AMOUNTS = new RegExp(AMOUNT, 'gu')
 const AFTER_LABEL = new RegExp(`^(?<label>.*?\\p{L}.*?)[\\s:：]*(?<value>${AMOUNT}|${NUMBER})$`, 'su')
 /** "28.50 € in total" */
 const BEFORE_LABEL = new RegExp(`^(?<value>${AMOUNT}|${NUMBER})\\s*(?<label>\\p{L}.*)$`, 'su')
+/** What is longer is no price with its label, and these patterns would take very long to read it. */
+const MAX_LINE = 200
 
 const MAX_AMOUNTS = 12
 /** As much as is read at a glance. */
@@ -76,7 +78,7 @@ function addAmounts({ content }: SnapshotElement, found: ApprovalDetail[]): stri
       found.push({ label: said, value: text })
       said = ''
     } else if (!said.includes(text)) {
-      said = `${said} ${text}`.trim()
+      said = endOf(`${said} ${text}`.trim())
     }
   }
   const labelled = withLabel(said)
@@ -84,9 +86,14 @@ function addAmounts({ content }: SnapshotElement, found: ApprovalDetail[]): stri
   return labelled ? '' : said
 }
 
+/** What stands nearest to whatever follows. */
+function endOf(text: string): string {
+  return text.length > MAX_LINE ? text.slice(-MAX_LINE).replace(/^\S*\s/, '… ') : text
+}
+
 /** Without a sign, a number is money only where it is called a total or the like. */
 function withLabel(text: string): ApprovalDetail | undefined {
-  if (isAmount(text)) return undefined
+  if (text.length > MAX_LINE || isAmount(text)) return undefined
   const { label = '', value = '' } = AFTER_LABEL.exec(text)?.groups ?? {}
   if (value && (isAmount(value) || isTotal(label))) return { label, value }
   const behind = BEFORE_LABEL.exec(text)?.groups ?? {}
@@ -110,6 +117,7 @@ function wordsOf(element: SnapshotElement, found: ApprovalDetail[]): string {
 }
 
 function isAmount(text: string): boolean {
+  if (text.length > MAX_LINE) return false
   const rest = text.replace(AMOUNTS, '')
   return rest !== text && !hasWords(rest)
 }

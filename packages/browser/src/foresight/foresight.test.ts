@@ -91,6 +91,15 @@ test.each([
   expect(read(shop, { isPurchase: true })).toEqual([price])
 })
 
+it('finds the price soon, also below a long text', () => {
+  const shop = `- main:
+  - paragraph: ${'All about vases. '.repeat(2_000)}
+  - text: Price
+  - strong: 25.00 €
+  - button "Buy now" [ref=e1]`
+  expect(read(shop, { isPurchase: true })).toEqual([expect.stringMatching(/^… .{100,200} Price: 25.00 €$/)])
+})
+
 it('tells a total that stands away from the button', () => {
   const shop = `- main:
   - form:
