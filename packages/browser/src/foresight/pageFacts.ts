@@ -34,8 +34,8 @@ export function factsScript(page: Iterable<SnapshotElement>, pressed: SnapshotEl
     const read = async ref => [ref, await page.getByRef(ref).inputValue({ timeout: 1000 })]
     const found = await Promise.allSettled(${JSON.stringify(fields.map(({ ref }) => ref))}.map(read))
     const texts = Object.fromEntries(found.flatMap(({ value }) => value ? [value] : []))
-    const pressed = page.getByRef(${JSON.stringify(pressed?.ref ?? '')})
-    const hint = await pressed.getAttribute('title', { timeout: 1000 }).catch(() => '')
+    const pressed = ${JSON.stringify(pressed?.ref ?? '')}
+    const hint = pressed && await page.getByRef(pressed).getAttribute('title', { timeout: 1000 }).catch(() => '')
     const selected = await page.locator('li, tr, [role=row]').evaluateAll(${SELECTED_ROWS}).catch(() => [])
     throw new Error(JSON.stringify({ texts, hint, selected }))
   }`

@@ -7,7 +7,8 @@ import type { Outlook } from './outlook.ts'
 export function pictureScript({ element, secrets }: Outlook): string {
   return `async page => {
     const field = ref => page.getByRef(ref)
-    await field(${JSON.stringify(element?.ref ?? '')}).scrollIntoViewIfNeeded({ timeout: 1000 }).catch(() => {})
+    const pressed = ${JSON.stringify(element?.ref ?? '')}
+    if (pressed) await field(pressed).scrollIntoViewIfNeeded({ timeout: 1000 }).catch(() => {})
     const mask = ${JSON.stringify(secrets)}.map(field)
     const picture = await page.screenshot({ type: 'jpeg', quality: 75, scale: 'css', mask, maskColor: '#8a8a85' })
     return picture.toString('base64')
