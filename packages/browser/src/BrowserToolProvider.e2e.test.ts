@@ -101,6 +101,22 @@ test('searches a shop, fills in a form, and says what each step would do', async
   expect(password.summary).not.toContain('hunter22')
 })
 
+test('fills in the rest of a form in which one field must be clicked', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/choices')
+  await reads()
+  const filled = await step('fill_form', {
+    fields: [
+      { ref: ref('combobox'), type: 'combobox', value: 'Norway' },
+      { ref: ref('radio'), type: 'radio', value: 'true' },
+      { ref: ref('textbox'), type: 'textbox', value: 'Oslo' },
+    ],
+  })
+  expect(filled).toMatchObject({ ok: false, sideEffect: 'applied' })
+  expect(filled.error).toMatch(/^2 of 3 fields are filled\. "Country": This is no plain drop-down\. Click it/)
+  expect(await reads()).toMatch(/radio "Express" \[checked\].*\n.*textbox "City".*: Oslo/)
+})
+
 test('clicks no button that has become another one', async () => {
   const { step, opens, reads, ref } = await browse()
   await opens('/steps')

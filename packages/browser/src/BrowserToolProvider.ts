@@ -15,6 +15,7 @@ import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
 import { failedCall, McpServerConnection, McpToolProvider, type McpToolResult } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
 import { dependsOnFocus } from './consequence/classifyKey.ts'
+import { fillFields } from './fillFields.ts'
 import { Foreseer } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { prepareProfile } from './launch/prepareProfile.ts'
@@ -153,7 +154,7 @@ export class BrowserToolProvider extends McpToolProvider {
     if (!prepared.ok) return failure(prepared.message)
     const { signal } = ctx
     let running: Running = LOOK
-    let raw: McpToolResult
+    let own: ToolResult
     try {
       if (refersToPage(input)) await this.#server.widen({ signal, ...LOOK })
       const approved = actsOnPage(mapping) ? ctx.approved : undefined
@@ -161,10 +162,16 @@ export class BrowserToolProvider extends McpToolProvider {
       if (refusal) return refusal
       running = mapping
       const { timeoutMs } = mapping
-      const args = mapping.toServerArgs(prepared.input)
-      const run = () => this.#server.call(name, args, { signal, timeoutMs })
-      raw = await run()
-      if (asksForLogin(raw) && (await this.userPages.signInAgain(textIn(args, 'url')))) raw = await run()
+      const call = (tool: string, args: ToolInput) => this.#server.call(tool, args, { signal, timeoutMs })
+      if (name === 'browser_fill_form') own = await fillFields(mapping, input, call)
+      else {
+        const args = mapping.toServerArgs(prepared.input)
+        let raw = await call(name, args)
+        if (asksForLogin(raw) && (await this.userPages.signInAgain(textIn(args, 'url')))) {
+          raw = await call(name, args)
+        }
+        own = mapping.fromServerResult(raw, input)
+      }
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
@@ -173,7 +180,6 @@ export class BrowserToolProvider extends McpToolProvider {
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
     const downloads = this.#server.takeDownloads().map(text => ({ type: 'text', text }) as const)
-    const own = mapping.fromServerResult(raw, input)
     const result = { ...own, content: [...own.content, ...downloads] }
     if (this.#isLost()) await this.#recovery.findPage()
     // Where it went, the next key will count.

@@ -12,10 +12,10 @@ const SIGN = `(?:(?:(?<!\\p{L})\\p{Lu}{1,3})?\\p{Sc}|[元円]|(?<!\\p{L})(?:${CO
 /** "25", "1 000,00", "12.-". */
 const NUMBER = String.raw`[-−]?\s?\d+(?:[.,'’]\d+|\s\d{3}(?!\d))*(?:[.,]?[-–])?`
 /** "€25.00", "1 000,00 €", "CHF 12.-", "-€5.00". */
-const AMOUNT = `(?:[-−]?${SIGN}\\s?${NUMBER}|${NUMBER}\\s?${SIGN})`
+const AMOUNT = `(?:[-−]?${SIGN}\\s?${NUMBER}(?:\\s?${SIGN})?|${NUMBER}\\s?${SIGN})`
 const AMOUNTS = new RegExp(AMOUNT, 'gu')
 /** "Total: 28.50 €" */
-const AFTER_LABEL = new RegExp(`^(?<label>.*?\\p{L}.*?)[\\s:：]*(?<value>${AMOUNT}|${NUMBER})$`, 'su')
+const AFTER_LABEL = new RegExp(`^(?<label>.*?)[\\s:：]*(?<value>${AMOUNT}|${NUMBER})$`, 'su')
 /** "28.50 € in total" */
 const BEFORE_LABEL = new RegExp(`^(?<value>${AMOUNT}|${NUMBER})\\s*(?<label>\\p{L}.*)$`, 'su')
 /** What is longer is no price with its label, and these patterns would take very long to read it. */
@@ -93,9 +93,9 @@ function endOf(text: string): string {
 
 /** Without a sign, a number is money only where it is called a total or the like. */
 function withLabel(text: string): ApprovalDetail | undefined {
-  if (text.length > MAX_LINE || isAmount(text)) return undefined
+  if (text.length > MAX_LINE || !/\d/.test(text) || isAmount(text)) return undefined
   const { label = '', value = '' } = AFTER_LABEL.exec(text)?.groups ?? {}
-  if (value && (isAmount(value) || isTotal(label))) return { label, value }
+  if (hasWords(label) && (isAmount(value) || isTotal(label))) return { label, value }
   const behind = BEFORE_LABEL.exec(text)?.groups ?? {}
   return behind.value && isTotal(behind.label ?? '')
     ? { label: behind.label ?? '', value: behind.value }
@@ -117,7 +117,7 @@ function wordsOf(element: SnapshotElement, found: ApprovalDetail[]): string {
 }
 
 function isAmount(text: string): boolean {
-  if (text.length > MAX_LINE) return false
+  if (text.length > MAX_LINE || !/\d/.test(text)) return false
   const rest = text.replace(AMOUNTS, '')
   return rest !== text && !hasWords(rest)
 }

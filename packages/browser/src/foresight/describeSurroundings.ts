@@ -14,6 +14,7 @@ import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
 import type { PageFacts } from './pageFacts.ts'
 
 const MAX_CHOSEN = 10
+const MAX_FIELDS = 3
 
 interface Known {
   readonly entries: readonly Entry[]
@@ -71,9 +72,11 @@ function formAround(
   return undefined
 }
 
-/** All that stands beside the question, such as what is to be deleted. */
+/** All that stands beside the question, such as what is to be deleted. In a long form, that names only its fields. */
 function askedAround(pressed: SnapshotElement): string {
-  return questionAround(pressed) && (speakingPart(pressed)?.text ?? '')
+  const question = questionAround(pressed)
+  const { text = '', fields = [] } = speakingPart(pressed) ?? {}
+  return question && fields.length <= MAX_FIELDS ? text : question
 }
 
 /** Rows and the like that a button beside them works on. */

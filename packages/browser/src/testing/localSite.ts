@@ -128,6 +128,13 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <ul><li><b>notes.txt</b> <i>5 kB</i><li class="current-file"><b>passport.pdf</b> <i>549 kB</i></ul>
      <button title="Delete">F8</button>`,
   ],
+  '/choices': () => [
+    'Choices',
+    `<button role="combobox" aria-label="Country">Choose</button>
+     <span role="radio" aria-label="Express" aria-checked="false" tabindex="0"
+       onclick="setTimeout(() => this.setAttribute('aria-checked', true), 500)">◯</span>
+     <input aria-label="City">`,
+  ],
   '/broken': () => ['Out of order', 'Something went wrong.'],
 }
 

@@ -142,6 +142,15 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
       'The site asks for a name and password before it shows anything. Ask the user to sign in: your question offers them the page.',
   ],
   [/net::(ERR_[A-Z_]+)/, code => `The page could not be loaded (${code}).`],
+  [
+    /Element is not a <select> element/,
+    () => 'This is no plain drop-down. Click it, then click the option in the list that opens.',
+  ],
+  [
+    /Element is not an <input>|Not a checkbox or radio button/,
+    () => 'This is no field of that kind. Click it, and see in a new snapshot what that does.',
+  ],
+  [/did not change its state/, () => 'Clicking it did not change it.'],
   [/File access denied/, () => 'The browser was not allowed to read that file.'],
   [
     /Either time, text or textGone must be provided/,
