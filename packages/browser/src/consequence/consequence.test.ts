@@ -60,6 +60,7 @@ describe('pressing', () => {
     ['Delete me', '/files/Delete%20me/', 'input'],
     ['Results', '/search?q=delete', 'input'],
     ['Checkout', '/checkout/payment', 'input'],
+    ['Go on', '/transfer?to=bob', 'purchase'],
     ['Buy now', '/checkout', 'purchase'],
     ['Newsletter abbestellen', '/n/4711', 'communicate'],
     ['', '/constructor', 'input'],

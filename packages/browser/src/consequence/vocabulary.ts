@@ -148,10 +148,7 @@ export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
   ],
 ]
 
-/**
- * Words in an address that acts when it is opened. None is about money: "/checkout" and "/pay" only show a form, whose
- * buttons are judged.
- */
+/** Words in an address that acts when it is opened. "/checkout" and "/pay" only show a form, whose buttons are judged. */
 export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string, ConsequenceClass>([
   ['delete', 'delete'],
   ['remove', 'delete'],
@@ -160,6 +157,9 @@ export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string
   ['unsubscribe', 'communicate'],
   ['confirm', 'communicate'],
   ['approve', 'communicate'],
+  ['purchase', 'purchase'],
+  ['buy', 'purchase'],
+  ['transfer', 'purchase'],
 ])
 
 /** Mark a page as part of a checkout. */
