@@ -3,6 +3,7 @@ import { normalizeLabel } from '../consequence/phrases.ts'
 import { TOTAL } from '../consequence/vocabulary.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround, isDialog, partOf } from '../session/surroundings.ts'
+import { isHidden } from './fieldContent.ts'
 
 const CODES = Intl.supportedValuesOf('currency').join('|')
 const WORDS =
@@ -31,10 +32,14 @@ const MAX_CHARS = 400
  */
 export function pricesAround(element: SnapshotElement): readonly ApprovalDetail[] {
   const amounts = amountsAround(element)
-  // "Total: 3" may count things.
-  if (amounts.some(({ value }) => /\D/.test(value))) return amounts
+  if (amounts.some(isSure)) return amounts
   const numbers = numbersAround(element)
   return numbers ? [{ label: 'The page says', value: numbers }] : amounts
+}
+
+/** "Total: 3" may count things, and "Until 31.12" is a day. */
+function isSure({ label, value }: ApprovalDetail): boolean {
+  return isAmount(value) || (isTotal(label) && /\D/.test(value))
 }
 
 function amountsAround(element: SnapshotElement): readonly ApprovalDetail[] {
@@ -61,8 +66,9 @@ function numbersAround(element: SnapshotElement): string {
     const lines = partOf(each).text.split('\n')
     const more = lines.filter(line => /\d/.test(line) && !found.includes(line))
     const text = [found, ...more].filter(Boolean).join('\n')
-    if (found && (text.length > MAX_CHARS || isDialog(each))) break
+    if (found && text.length > MAX_CHARS) break
     found = text
+    if (found && isDialog(each)) break
   }
   return found
 }
@@ -74,8 +80,8 @@ function addAmounts({ content }: SnapshotElement, found: ApprovalDetail[]): stri
     const text = typeof part === 'string' ? part.trim() : wordsOf(part, found)
     const labelled = withLabel(text)
     if (labelled) found.push(labelled)
-    else if (hasWords(said) && (isAmount(text) || (isNumber(text) && isTotal(said)))) {
-      found.push({ label: said, value: text })
+    else if (hasWords(said) && (isAmount(text) || (isNumber(text) && isPrice(said, text)))) {
+      found.push({ label: said.replace(/[\s:：]+$/, ''), value: text })
       said = ''
     } else if (!said.includes(text)) {
       said = endOf(`${said} ${text}`.trim())
@@ -91,15 +97,19 @@ function endOf(text: string): string {
   return text.length > MAX_LINE ? text.slice(-MAX_LINE).replace(/^\S*\s/, '… ') : text
 }
 
-/** Without a sign, a number is money only where it is called a total or the like. */
 function withLabel(text: string): ApprovalDetail | undefined {
   if (text.length > MAX_LINE || !/\d/.test(text) || isAmount(text)) return undefined
   const { label = '', value = '' } = AFTER_LABEL.exec(text)?.groups ?? {}
-  if (hasWords(label) && (isAmount(value) || isTotal(label))) return { label, value }
+  if (hasWords(label) && (isAmount(value) || isPrice(label, value))) return { label, value }
   const behind = BEFORE_LABEL.exec(text)?.groups ?? {}
   return behind.value && isTotal(behind.label ?? '')
     ? { label: behind.label ?? '', value: behind.value }
     : undefined
+}
+
+/** Whether a number without a sign may be money. */
+function isPrice(label: string, number: string): boolean {
+  return isTotal(label) || /[.,]\d{2}$/.test(number)
 }
 
 function isTotal(label: string): boolean {
@@ -111,9 +121,15 @@ function isNumber(text: string): boolean {
 }
 
 function wordsOf(element: SnapshotElement, found: ApprovalDetail[]): string {
-  if (element.role === 'img') return ''
+  if (element.role === 'img' || isSaidBeside(element)) return ''
   const isControl = FIELD_ROLES.has(element.role) || (isAction(element) && element.role !== 'link')
   return isControl ? '' : addAmounts(element, found) || element.name
+}
+
+/** Many a price stands there twice: in pieces for the eye, and whole for those who listen to the page. */
+function isSaidBeside(element: SnapshotElement): boolean {
+  const beside = element.parent?.content ?? []
+  return isHidden(element) && beside.some(part => typeof part === 'string' || !isHidden(part))
 }
 
 function isAmount(text: string): boolean {

@@ -83,6 +83,7 @@ test.each([
   ['text: You will be charged 18.50 today.', 'The page says: You will be charged 18.50 today.'],
   ['text: "Total: 3 mugs, blue"\n  - strong: "18.50"', 'Total: 3 mugs, blue: 18.50'],
   ['text: "Total: 1850"', 'The page says: Total: 1850'],
+  ['text: "Red mug: 18.50, until 31.12"', 'The page says: Red mug: 18.50, until 31.12'],
 ])('tells the price also where a page says only %s', (said, price) => {
   const shop = `- main:
   - ${said}
@@ -104,9 +105,13 @@ it('tells a total that stands away from the button', () => {
   const shop = `- main:
   - form:
     - text: "Delivery: €3.50"
+    - paragraph: "Red mug: 25.00"
     - button "Buy now" [ref=e1]
-  - complementary: "To pay: €28.50"`
-  expect(read(shop, { isPurchase: true })).toEqual(['Delivery: €3.50', 'To pay: €28.50'])
+  - complementary:
+    - text: "To pay:"
+    - generic: €28.50
+    - generic [aria-hidden]: € 28 50`
+  expect(read(shop, { isPurchase: true })).toEqual(['Delivery: €3.50', 'Red mug: 25.00', 'To pay: €28.50'])
 })
 
 it('tells what a question is about, and what is selected', () => {
