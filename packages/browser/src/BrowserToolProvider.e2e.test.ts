@@ -318,7 +318,10 @@ test('signs in again where the browser itself asks, until the site refuses', asy
   const { provider, site, opens } = await browse({ siteLogins })
   const keep = (login: string) => set(JSON.stringify({ logins: [{ url: site.origin, basic: btoa(login) }] }))
   await keep('ann:pw:1')
-  expect(await opens('/private')).toMatchObject({ ok: true, data: { title: 'For Ann' } })
+  expect(await opens('/private')).toMatchObject({
+    data: { title: 'For Ann' },
+    verification: { passed: true },
+  })
   await provider.stop()
   await provider.start()
   await keep('ann:old')

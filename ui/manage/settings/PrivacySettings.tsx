@@ -27,8 +27,8 @@ export function PrivacySettings() {
           </li>
           <li>
             <Icon name="globe" />
-            Where you sign in on a page of Velmora’s browser, it stays signed in on this computer until you
-            sign out there.
+            Websites that you sign in to for a task stay signed in on this computer, in Velmora’s own browser,
+            until you sign out there.
           </li>
           <li>
             <Icon name={local ? 'cpu' : 'external'} />

@@ -27,6 +27,7 @@ export async function prepareProfile(profileDir: string): Promise<void> {
 async function blockFolder(path: string): Promise<void> {
   const known = await stat(path).catch(() => undefined)
   if (known?.isFile()) return
-  await rm(path, { recursive: true, force: true })
+  // An earlier browser may just be ending.
+  await rm(path, { recursive: true, force: true, maxRetries: 5 })
   await writeFileAtomic(path, '')
 }

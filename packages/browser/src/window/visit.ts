@@ -30,24 +30,38 @@ const LOOK = `async context => {
 
 export const READ_VISIT = `page => (${LOOK})(page.context())`
 
-/** Names and passwords never become part of an address, which is noted. Tells whether the site takes them. */
+/** Names and passwords never become part of an address, which is noted. Tells whether the site takes them, if it answers. */
 const SIGN_IN = `async (page, { url, basic }) => {
   const context = page.context()
   const { origin } = new URL(url)
   const [username, ...password] = Buffer.from(basic, 'base64').toString().split(':')
   await context.setHTTPCredentials({ username, password: password.join(':'), origin })
-  const status = await page.goto(url).then(answer => answer?.status(), error => /INVALID_AUTH/.test(error) ? 401 : 0)
+  let status
+  const note = response => { if (response.request().isNavigationRequest()) status = response.status() }
+  page.on('response', note)
+  await page.goto(url).catch(() => {})
+  page.off('response', note)
   await context.setHTTPCredentials(null)
-  context.signedIn = [...(context.signedIn ?? []), origin]
-  return status !== 401
+  const isTaken = status && status !== 401
+  if (isTaken) context.signedIn = [...(context.signedIn ?? []), origin]
+  return isTaken
 }`
 
-/** Signs in where the browser has ended since. Where it hasn't, the site has signed the user out. */
+/**
+ * Signs in where the browser has ended since. Where it hasn't, the site has signed the user out. In a tab of its own:
+ * the server reports only what is new in the agent's.
+ */
 export function signInAgain(login: JsonRecord): string {
   return `async page => {
     const login = ${JSON.stringify(login)}
-    const isKnown = page.context().signedIn?.includes(new URL(login.url).origin)
-    return !isKnown && (${SIGN_IN})(page, login)
+    const context = page.context()
+    if (context.signedIn?.includes(new URL(login.url).origin)) return false
+    const tab = await context.newPage()
+    try {
+      return await (${SIGN_IN})(tab, login)
+    } finally {
+      await tab.close()
+    }
   }`
 }
 
