@@ -10,6 +10,7 @@ import { ChildProgram } from '@velmora/ground'
 import { median, type Report } from '../../../test/support/benchmark.ts'
 import { createBrowserProvider } from './createBrowserProvider.ts'
 import { type BrowserOptions, resolveBrowserOptions } from './launch/BrowserOptions.ts'
+import { prepareProfile } from './launch/prepareProfile.ts'
 import { buildServerSpec } from './launch/serverSpec.ts'
 import { realBrowser } from './testing/realBrowser.ts'
 
@@ -64,7 +65,9 @@ async function recordServer(options: BrowserOptions) {
   const { port } = site.address() as AddressInfo
 
   mkdirSync(options.outputDir, { recursive: true })
-  const { command, args, env, cwd = '' } = buildServerSpec(resolveBrowserOptions(options))
+  const settings = resolveBrowserOptions(options)
+  await prepareProfile(settings.profileDir)
+  const { command, args, env, cwd = '' } = buildServerSpec(settings)
   let answered = (_line: string) => {}
   const program = await ChildProgram.start({
     file: command,
