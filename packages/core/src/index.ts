@@ -28,6 +28,8 @@ export { ACTIVE_STATES, RESOLVED_CALL_STATES, TRANSITIONS } from './engine/state
 export { TaskEngine } from './engine/TaskEngine.ts'
 export * from './events/EventBus.ts'
 export * from './locks/LockManager.ts'
+export * from './news/PauseNews.ts'
+export * from './news/TaskNews.ts'
 export * from './observation/index.ts'
 export * from './policy/evaluatePolicy.ts'
 export * from './policy/grants.ts'

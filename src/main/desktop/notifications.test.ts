@@ -1,6 +1,6 @@
-import { createDefaultOperatorAgent, type EngineEvent, type Task, type TaskState } from '@velmora/core'
+import { createDefaultOperatorAgent, type EngineEvent, type Task } from '@velmora/core'
 import { sampleAction, sampleApproval, sampleTask } from '@velmora/core/testing'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import { clip, Notifier } from './notifications.ts'
 
@@ -82,38 +82,9 @@ test('preferences decide what is announced', async () => {
   expect(await end('completed')).toEqual([])
 })
 
-test('a pause is told when it needs the user, or when what should pass by itself lasts', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  const paused = (pauseReason: string, passingReason: Task['passingReason'] = null) =>
-    handle(
-      update({ state: 'running' }),
-      update({ state: 'paused', pauseReason, passingReason, stateReason: 'Why.' }),
-    )
-  const told = 'Task paused: Tidy up — Why.'
-  expect(await paused('user')).toEqual([])
-  expect(await paused('budget')).toEqual([told])
-  expect(await paused('error', 'network')).toEqual([])
-  vi.advanceTimersByTime(60_000)
-  expect(await paused('error', 'network')).toEqual([])
-  vi.advanceTimersByTime(60_000)
-  expect(await handle()).toEqual([])
-  vi.advanceTimersByTime(60_000)
-  expect(await handle()).toEqual([`${told} The task will go on by itself.`])
-
-  const origin = { kind: 'schedule', scheduleId: 'daily' } as const
-  const run = (id: string, ...states: TaskState[]) =>
-    handle(
-      ...states.map((state): EngineEvent => {
-        return {
-          type: 'task.updated',
-          task: sampleTask(id, { state, origin, pauseReason: 'budget', stateReason: 'Why.' }),
-        }
-      }),
-    )
-  expect(await run('monday', 'running', 'paused')).toEqual([told])
-  expect(await run('tuesday', 'running', 'paused')).toEqual([])
-  expect(await run('wednesday', 'running', 'completed', 'paused')).toEqual([expect.any(String), told])
+test('a pause that needs the user is announced with its reason', async () => {
+  const paused = update({ state: 'paused', pauseReason: 'budget', stateReason: 'Why.' })
+  expect(await handle(update({ state: 'running' }), paused)).toEqual(['Task paused: Tidy up — Why.'])
 })
 
 test('a focused window needs no news, but confirmations are shown or reported as missed', async () => {

@@ -1,10 +1,11 @@
 import {
   type Agent,
-  type Approval,
   type EngineEvent,
+  letsHear,
+  type News,
+  type NewsKind,
   type Task,
-  type TaskEvent,
-  type TaskState,
+  TaskNews,
   whyPaused,
 } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
@@ -12,7 +13,6 @@ import type { Notices } from '@velmora/platform'
 import type { NotificationChoice } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { cleanTitle } from '../../shared/title.ts'
-import { PauseNews } from './PauseNews.ts'
 
 interface Collaborators {
   readonly notices: Notices
@@ -28,9 +28,7 @@ interface Collaborators {
 /** Tells the user through the desktop's notifications what tasks need or have finished. */
 export class Notifier {
   readonly #with: Collaborators
-  readonly #announced = new Set<string>()
-  readonly #states = new Map<string, TaskState>()
-  readonly #pauses = new PauseNews(task => this.#tellPause(task))
+  readonly #news = new TaskNews(news => this.#hear(news))
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -38,14 +36,11 @@ export class Notifier {
 
   /** Remembers how tasks stand, so that only later changes are announced. */
   seed(tasks: readonly Task[]): void {
-    for (const task of tasks) this.#states.set(task.id, task.state)
+    this.#news.seed(tasks)
   }
 
   handle(event: EngineEvent): void {
-    if (event.type === 'approval.updated') this.#onApproval(event.approval)
-    if (event.type === 'task.event' && event.event.kind === 'clarification.requested')
-      this.#onQuestion(event.event)
-    if (event.type === 'task.updated') this.#onTask(event.task)
+    this.#news.handle(event)
   }
 
   /** Says nothing that the user sees in the window anyway. */
@@ -63,51 +58,27 @@ export class Notifier {
     this.#present(title, body, null, onMissed)
   }
 
-  #onApproval({ id, taskId, state, action }: Approval): void {
-    if (state !== 'pending' || this.#announced.has(id)) return
-    this.#announced.add(id)
-    if (this.#wants(taskId, 'onApproval'))
-      this.show('Velmora needs your approval', action.summary, { view: 'needs' })
-  }
-
-  #onQuestion({ taskId, data }: TaskEvent<'clarification.requested'>): void {
-    if (this.#wants(taskId, 'onApproval'))
-      this.show('Velmora has a question', data.question || 'A task has a question for you.', {
-        view: 'task',
-        taskId,
-      })
-  }
-
-  #onTask(task: Task): void {
-    const before = this.#states.get(task.id)
-    this.#states.set(task.id, task.state)
-    // The user has paused it for good meanwhile.
-    if (!task.passingReason) this.#pauses.forget(task.id)
-    if (before === undefined || before === task.state) return
-    this.#pauses.moved(task)
-    const title = cleanTitle(task.title)
-    const target: Route = { view: 'task', taskId: task.id }
-    if (task.state === 'completed' && this.#wants(task.id, 'onComplete')) {
-      const verified = task.result?.verification === 'verified'
-      this.show(verified ? 'Task finished and verified' : 'Task finished', title, target)
-    }
-    if (task.state === 'failed' && this.#wants(task.id, 'onFailure')) {
-      const why = task.stateReason ?? task.error ?? 'open the task for details'
-      this.show('Task could not be completed', `${title} — ${why}`, target)
+  #hear(news: News): void {
+    if (news.kind === 'approval') {
+      const { taskId, action } = news.approval
+      if (this.#wants(taskId, news.kind))
+        this.show('Velmora needs your approval', action.summary, { view: 'needs' })
+    } else if (news.kind === 'question') {
+      const { taskId, data } = news.event
+      const question = data.question || 'A task has a question for you.'
+      if (this.#wants(taskId, news.kind))
+        this.show('Velmora has a question', question, { view: 'task', taskId })
+    } else if (news.kind !== 'started' && this.#wants(news.task.id, news.kind)) {
+      const [title, body] = wordsOf(news.kind, news.task)
+      this.show(title, body, { view: 'task', taskId: news.task.id })
     }
   }
 
-  #tellPause(task: Task): void {
-    const { id, title } = task
-    if (this.#wants(id, 'onFailure'))
-      this.show('Task paused', `${cleanTitle(title)} — ${whyPaused(task)}`, { view: 'task', taskId: id })
-  }
-
-  #wants(taskId: string, kind: keyof Agent['notifications']): boolean {
+  #wants(taskId: string, kind: NewsKind): boolean {
     const preference = this.#with.preference()
-    if (preference === 'none' || (preference === 'approvals_and_failures' && kind === 'onComplete'))
+    if (preference === 'none' || (preference === 'approvals_and_failures' && kind === 'finished'))
       return false
-    return this.#with.agentForTask(taskId)?.notifications[kind] ?? true
+    return letsHear(this.#with.agentForTask(taskId), kind)
   }
 
   async #present(title: string, body: string, target: Route | null, onMissed?: () => void): Promise<void> {
@@ -128,6 +99,23 @@ export class Notifier {
       log.warn(`notification failed: ${messageOf(error)}`)
       onMissed?.()
     }
+  }
+}
+
+function wordsOf(
+  kind: 'finished' | 'failed' | 'blocked',
+  task: Task,
+): readonly [title: string, body: string] {
+  const name = cleanTitle(task.title)
+  switch (kind) {
+    case 'finished':
+      return [task.result?.verification === 'verified' ? 'Task finished and verified' : 'Task finished', name]
+    case 'failed': {
+      const why = task.stateReason ?? task.error ?? 'open the task for details'
+      return ['Task could not be completed', `${name} — ${why}`]
+    }
+    case 'blocked':
+      return ['Task paused', `${name} — ${whyPaused(task)}`]
   }
 }
 

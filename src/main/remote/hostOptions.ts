@@ -1,9 +1,8 @@
-import type { SqliteStore, TaskEngine } from '@velmora/core'
+import { letsHear, type SqliteStore, type TaskEngine } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import {
   type AccountTrust,
   DirectPushSender,
-  type NoticeKind,
   type RemoteHostOptions,
   type RemoteViews,
 } from '@velmora/remote-host'
@@ -47,7 +46,7 @@ export async function hostOptions(
     },
     views,
     ...(push && { push }),
-    pushAllow: (kind, taskId) => agentAllows(store, kind, taskId),
+    pushAllow: (kind, taskId) => letsHear(store.getAgent(store.getTask(taskId)?.agentId ?? ''), kind),
     pushExtraOrigins,
     onDevicesChanged: changed,
     log: message => log.info(message),
@@ -64,21 +63,4 @@ async function pushSender(
   if (mode === 'relay') return mode
   const subject = choices.pushContact() ?? PLACEHOLDER_CONTACT
   return new DirectPushSender({ keys: await keys.vapid(), subject, extraOrigins })
-}
-
-/** The switches of the task's agent count for devices as they do for this computer. */
-function agentAllows(store: SqliteStore, kind: NoticeKind, taskId: string): boolean {
-  const choices = store.getAgent(store.getTask(taskId)?.agentId ?? '')?.notifications
-  switch (kind) {
-    case 'approval':
-    case 'question':
-      return choices?.onApproval !== false
-    case 'finished':
-      return choices?.onComplete !== false
-    case 'failed':
-    case 'blocked':
-      return choices?.onFailure !== false
-    default:
-      return true
-  }
 }

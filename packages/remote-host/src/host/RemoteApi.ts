@@ -1,4 +1,4 @@
-import type { TaskEngine } from '@velmora/core'
+import type { NewsKind, TaskEngine } from '@velmora/core'
 import type { Approval, EngineEvent, Task } from '@velmora/core/types'
 import type {
   CertificateBody,
@@ -7,7 +7,6 @@ import type {
   IssuingKey,
   RevocationBody,
 } from '@velmora/protocol'
-import type { NoticeKind } from '../push/notices.ts'
 import type { OpenRequests } from '../push/OpenRequests.ts'
 import type { PushSender } from '../push/PushSender.ts'
 
@@ -75,7 +74,7 @@ export interface RemoteServiceOptions {
   /** Without it no device can be paired. */
   readonly onPairing?: (prompt: PairingPrompt) => void
   readonly pushSender: () => PushSender | undefined
-  readonly pushAllow?: (kind: NoticeKind, taskId: string) => boolean
+  readonly pushAllow?: (kind: NewsKind, taskId: string) => boolean
   readonly pushExtraOrigins?: readonly string[]
   /** What devices could not be told of is only told later when these are kept from one host to the next. */
   readonly requests?: OpenRequests

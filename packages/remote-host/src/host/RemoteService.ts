@@ -114,6 +114,7 @@ export class RemoteService {
 
   stop(): void {
     this.#unsubscribe()
+    this.#notifier.stop()
     this.#host.sessions.clear()
     this.#host.handshakes.clear()
     this.#host.transport.close()

@@ -6,7 +6,7 @@ import type { EngineEvent, Task } from '@velmora/core/types'
 import { generateVapidKeys } from '@velmora/protocol'
 import { expect, onTestFinished, test } from 'vitest'
 import { type DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
-import { News } from './notices.ts'
+import { noticeOf, noticeTexts } from './notices.ts'
 import { OpenRequests } from './OpenRequests.ts'
 import { PushNotifier } from './PushNotifier.ts'
 import { DirectPushSender } from './PushSender.ts'
@@ -17,47 +17,19 @@ const updated = (id: string, given: Partial<Task>): EngineEvent => ({
   task: sampleTask(id, { title: 'Invoices', ...given }),
 })
 
-test('only news is told, and only of what the user started', () => {
-  const news = new News()
-  news.seed([sampleTask('known', { state: 'running' })])
-  const told = (...events: readonly EngineEvent[]) =>
-    events.map(event => {
-      const notice = news.noticeOf(event)
-      return notice && `${notice.kind}: ${notice.detail}`
-    })
-  expect(told(approval('a'), approval('a'), approval('b'))).toEqual([
-    'approval: Read a file',
-    undefined,
-    'approval: Read a file',
-  ])
-  expect(
-    told(
-      updated('a', { state: 'queued' }),
-      updated('a', { state: 'running' }),
-      updated('a', { state: 'awaiting_approval' }),
-      updated('a', { state: 'running' }),
-      updated('a', { state: 'paused', pauseReason: 'user', stateReason: 'Paused by you.' }),
-      updated('a', { state: 'running' }),
-      updated('a', { state: 'paused', pauseReason: 'budget', stateReason: 'Out of money.' }),
-      updated('a', { state: 'completed' }),
-    ),
-  ).toEqual([
-    undefined,
-    'started: Invoices',
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-    'blocked: Invoices — Out of money.',
-    'finished: Invoices',
-  ])
-  expect(
-    told(
-      updated('known', { state: 'completed' }),
-      updated('old', { state: 'completed' }),
-      updated('child', { parentId: 'a', state: 'running' }),
-    ),
-  ).toEqual(['finished: Invoices', undefined, undefined])
+test('a notification names the task, and nothing of what an agent handed on to another', () => {
+  const told = (kind: 'started' | 'finished' | 'failed' | 'blocked', given: Partial<Task>) => {
+    const notice = noticeOf({ kind, task: sampleTask('a', { title: 'Invoices', ...given }) })
+    return notice && `${noticeTexts(notice, 'Desk', false).title}: ${notice.detail}`
+  }
+  expect(told('failed', { stateReason: 'No disk.' })).toBe('Task could not be completed: Invoices — No disk.')
+  expect(told('blocked', { stateReason: 'Out of money.' })).toBe(
+    'Task is waiting for you: Invoices — Out of money.',
+  )
+  expect(told('blocked', { stateReason: 'Overloaded.', passingReason: 'overloaded' })).toBe(
+    'Task paused: Invoices — Overloaded. The task will go on by itself.',
+  )
+  expect(told('finished', { parentId: 'b' })).toBeUndefined()
 })
 
 const PHONE: DeviceRecord = {

@@ -1,8 +1,8 @@
-import type { EngineEvent, Task } from '@velmora/core/types'
+import { type EngineEvent, type NewsKind, type Task, TaskNews } from '@velmora/core'
 import { defaultRedactor, messageOf } from '@velmora/ground'
 import { encryptPushPayload, sha256, toBase64Url, utf8 } from '@velmora/protocol'
 import type { DevicePush, DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
-import { News, type Notice, type NoticeKind, noticeTexts, PUSH_KIND_TOPIC } from './notices.ts'
+import { type Notice, type NoticeKind, noticeOf, noticeTexts, PUSH_KIND_TOPIC } from './notices.ts'
 import type { OpenRequests } from './OpenRequests.ts'
 import { failed, type PushResult, type PushSender } from './PushSender.ts'
 
@@ -14,7 +14,7 @@ interface Collaborators {
   /** The account that this computer belongs to: the devices of another one hear nothing. */
   readonly accountId?: () => string | undefined
   /** The choices of the task's agent; without it everything is allowed. */
-  readonly allow?: (kind: NoticeKind, taskId: string) => boolean
+  readonly allow?: (kind: NewsKind, taskId: string) => boolean
   readonly requests?: OpenRequests
   readonly now?: () => number
   readonly log?: (message: string) => void
@@ -25,7 +25,10 @@ const HOUR_SECONDS = 3600
 /** Tells paired devices, by their browsers' push services, what happens here. Those services can't read it. */
 export class PushNotifier {
   readonly #with: Collaborators
-  readonly #news = new News()
+  readonly #news = new TaskNews(news => {
+    const notice = noticeOf(news)
+    if (notice) this.#send(notice)
+  })
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -37,8 +40,11 @@ export class PushNotifier {
   }
 
   handle(event: EngineEvent): void {
-    const notice = this.#news.noticeOf(event)
-    if (notice) this.#send(notice)
+    this.#news.handle(event)
+  }
+
+  stop(): void {
+    this.#news.stop()
   }
 
   /** Tells of what still waits for an answer, now that devices can be reached which could not be before. */
@@ -67,7 +73,12 @@ export class PushNotifier {
   async #deliver(notice: Notice): Promise<void> {
     const { allow, registry, requests } = this.#with
     const told = requests?.toldOf(notice)
-    if (notice.taskId !== undefined && allow?.(notice.kind, notice.taskId) === false) return
+    if (
+      notice.kind !== 'test' &&
+      notice.taskId !== undefined &&
+      allow?.(notice.kind, notice.taskId) === false
+    )
+      return
     const sender = this.#sender()
     if (!sender) return
     const devices = registry

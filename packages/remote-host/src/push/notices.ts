@@ -1,20 +1,20 @@
-import type { EngineEvent, PauseReason, Task, TaskState } from '@velmora/core/types'
+import { type News, type NewsKind, whyPaused } from '@velmora/core'
 import type { PushTopic } from '../DeviceRegistry.ts'
 import type { PushRequest } from './PushSender.ts'
 
 export const PUSH_TOPICS: readonly PushTopic[] = ['approvals', 'progress', 'outcomes']
 
-export const PUSH_KIND_TOPIC = {
+export const PUSH_KIND_TOPIC: Readonly<Record<NewsKind, PushTopic>> = {
   approval: 'approvals',
   question: 'approvals',
   started: 'progress',
   finished: 'outcomes',
   failed: 'outcomes',
   blocked: 'outcomes',
-} as const satisfies Readonly<Record<string, PushTopic>>
+}
 
 /** A test has no topic: it goes to every device that can be told of anything. */
-export type NoticeKind = keyof typeof PUSH_KIND_TOPIC | 'test'
+export type NoticeKind = NewsKind | 'test'
 
 /** One notification before it is addressed to devices. */
 export interface Notice {
@@ -25,92 +25,56 @@ export interface Notice {
   readonly tag: string
   readonly detail: string
   readonly urgency: PushRequest['urgency']
+  /** The task waits for something that ends without the user. */
+  readonly passes?: true
 }
 
-/** The pauses that end only when the user does something. The user's own are none of them. */
-export const BLOCKING_PAUSES: readonly PauseReason[] = [
-  'budget',
-  'recovery_needed',
-  'approval_expired',
-  'error',
-  'screen_locked',
-  'user_took_control',
-  'app_restarted',
-]
-
-const MAX_ANNOUNCED = 2000
-const BEFORE_START: readonly (TaskState | undefined)[] = [undefined, 'queued', 'planning', 'draft']
-
-/** Tells news from repetition: what was announced once, and how each task stood. */
-export class News {
-  /** The oldest first. */
-  readonly #announced = new Set<string>()
-  readonly #states = new Map<string, TaskState>()
-
-  seed(tasks: readonly Pick<Task, 'id' | 'state'>[]): void {
-    for (const { id, state } of tasks) this.#states.set(id, state)
+/** Nothing for what an agent handed on to another: the task that it belongs to is told. */
+export function noticeOf(news: News): Notice | undefined {
+  if (news.kind === 'approval') {
+    const { id, taskId, action } = news.approval
+    const tag = `approval:${id}`
+    return { kind: 'approval', taskId, approvalId: id, tag, detail: action.summary, urgency: 'high' }
   }
-
-  noticeOf(event: EngineEvent): Notice | undefined {
-    if (event.type === 'approval.updated') {
-      const { id, taskId, state, action } = event.approval
-      const tag = `approval:${id}`
-      if (state !== 'pending' || !this.#isNew(tag)) return undefined
-      return { kind: 'approval', taskId, approvalId: id, tag, detail: action.summary, urgency: 'high' }
-    }
-    if (event.type === 'task.event' && event.event.kind === 'clarification.requested') {
-      const { id, taskId, data } = event.event
-      if (!this.#isNew(`question:${id}`)) return undefined
-      const detail = data.question ?? ''
-      return { kind: 'question', taskId, tag: `question:${taskId}`, detail, urgency: 'high' }
-    }
-    return event.type === 'task.updated' ? this.#taskNotice(event.task) : undefined
+  if (news.kind === 'question') {
+    const { taskId, data } = news.event
+    const detail = data.question ?? ''
+    return { kind: 'question', taskId, tag: `question:${taskId}`, detail, urgency: 'high' }
   }
-
-  #taskNotice(task: Task): Notice | undefined {
-    const before = this.#states.get(task.id)
-    this.#states.set(task.id, task.state)
-    if (task.parentId !== null || before === task.state) return undefined
-    const about = { taskId: task.id, tag: `task:${task.id}` }
-    if (task.state === 'running' && BEFORE_START.includes(before) && this.#isNew(`started:${task.id}`))
-      return { kind: 'started', ...about, detail: task.title, urgency: 'low' }
-    if (before === undefined) return undefined
-    switch (task.state) {
-      case 'completed':
-        return { kind: 'finished', ...about, detail: task.title, urgency: 'normal' }
-      case 'failed': {
-        const why = task.stateReason || task.error || ''
-        return { kind: 'failed', ...about, detail: `${task.title} — ${why}`, urgency: 'normal' }
+  const { kind, task } = news
+  if (task.parentId !== null) return undefined
+  const about = { kind, taskId: task.id, tag: `task:${task.id}` }
+  switch (kind) {
+    case 'started':
+      return { ...about, detail: task.title, urgency: 'low' }
+    case 'finished':
+      return { ...about, detail: task.title, urgency: 'normal' }
+    case 'failed':
+      return {
+        ...about,
+        detail: `${task.title} — ${task.stateReason || task.error || ''}`,
+        urgency: 'normal',
       }
-      case 'paused': {
-        if (!task.pauseReason || !BLOCKING_PAUSES.includes(task.pauseReason)) return undefined
-        // A model that is off is all that waits for the user.
-        if (task.passingReason && task.passingReason !== 'model_off') return undefined
-        const why = task.stateReason || 'it needs you'
-        return { kind: 'blocked', ...about, detail: `${task.title} — ${why}`, urgency: 'normal' }
-      }
-      default:
-        return undefined
+    case 'blocked': {
+      const detail = `${task.title} — ${whyPaused(task) || 'it needs you'}`
+      const passes = task.passingReason && task.passingReason !== 'model_off'
+      return { ...about, detail, urgency: 'normal', ...(passes && { passes }) }
     }
-  }
-
-  #isNew(key: string): boolean {
-    if (this.#announced.has(key)) return false
-    this.#announced.add(key)
-    const [oldest] = this.#announced
-    if (this.#announced.size > MAX_ANNOUNCED && oldest !== undefined) this.#announced.delete(oldest)
-    return true
   }
 }
 
 const MAX_DETAIL = 120
 
 /** What a notification says. Without details it names nothing but the computer. */
-export function noticeTexts({ kind, detail }: Notice, host: string, details: boolean) {
-  const { title, body } = wordsOf(kind, host)
+export function noticeTexts({ kind, detail, passes }: Notice, host: string, details: boolean) {
+  const { title, body } = passes ? passingWords(host) : wordsOf(kind, host)
   const line = details && kind !== 'test' ? detail.replace(/\s+/g, ' ').trim() : ''
   const cut = line.length > MAX_DETAIL ? `${line.slice(0, MAX_DETAIL - 1)}…` : line
   return { title, body: cut || body }
+}
+
+function passingWords(host: string) {
+  return { title: 'Task paused', body: `A task on ${host} is paused. It will go on by itself.` }
 }
 
 function wordsOf(kind: NoticeKind, host: string): { readonly title: string; readonly body: string } {

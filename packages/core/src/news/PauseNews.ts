@@ -1,7 +1,16 @@
-import type { PauseReason, Task } from '@velmora/core'
+import type { PauseReason, Task } from '../types/task.ts'
 
-/** Nobody is told of what they did themselves. */
-const OWN_PAUSES: readonly (PauseReason | null)[] = ['user', 'global_stop']
+/** The pauses that wait for the user. The user's own are none of them: nobody is told of what they did themselves. */
+export const BLOCKING_PAUSES: readonly PauseReason[] = [
+  'budget',
+  'recovery_needed',
+  'approval_expired',
+  'error',
+  'screen_locked',
+  'user_took_control',
+  'app_restarted',
+]
+
 /** How long something that passes by itself may take before it is worth a word. */
 const PATIENCE_MS = 120_000
 
@@ -22,7 +31,8 @@ export class PauseNews {
     this.forget(id)
     const work = origin.kind === 'schedule' ? origin.scheduleId : id
     if (state === 'completed') this.#told.delete(work)
-    if (state !== 'paused' || OWN_PAUSES.includes(pauseReason) || this.#told.has(work)) return
+    if (state !== 'paused' || !pauseReason || !BLOCKING_PAUSES.includes(pauseReason)) return
+    if (this.#told.has(work)) return
     const tell = () => {
       // One that needs the user each time is told each time.
       if (passingReason || work !== id) this.#told.add(work)
@@ -37,5 +47,9 @@ export class PauseNews {
   forget(taskId: string): void {
     clearTimeout(this.#patience.get(taskId))
     this.#patience.delete(taskId)
+  }
+
+  stop(): void {
+    for (const id of [...this.#patience.keys()]) this.forget(id)
   }
 }
