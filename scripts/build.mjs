@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { buildMain } from './buildMain.mjs'
 import { newestSource, root, stamp } from './setup.mjs'
+import { withoutNode } from './withoutNode.mjs'
 
 // Taken first: what changes during the build is not in it.
 const sources = newestSource()
@@ -27,6 +28,7 @@ const bridges = ['page', 'indicator'].map(name =>
   build({
     configFile: false,
     logLevel: 'warn',
+    plugins: [withoutNode],
     build: {
       outDir: join(dist, 'bridge'),
       emptyOutDir: false,

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { withoutNode } from '../scripts/withoutNode.mjs'
 import { BRIDGE_VERSION } from '../src/shared/bridge/version.ts'
 
 const page = (name: string) => fileURLToPath(new URL(name, import.meta.url))
@@ -29,7 +30,7 @@ const developmentPolicy: Plugin = {
 export default defineConfig({
   root: page('.'),
   base: './',
-  plugins: [react(), buildRecord, developmentPolicy],
+  plugins: [withoutNode, react(), buildRecord, developmentPolicy],
   build: {
     // An older target rewrites light-dark() so that no part of a page can have a scheme of its own.
     target: 'chrome123',
