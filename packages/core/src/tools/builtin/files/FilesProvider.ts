@@ -8,9 +8,9 @@ import { filesRead } from './filesRead.ts'
 import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
 import { type FileTool, pathOf } from './fileTool.ts'
-import { guardEntry, guardPath, type PathRules, safeResolve } from './guardPath.ts'
+import { foreseenPlace } from './foreseenPlace.ts'
+import { guardEntry, guardPath, type PathRules } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
-import { isUnc } from './windowsPaths.ts'
 
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
@@ -30,18 +30,15 @@ export class FilesProvider extends BuiltInProvider {
   async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
     const tool = toolNamed(name)
     if (!tool) return { possible: true }
-    const path = await this.#guard(tool, input, ctx)
-    if (!path.ok && !path.askable) return { possible: false, result: refusal(path.error) }
-    const abs = path.ok ? path.abs : safeResolve(pathOf(input))
-    // Windows signs the user in wherever it only looks at a network path.
-    if (!path.ok && isUnc(abs)) return { possible: true }
-    const check = tool.check(abs, input, abs)
-    const result = path.ok && (await check.catch(error => failed(tool, abs, error)))
+    const place = foreseenPlace(pathOf(input), await this.#guard(tool, input, ctx))
+    if (!place.canLook) return place.foresight
+    const { path, isAllowed } = place
+    const check = tool.check(path, input, path)
+    const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
     if (result) return { possible: false, result }
-    // What lies in a folder that was never allowed is only the user's to know.
     const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
     const notes = problem ? [{ label: 'Note', value: problem }] : []
-    const { action, details = [] } = (await tool.foresee?.(abs, input, abs)) ?? {}
+    const { action, details = [] } = (await tool.foresee?.(path, input, path)) ?? {}
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 
@@ -51,7 +48,8 @@ export class FilesProvider extends BuiltInProvider {
     const path = await this.#guard(tool, input, ctx)
     if (!path.ok) return refusal(path.error)
     const held = await holdPlace(path.real)
-    if (!held) return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
+    if (held === 'no folder') return failed(tool, path.abs, 'its folder does not exist.')
+    if (held === 'replaced') return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')

@@ -14,16 +14,15 @@ const HOLD = 0o10000000 | constants.O_DIRECTORY | constants.O_NOFOLLOW
 /**
  * Keeps a checked place what it was while a tool uses it: somebody could put a link where one of its folders stood.
  * Linux has paths that lead through an open folder, wherever the folder's name leads by then. Elsewhere there are none,
- * and the place is used by its name. Gives nothing when another place was found than the one that was checked.
+ * and the place is used by its name. A place without a folder can't be held: what appears there wasn't checked.
  */
-export async function holdPlace(place: string): Promise<HeldPath | undefined> {
+export async function holdPlace(place: string): Promise<HeldPath | 'no folder' | 'replaced'> {
   const byName = { at: place, release: async () => {} }
   if (process.platform !== 'linux') return byName
   const itself = await open(place, HOLD).catch(() => undefined)
   const folder = itself ?? (await open(posix.dirname(place), HOLD).catch(() => undefined))
   const name = itself ? '.' : posix.basename(place)
-  // What appears there from now on wasn't checked.
-  if (!folder) return { ...byName, at: `/proc/self/fd/-1/${name}` }
+  if (!folder) return 'no folder'
   const path = `/proc/self/fd/${folder.fd}`
   const release = () => folder.close()
   const found = await readlink(path).catch(() => undefined)
@@ -32,7 +31,7 @@ export async function holdPlace(place: string): Promise<HeldPath | undefined> {
   if (posix.join(found, name).toLowerCase() === posix.join(place, itself ? '.' : '').toLowerCase())
     return { at: `${path}/${name}`, release }
   await release()
-  return undefined
+  return 'replaced'
 }
 
 /** Opens a file, and no link that has taken its place. */

@@ -19,8 +19,8 @@ import type {
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
 import { isFolder } from '../files/disk.ts'
-import { guardPath, type PathRules, safeResolve } from '../files/guardPath.ts'
-import { isUnc } from '../files/windowsPaths.ts'
+import { foreseenPlace } from '../files/foreseenPlace.ts'
+import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
 import { guardGit } from './guardGit.ts'
@@ -86,18 +86,15 @@ export class TerminalProvider extends BuiltInProvider {
     const command = commandOf(input)
     const file = await this.#fileOf(command.program)
     if (!file.ok) return { possible: false, result: refusal(file.error) }
-    const folder = await guardPath(command.cwd, grants, this.#paths)
-    if (!folder.ok && !folder.askable) return { possible: false, result: refusal(folder.error) }
-    const cwd = folder.ok ? folder.abs : safeResolve(command.cwd)
-    // Windows signs the user in wherever it only looks at a network path.
-    if (!folder.ok && isUnc(cwd)) return { possible: true }
+    const place = foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
+    if (!place.canLook) return place.foresight
+    const { path: cwd, isAllowed } = place
     if (!(await isFolder(cwd))) {
-      // What lies in a folder that was never allowed is only the user's to know.
-      if (folder.ok) return { possible: false, result: refusal(noFolder(cwd)) }
+      if (isAllowed) return { possible: false, result: refusal(noFolder(cwd)) }
       return { possible: true, details: [{ label: 'Note', value: 'There is no such folder.' }] }
     }
     const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal })
-    if (!prepared.ok && folder.ok) return { possible: false, result: refusal(prepared.error) }
+    if (!prepared.ok && isAllowed) return { possible: false, result: refusal(prepared.error) }
     if (!prepared.ok || !prepared.alsoRuns) return { possible: true }
     return {
       possible: true,
