@@ -20,7 +20,7 @@ const MAX_SEEDED_TASKS = 500
 
 interface Collaborators {
   readonly platform: Platform
-  readonly services: Pick<Services, 'engine' | 'store' | 'paths' | 'log'>
+  readonly services: Pick<Services, 'engine' | 'store' | 'registry' | 'paths' | 'log'>
   readonly window: MainWindow
   readonly notifier: Notifier
   readonly automation: AutomationSwitch
@@ -59,7 +59,7 @@ export class Surfaces {
     this.#status = new StatusDisplay({
       store,
       engine,
-      openQuestions: () => openQuestions(store),
+      openQuestions: () => openQuestions(services),
       show: status => {
         this.#tray.update(status)
         this.#updateOverlay(status)

@@ -15,7 +15,7 @@ export function pageMethods(app: AppContext): readonly BridgeFamily[] {
     taskMethods({
       ...services,
       settings,
-      openQuestions: () => openQuestions(store),
+      openQuestions: () => openQuestions(services),
       stopAll: reason => automation.stopAll(reason),
     }),
     approvalMethods(services),

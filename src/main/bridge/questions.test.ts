@@ -1,4 +1,4 @@
-import { SqliteStore } from '@velmora/core'
+import { SqliteStore, ToolRegistry } from '@velmora/core'
 import { sampleCall, sampleTask } from '@velmora/core/testing'
 import { expect, test } from 'vitest'
 import { openQuestions } from './questions.ts'
@@ -17,7 +17,7 @@ test('lists what waiting tasks ask, the oldest question first', async () => {
   ask('earlier', 'paused', '2026-01-01T09:00:00.000Z', { question: ' ' })
   ask('over', 'cancelled', '2026-01-01T08:00:00.000Z', { question: 'Still there?' })
 
-  expect(openQuestions(store)).toMatchObject([
+  expect(openQuestions({ store, registry: new ToolRegistry() })).toMatchObject([
     { taskId: 'earlier', question: 'The agent has a question for you.', options: [] },
     { taskId: 'later', question: 'Which one?', options: ['a', 'b', 'c', 'd', 'e', 'f'] },
   ])

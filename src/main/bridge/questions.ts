@@ -1,4 +1,4 @@
-import type { SqliteStore, Task, ToolCall } from '@velmora/core'
+import type { SqliteStore, Task, ToolCall, ToolRegistry } from '@velmora/core'
 import { defaultRedactor, isRecord } from '@velmora/ground'
 import { type OpenQuestion, QUESTION_STATES } from '../../shared/bridge/index.ts'
 import { questionPage } from '../services/QuestionPages.ts'
@@ -6,18 +6,24 @@ import { questionPage } from '../services/QuestionPages.ts'
 const MAX_TASKS = 200
 const MAX_OPTIONS = 6
 
+interface Sources {
+  readonly store: SqliteStore
+  readonly registry: Pick<ToolRegistry, 'userPages'>
+}
+
 /** The questions that tasks wait for the user to answer, the oldest first. */
-export function openQuestions(store: SqliteStore): readonly OpenQuestion[] {
+export function openQuestions(sources: Sources): readonly OpenQuestion[] {
+  const { store } = sources
   const questions = new Map<string, OpenQuestion>()
   for (const call of store.findToolCallsByState(['awaiting_answer'])) {
     const task = questions.has(call.taskId) ? null : store.getTask(call.taskId)
-    if (task && QUESTION_STATES.includes(task.state)) questions.set(task.id, questionOf(store, task, call))
+    if (task && QUESTION_STATES.includes(task.state)) questions.set(task.id, questionOf(sources, task, call))
     if (questions.size === MAX_TASKS) break
   }
   return [...questions.values()].sort((a, b) => (a.askedAt < b.askedAt ? -1 : a.askedAt > b.askedAt ? 1 : 0))
 }
 
-function questionOf(store: SqliteStore, task: Task, call: ToolCall): OpenQuestion {
+function questionOf(sources: Sources, task: Task, call: ToolCall): OpenQuestion {
   const control = isRecord(call.resultData) ? call.resultData.control : null
   const { question, options } = isRecord(control) ? control : {}
   const view = {
@@ -28,7 +34,7 @@ function questionOf(store: SqliteStore, task: Task, call: ToolCall): OpenQuestio
     question: isText(question) ? question : 'The agent has a question for you.',
     options: Array.isArray(options) ? options.filter(isText).slice(0, MAX_OPTIONS) : [],
     askedAt: call.endedAt ?? call.startedAt ?? task.updatedAt,
-    page: questionPage(store, call),
+    page: questionPage(sources, call),
   }
   // For the user, who must read the question as it was asked.
   return defaultRedactor.redactValue(view, 'model')

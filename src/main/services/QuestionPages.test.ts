@@ -1,4 +1,4 @@
-import type { UserPage } from '@velmora/core'
+import { type Json, ToolRegistry, type UserPage } from '@velmora/core'
 import { answer, call, TestTools, testEngine, testTool } from '@velmora/core/testing'
 import { Deferred } from '@velmora/ground'
 import { expect, it, vi } from 'vitest'
@@ -6,19 +6,25 @@ import { QuestionPages } from './QuestionPages.ts'
 
 /** A task that came to a page and asks its user to sign in there, with a window that the test closes. */
 async function askToSignIn() {
-  const shown = { pageState: 'page', url: 'https://mail.example/login' }
+  const shown = 'https://mail.example/login'
   const tools = new TestTools([
     testTool('open', { run: () => answer('', { data: shown }), resources: () => ['browser'] }),
   ])
   const window = new Deferred<boolean>()
   const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve(false)) }
-  const pages = { resource: 'browser', keepPlace: vi.fn(), open: vi.fn(async (): Promise<UserPage> => page) }
+  const pages = {
+    resource: 'browser',
+    addressIn: (data: Json) => (typeof data === 'string' ? data : undefined),
+    keepPlace: vi.fn(),
+    open: vi.fn(async (): Promise<UserPage> => page),
+  }
+  const provider = Object.assign(tools, { id: 'browser', userPages: pages })
   const script = [call('open'), call('task_ask_user', { question: 'Sign in, please.' }), call('open')]
   const { engine, store } = await testEngine({
     script: [...script, { text: 'Read.' }],
-    providers: [Object.assign(tools, { id: 'browser' })],
+    providers: [provider],
   })
-  const questions = new QuestionPages({ engine, store, pages: () => pages })
+  const questions = new QuestionPages({ engine, store, registry: new ToolRegistry([provider]) })
   questions.follow()
   const { id } = engine.createTask({ intent: 'Read my mail' })
   await engine.idle()

@@ -1,5 +1,5 @@
-import type { EngineEvent, SqliteStore, TaskEngine, ToolCall, UserPage, UserPages } from '@velmora/core'
-import { isRecord, textIn, UserError } from '@velmora/ground'
+import type { EngineEvent, SqliteStore, TaskEngine, ToolCall, ToolRegistry, UserPage } from '@velmora/core'
+import { UserError } from '@velmora/ground'
 
 /** How far back the step may lie that a question is about. */
 const NEAR_CALLS = 10
@@ -8,23 +8,26 @@ const HOLDER = 'the page that you opened'
 const WENT_ON =
   'I opened the page and did there what it needed. Go on from what it shows now, and ask again if something is missing.'
 
+interface Sources {
+  readonly store: Pick<SqliteStore, 'listToolCalls'>
+  readonly registry: Pick<ToolRegistry, 'userPages'>
+}
+
 /** The address of the page that a question came up on, if it did. */
-export function questionPage(store: Pick<SqliteStore, 'listToolCalls'>, call: ToolCall): string | null {
+export function questionPage({ store, registry }: Sources, call: ToolCall): string | null {
+  const pages = registry.userPages()
+  if (!pages) return null
   const before = store.listToolCalls(call.taskId, Math.max(0, call.seq - 1 - NEAR_CALLS), NEAR_CALLS)
-  const shown = before
+  const addresses = before
     .filter(({ seq }) => seq < call.seq)
-    .map(({ resultData }) => resultData)
-    .findLast(data => isRecord(data) && 'pageState' in data)
-  if (!isRecord(shown)) return null
-  // One that asks for a name and password before it shows anything was never there.
-  return textIn(shown, 'url') || textIn(shown, 'requestedUrl') || null
+    .map(({ resultData }) => pages.addressIn(resultData))
+  return addresses.findLast(address => address !== undefined) ?? null
 }
 
 interface Deps {
   readonly engine: Pick<TaskEngine, 'reserve' | 'answerClarification' | 'subscribe'>
   readonly store: Pick<SqliteStore, 'listToolCalls' | 'findToolCallsByState' | 'getToolCall'>
-  /** Of the tools that open pages, once they can. */
-  readonly pages: () => UserPages | undefined
+  readonly registry: Pick<ToolRegistry, 'userPages'>
 }
 
 interface Shown {
@@ -53,7 +56,7 @@ export class QuestionPages {
     const call = this.#deps.store
       .findToolCallsByState(['awaiting_answer'])
       .find(waiting => waiting.taskId === taskId)
-    const url = call && questionPage(this.#deps.store, call)
+    const url = call && questionPage(this.#deps, call)
     if (!url) throw new UserError('There is no question about a page any more.')
     const { page, over } = this.#shown.get(call.id) ?? this.#show(call, url)
     page.then(({ toFront }) => toFront()).catch(() => {})
@@ -61,7 +64,7 @@ export class QuestionPages {
   }
 
   #show(call: ToolCall, url: string): Shown {
-    const pages = this.#deps.pages()
+    const pages = this.#deps.registry.userPages()
     if (!pages) throw new UserError("The agent's browser is not running. Restart Velmora to try again.")
     const free = this.#deps.engine.reserve(pages.resource, HOLDER)
     if (!free) throw new UserError('Another task is using the browser. Try again when it is done.')
@@ -93,8 +96,8 @@ export class QuestionPages {
         .get(toolCall.id)
         ?.page.then(({ close }) => close())
         .catch(() => {})
-    } else if (questionPage(this.#deps.store, toolCall)) {
-      this.#deps.pages()?.keepPlace()
+    } else if (questionPage(this.#deps, toolCall)) {
+      this.#deps.registry.userPages()?.keepPlace()
     }
   }
 }

@@ -6,11 +6,7 @@ import type { ServicePart } from './ServicePart.ts'
 import type { Core } from './Services.ts'
 
 export function questionPagesPart({ engine, store, registry }: Core): ServicePart {
-  const pages = new QuestionPages({
-    engine,
-    store,
-    pages: () => registry.providers().find(({ userPages }) => userPages)?.userPages,
-  })
+  const pages = new QuestionPages({ engine, store, registry })
   const stop = pages.follow()
   return {
     name: 'question pages',

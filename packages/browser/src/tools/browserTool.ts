@@ -1,4 +1,10 @@
-import type { ActionClass, ActionDraft, Target, ToolInput } from '@velmora/core/tools'
+import {
+  type ActionClass,
+  type ActionDraft,
+  ALWAYS_ASK_CLASSES,
+  type Target,
+  type ToolInput,
+} from '@velmora/core/tools'
 import type { McpToolMapping } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
@@ -60,15 +66,6 @@ export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): 
   }
 }
 
-const ASKING: readonly ActionClass[] = [
-  'communicate',
-  'publish',
-  'purchase',
-  'delete',
-  'security',
-  'credential',
-]
-
 /** Unless said otherwise, only looking and opening pages can be taken back. */
 export function browserDraft(
   cls: ActionClass,
@@ -80,7 +77,7 @@ export function browserDraft(
     class: cls,
     summary,
     targets,
-    consequential: ASKING.includes(cls),
+    consequential: ALWAYS_ASK_CLASSES.includes(cls),
     reversible,
     needsForeground: false,
   }

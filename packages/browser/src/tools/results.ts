@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { failure, type ToolResult } from '@velmora/core/tools'
-import type { JsonRecord } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
@@ -50,6 +50,13 @@ export function pageData(page: PageState): JsonRecord {
   if (page.kind !== 'page') return { pageState: page.kind, url: null, title: null }
   const { url, title, httpStatus } = page
   return { pageState: 'page', url, title, ...(httpStatus && { httpStatus }) }
+}
+
+/** What `pageData` says of the page's address, or the address of a page that was never shown. */
+export function addressInData(data: Json): string | null | undefined {
+  if (!isRecord(data) || !('pageState' in data)) return undefined
+  // One that asks for a name and password before it shows anything was never there.
+  return textIn(data, 'url') || textIn(data, 'requestedUrl') || null
 }
 
 /** For a step that was judged, or agreed to, as the page was then. */

@@ -4,6 +4,7 @@ import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { scriptResult } from '../session/script.ts'
 import { BROWSER_RESOURCE } from '../tools/browserTool.ts'
+import { addressInData } from '../tools/results.ts'
 import { PageWindow } from './PageWindow.ts'
 import { SiteLogins } from './SiteLogins.ts'
 import { READ_VISIT, returnTo, signInAgain, type Visit, visitIn } from './visit.ts'
@@ -24,6 +25,7 @@ interface AgentBrowser {
  */
 export class BrowserPages implements UserPages {
   readonly resource = BROWSER_RESOURCE
+  readonly addressIn = addressInData
   readonly #settings: BrowserSettings
   readonly #session: BrowserSession
   readonly #browser: AgentBrowser

@@ -2,7 +2,7 @@ import { messageOf } from '@velmora/ground'
 import type { Grants } from '../policy/rules.ts'
 import { matchAnyGlob } from '../policy/targets.ts'
 import type { ModelToolSpec } from '../types/task.ts'
-import type { ProviderStatus, ToolDescriptor, ToolProvider } from './contract.ts'
+import type { ProviderStatus, ToolDescriptor, ToolProvider, UserPages } from './contract.ts'
 import { compileInputCheck, type InputCheck, type Validation } from './inputCheck.ts'
 
 export const TOOL_NAME = /^[A-Za-z0-9_-]{1,64}$/
@@ -38,6 +38,11 @@ export class ToolRegistry {
 
   providers(): ToolProvider[] {
     return [...this.#providers.values()]
+  }
+
+  /** Of the tools that open pages, if there are any. */
+  userPages(): UserPages | undefined {
+    return this.providers().find(({ userPages }) => userPages)?.userPages
   }
 
   statuses(): ProviderStatus[] {

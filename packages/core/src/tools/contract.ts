@@ -33,6 +33,8 @@ export interface ToolProvider {
 export interface UserPages {
   /** What the provider's tools lock. */
   readonly resource: string
+  /** The address of the page that a result shows, by its `data`: null for a blank page, nothing for other results. */
+  addressIn(data: Json): string | null | undefined
   /** The user may take long to come: what the browser forgets when it closes is noted. */
   keepPlace(): void
   /** Opens the page in a window for the user alone. No tool of the provider may run before it is closed. */

@@ -2,7 +2,7 @@
 
 export * from '../locks/foregroundResource.ts'
 export type { Grants } from '../policy/rules.ts'
-export type * from '../types/action.ts'
+export * from '../types/action.ts'
 export * from './applied.ts'
 export * from './BuiltInProvider.ts'
 export { classifyCommand } from './builtin/terminal/classifyCommand.ts'
