@@ -1,4 +1,5 @@
 import type { FormEvent } from 'react'
+import { API_KEY_NAME_LIMIT } from '../../src/shared/bridge/index.ts'
 import { CopyButton, Icon } from '../kit/index.ts'
 import { formatWhen } from '../text/index.ts'
 import type { ApiKeys } from './useApiKeys.ts'
@@ -30,7 +31,7 @@ export function KeysCard({ keys }: { readonly keys: ApiKeys }) {
           className="text-field"
           aria-label="Key name"
           placeholder="Name, e.g. My server"
-          maxLength={60}
+          maxLength={API_KEY_NAME_LIMIT}
           value={name}
           onChange={event => setName(event.target.value)}
         />

@@ -1,3 +1,4 @@
+import { NOTE_LIMIT } from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
@@ -127,8 +128,6 @@ function GrantHint({ targets }: { readonly targets: ApprovalView['grantTargets']
     </p>
   )
 }
-
-const NOTE_LIMIT = 2000
 
 interface RejectFormProps {
   readonly note: string

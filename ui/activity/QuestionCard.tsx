@@ -1,3 +1,4 @@
+import { ANSWER_LIMIT } from '@velmora/core/types'
 import { type FormEvent, useState } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
@@ -5,8 +6,6 @@ import { cleanTitle, formatWhen, fullNote } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { OpenPage } from './OpenPage.tsx'
 import { useDecision } from './useDecision.ts'
-
-const LIMIT = 4000
 
 interface QuestionCardProps {
   readonly question: OpenQuestion
@@ -63,7 +62,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         <input
           className="text-field"
           aria-label="Your answer"
-          maxLength={LIMIT}
+          maxLength={ANSWER_LIMIT}
           placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
           autoComplete="off"
           value={text}
@@ -77,7 +76,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           Answer
         </button>
       </form>
-      <ErrorNote error={error ?? fullNote(text, LIMIT)} />
+      <ErrorNote error={error ?? fullNote(text, ANSWER_LIMIT)} />
     </DecisionCard>
   )
 }

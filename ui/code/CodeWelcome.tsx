@@ -1,5 +1,5 @@
 import { type FormEvent, useLayoutEffect, useState } from 'react'
-import type { CodeState, ProjectTemplate } from '../../src/shared/bridge/index.ts'
+import { CODE_LIMITS, type CodeState, type ProjectTemplate } from '../../src/shared/bridge/index.ts'
 import { focusHeading } from '../app/useArrival.ts'
 import { ErrorNote, Icon, type IconName, KeyCombo } from '../kit/index.ts'
 import { RadioGroup } from '../kit/RadioGroup.tsx'
@@ -122,7 +122,7 @@ function NewProject({ busy, onCreate }: NewProjectProps) {
         className="text-field"
         aria-label="Project name"
         placeholder="Project name"
-        maxLength={80}
+        maxLength={CODE_LIMITS.projectName}
         value={name}
         onChange={event => setName(event.target.value)}
       />

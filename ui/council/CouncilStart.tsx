@@ -1,10 +1,11 @@
 import '../home/composer.css'
 import { type FormEvent, useState } from 'react'
+import { MAX_QUESTION } from '../../src/shared/bridge/index.ts'
 import { Icon, Notice, SegmentedControl, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
-import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
+import { fullNote } from '../text/index.ts'
 import { EarlierCouncils } from './EarlierCouncils.tsx'
 import { MemberChoice } from './MemberChoice.tsx'
 import { useMembers } from './useMembers.ts'
@@ -22,7 +23,7 @@ export function CouncilStart() {
   const { busy, act } = useAction(attempt)
   const members = useMembers()
   const asked = question.trim()
-  const note = error ?? fullNote(question, REQUEST_LIMIT, { readsFiles: false })
+  const note = error ?? fullNote(question, MAX_QUESTION, { readsFiles: false })
 
   const start = () => {
     if (asked === '') return
@@ -50,7 +51,7 @@ export function CouncilStart() {
           aria-label="Question for the council"
           placeholder="Ask the council a hard question"
           rows={2}
-          maxLength={REQUEST_LIMIT}
+          maxLength={MAX_QUESTION}
           spellCheck
           value={question}
           onChange={event => setQuestion(event.target.value)}

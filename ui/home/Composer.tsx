@@ -1,3 +1,4 @@
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import {
   type FormEvent,
   type KeyboardEvent,
@@ -9,7 +10,7 @@ import {
 } from 'react'
 import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
-import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
+import { fullNote } from '../text/index.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
 import type { TaskOptions } from './useTaskOptions.ts'

@@ -1,3 +1,4 @@
+import { TASK_BUDGET_RANGE } from '@velmora/core/types'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
@@ -68,8 +69,7 @@ export function ComposerOptions({ options, switchingModel, onModel, onReset }: C
             <MoneyInput
               label="Spending limit for this task"
               value={request.budgetUsd}
-              min={0.05}
-              max={100}
+              range={TASK_BUDGET_RANGE}
               onChange={options.setBudget}
             />
           }

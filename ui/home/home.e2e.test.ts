@@ -1,3 +1,4 @@
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AccountStatus } from '../../src/shared/bridge/index.ts'
@@ -67,8 +68,8 @@ test('The field grows with its text and shrinks again', async ({ open }) => {
   expect(heights).toEqual([56, 88, 280, 56])
 
   // A long text that is pasted is cut there.
-  await field(page).fill('x'.repeat(8000))
-  await page.getByText('No more than 8,000 characters fit here.').waitFor()
+  await field(page).fill('x'.repeat(REQUEST_LIMIT))
+  await page.getByText(/^No more than [\d,]+ characters fit here/).waitFor()
   expect(await page.locator('.composer-bar').evaluate(isInSight)).toBe(true)
 })
 

@@ -1,4 +1,4 @@
-import { type AgentView, DEFAULT_AGENT_ID } from '@velmora/core/types'
+import { type AgentView, DEFAULT_AGENT_ID, DEFAULT_TASK_BUDGET } from '@velmora/core/types'
 import { useState } from 'react'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { enabledAgents, useAgents } from '../store/useAgents.ts'
@@ -26,7 +26,7 @@ export interface TaskOptions {
 export function useTaskOptions(): TaskOptions {
   const { settings } = useAppStore()
   const usualAutonomy = settings?.defaultAutonomy ?? 'guided'
-  const usualBudget = settings?.taskBudgetUsd ?? 2
+  const usualBudget = settings?.taskBudgetUsd ?? DEFAULT_TASK_BUDGET.maxCostUsd
   const [autonomy, setAutonomy] = useFollowing(usualAutonomy)
   const [budgetUsd, setBudget] = useFollowing(usualBudget)
 

@@ -5,14 +5,13 @@ export interface MoneyInputProps {
   readonly id?: string
   readonly label: string
   readonly value: number
-  readonly min: number
-  readonly max: number
+  readonly range: readonly [min: number, max: number]
   /** May return a promise; once that settles the field shows `value` again, which a refused amount left alone. */
   readonly onChange: (value: number) => unknown
 }
 
 /** A field for US dollars. It reports an amount when the user leaves it or presses Enter. */
-export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputProps) {
+export function MoneyInput({ id, label, value, range, onChange }: MoneyInputProps) {
   const ownId = useId()
   const [shown, setShown] = useState<number | null>(value)
   const [text, setText] = useState(value.toFixed(2))
@@ -25,10 +24,10 @@ export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputP
 
   const type = (typed: string) => {
     setText(typed)
-    setInvalid(parseAmount(typed, min, max) === null)
+    setInvalid(parseAmount(typed, ...range) === null)
   }
   const commit = async () => {
-    const amount = parseAmount(text, min, max) ?? value
+    const amount = parseAmount(text, ...range) ?? value
     setInvalid(false)
     setText(amount.toFixed(2))
     if (amount === value) return
@@ -39,7 +38,7 @@ export function MoneyInput({ id, label, value, min, max, onChange }: MoneyInputP
     if (event.key === 'Enter') commit()
   }
   return (
-    <span className="money-field" title={`Between ${formatBudget(min)} and ${formatBudget(max)}`}>
+    <span className="money-field" title={`Between ${range.map(formatBudget).join(' and ')}`}>
       <span aria-hidden>$</span>
       <input
         id={id ?? ownId}

@@ -182,7 +182,7 @@ function Fields() {
       <div className="actions">
         <Select label="Agent" value={agent} options={AGENTS} onChange={setAgent} />
         <Select label="Unused agent" value="velmora" options={AGENTS} onChange={setAgent} disabled />
-        <MoneyInput label="Limit" value={limit} min={0.05} max={100} onChange={setLimit} />
+        <MoneyInput label="Limit" value={limit} range={[0.05, 100]} onChange={setLimit} />
       </div>
       <SegmentedControl
         label="How it works"

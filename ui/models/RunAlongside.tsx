@@ -1,11 +1,9 @@
 import { useState } from 'react'
-import type { AiStatus } from '../../src/shared/bridge/index.ts'
+import { type AiStatus, MAX_COMPANIONS } from '../../src/shared/bridge/index.ts'
 import { Icon, Select } from '../kit/index.ts'
 import type { ModelControls } from './ModelControls.ts'
 import { formatGb } from './sizes.ts'
 import { findVariant, isRunning, variantKey } from './variants.ts'
-
-const MAX_COMPANIONS = 3
 
 /** Starts one more of the installed models; absent when none is left, or no more can run. */
 export function RunAlongside({ ai, controls }: { readonly ai: AiStatus; readonly controls: ModelControls }) {

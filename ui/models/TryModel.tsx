@@ -1,13 +1,11 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
-import type { TryChatEvent } from '../../src/shared/bridge/index.ts'
+import { MAX_TRY_PROMPT, type TryChatEvent } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { type FollowedAnswer, followAnswer } from '../store/followAnswer.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { fullNote } from '../text/index.ts'
 import { followTryAnswer, NEW_ANSWER, type TryAnswer, tryAnswerHint } from './tryAnswer.ts'
-
-const MAX_LENGTH = 4000
 
 /** One short question to the main model, to see how it answers. */
 export function TryModel() {
@@ -46,7 +44,7 @@ export function TryModel() {
         <input
           id={field}
           className="text-field"
-          maxLength={MAX_LENGTH}
+          maxLength={MAX_TRY_PROMPT}
           placeholder="Ask something short, e.g. “What is a GPU?”"
           value={question}
           onChange={event => setQuestion(event.target.value)}
@@ -66,7 +64,7 @@ export function TryModel() {
         </button>
       </form>
       <div className="answer" aria-live="polite" aria-busy={busy}>
-        <ErrorNote error={error ?? fullNote(question, MAX_LENGTH, { readsFiles: false })} />
+        <ErrorNote error={error ?? fullNote(question, MAX_TRY_PROMPT, { readsFiles: false })} />
         {answer && <Answer answer={answer} />}
       </div>
     </>

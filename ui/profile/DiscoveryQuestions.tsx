@@ -1,10 +1,8 @@
-import type { ProfileQuestion, ProfileTopic } from '@velmora/core/types'
+import { PROFILE_FACT_LIMIT, type ProfileQuestion, type ProfileTopic } from '@velmora/core/types'
 import { useId, useState } from 'react'
 import { ErrorNote, singlePress } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { fullNote } from '../text/index.ts'
-
-const ANSWER_LIMIT = 1000
 
 type Answers = Readonly<Partial<Record<ProfileTopic, string>>>
 
@@ -70,7 +68,7 @@ function Question({
         <input
           id={id}
           className="text-field"
-          maxLength={ANSWER_LIMIT}
+          maxLength={PROFILE_FACT_LIMIT}
           placeholder={`e.g. ${examples[0] ?? hint}`}
           aria-describedby={`${id}-hint`}
           value={answer}
@@ -89,7 +87,7 @@ function Question({
       <p id={`${id}-hint`} className="hint">
         {hint}
       </p>
-      <ErrorNote error={fullNote(answer, ANSWER_LIMIT, { readsFiles: false })} />
+      <ErrorNote error={fullNote(answer, PROFILE_FACT_LIMIT, { readsFiles: false })} />
     </div>
   )
 }

@@ -1,11 +1,9 @@
-import type { ProfileFact } from '@velmora/core/types'
+import { PROFILE_FACT_LIMIT, type ProfileFact } from '@velmora/core/types'
 import { useState } from 'react'
 import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { fullNote } from '../text/index.ts'
 import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
-
-const TEXT_LIMIT = 1000
 
 /** One thing that Velmora knows, to be put right or forgotten. */
 export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { readonly fact: ProfileFact }) {
@@ -28,12 +26,12 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
             ref={takeFocus}
             className="text-field"
             aria-label="Edit"
-            maxLength={TEXT_LIMIT}
+            maxLength={PROFILE_FACT_LIMIT}
             value={edited}
             onChange={event => setEdited(event.target.value)}
           />
         )}
-        <ErrorNote error={error ?? fullNote(edited ?? '', TEXT_LIMIT, { readsFiles: false })} />
+        <ErrorNote error={error ?? fullNote(edited ?? '', PROFILE_FACT_LIMIT, { readsFiles: false })} />
       </div>
       <StatusLabel info={FACT_PROVENANCE_LABELS[provenance]} />
       <span className="fact-actions">

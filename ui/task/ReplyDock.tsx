@@ -1,9 +1,10 @@
+import { ANSWER_LIMIT } from '@velmora/core/types'
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
-import { buildFollowUpIntent, fullNote } from '../text/index.ts'
+import { buildFollowUpIntent, FOLLOW_UP_TEXT_LIMIT, fullNote } from '../text/index.ts'
 import { useReplyDraft } from './replyDraft.ts'
 import { startAfter } from './startAfter.ts'
 
@@ -26,7 +27,7 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
   const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
   const tooEarly = working && !isAnswer
-  const limit = isAnswer ? 4000 : 6000
+  const limit = isAnswer ? ANSWER_LIMIT : FOLLOW_UP_TEXT_LIMIT
   const note = error ?? fullNote(text, limit)
   const blocked = tooEarly || sending || text.trim() === ''
   const dock = useRef<HTMLDivElement>(null)

@@ -1,3 +1,4 @@
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import { expect, test } from 'vitest'
 import { buildFollowUpIntent, parseEarlierTurns } from './conversation.ts'
 
@@ -22,8 +23,12 @@ test('the oldest turns go first, and one long turn keeps its end', () => {
   const longer = buildFollowUpIntent('Go on', 'First', `${'a'.repeat(7000)}end`)
   expect(longer).toBe(`Go on\n\n${HEADER}\n${'a'.repeat(5997)}end`)
 
-  const afterLongRequest = buildFollowUpIntent('b'.repeat(5000), 'First', `${'a'.repeat(4000)}end`)
-  expect([afterLongRequest.length, afterLongRequest.slice(-4)]).toEqual([7900, 'aend'])
+  const afterLongRequest = buildFollowUpIntent(
+    'b'.repeat(REQUEST_LIMIT - 3000),
+    'First',
+    `${'a'.repeat(4000)}end`,
+  )
+  expect([afterLongRequest.length, afterLongRequest.slice(-4)]).toEqual([REQUEST_LIMIT - 100, 'aend'])
 })
 
 test('an answer never speaks with the voice of the user', () => {

@@ -1,7 +1,10 @@
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import { cleanTitle, EARLIER_HEADER } from '../../src/shared/title.ts'
 
 export const FOLLOW_UP_HISTORY_LIMIT = 6000
-const FOLLOW_UP_LIMIT = 7900
+const FOLLOW_UP_LIMIT = REQUEST_LIMIT - 100
+/** What the user may write to go on from a task; the rest of the request is for what was said before. */
+export const FOLLOW_UP_TEXT_LIMIT = REQUEST_LIMIT - 2000
 
 export interface EarlierTurn {
   readonly who: 'you' | 'velmora'

@@ -1,5 +1,3 @@
-export const REQUEST_LIMIT = 8000
-
 /**
  * For a field that is full: browsers cut what is pasted into it without a word. Who reads the text may not be able to
  * open a file instead.

@@ -1,10 +1,11 @@
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import { useExampleTasks } from '../home/exampleTasks.ts'
 import { Notice } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, willRun } from '../models/modelOffer.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { fullNote, REQUEST_LIMIT } from '../text/index.ts'
+import { fullNote } from '../text/index.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
 

@@ -3,13 +3,16 @@ import { isAbsolutePath } from '@velmora/core'
 import { isLoopback } from '@velmora/ground'
 import { requestUrl } from './api/requestUrl.ts'
 import { ConnectionError } from './ConnectionError.ts'
+import { CONNECTION_LIMITS, TOKEN_VARIABLE } from './limits.ts'
 import type { ApiAuth, ApiConfig, ConnectionConfig, McpConfig } from './types.ts'
 
 /** The name as it is stored. */
 export function validService(name: string): string {
   const service = name.replace(/\s+/g, ' ').trim()
   if (!service) throw new ConnectionError('Name the app or service.')
-  if (service.length > 60) throw new ConnectionError('The name is too long (60 characters at most).')
+  const longest = CONNECTION_LIMITS.service
+  if (service.length > longest)
+    throw new ConnectionError(`The name is too long (${longest} characters at most).`)
   return service
 }
 
@@ -36,7 +39,7 @@ export function checkConfig(config: ConnectionConfig, present?: ConnectionConfig
       return { method: 'desktop', apps: lowerCase(apps) }
     }
     case 'manual':
-      return { method: 'manual', steps: config.steps.trim().slice(0, 2_000) }
+      return { method: 'manual', steps: config.steps.trim().slice(0, CONNECTION_LIMITS.steps) }
     case 'api':
       return checkApi(config)
     case 'mcp':
@@ -46,7 +49,7 @@ export function checkConfig(config: ConnectionConfig, present?: ConnectionConfig
 
 const SITE = /^(?:\*\.)?[\p{L}\p{M}\p{Nd}-]+(?:\.[\p{L}\p{M}\p{Nd}-]+)+$/u
 const PROGRAM = /^[^\\/:*?"<>|]+\.exe$/i
-const HEADER_NAME = /^[A-Za-z0-9-]{1,60}$/
+const HEADER_NAME = /^[A-Za-z0-9-]+$/
 /** A token belongs into the protected storage, not into a header that everybody can read. */
 const SECRET_HEADERS = ['authorization', 'cookie', 'proxy-authorization']
 
@@ -57,7 +60,8 @@ function checkList(
 ): readonly string[] {
   const list = [...new Set(items.map(item => item.trim()).filter(Boolean))]
   if (list.length === 0) throw new ConnectionError(`Add at least one ${label}.`)
-  if (list.length > 20) throw new ConnectionError(`At most 20 ${label}s.`)
+  const most = CONNECTION_LIMITS.entries
+  if (list.length > most) throw new ConnectionError(`At most ${most} ${label}s.`)
   for (const item of list) {
     const problem = problemOf(item)
     if (problem) throw new ConnectionError(`"${item}" ${problem}`)
@@ -91,13 +95,18 @@ function checkBaseUrl(address: string): string {
 }
 
 function checkHeader(name: string, value: string): void {
-  if (!HEADER_NAME.test(name) || SECRET_HEADERS.includes(name.toLowerCase()))
+  if (!isHeaderName(name) || SECRET_HEADERS.includes(name.toLowerCase()))
     throw new ConnectionError(`"${name}" cannot be a fixed header (tokens go in the token field).`)
-  if (value.length > 200) throw new ConnectionError(`The "${name}" header is too long.`)
+  if (value.length > CONNECTION_LIMITS.headerValue)
+    throw new ConnectionError(`The "${name}" header is too long.`)
+}
+
+function isHeaderName(name: string): boolean {
+  return HEADER_NAME.test(name) && name.length <= CONNECTION_LIMITS.headerName
 }
 
 function checkAuth(auth: ApiAuth): ApiAuth {
-  if (auth.kind === 'header' && !HEADER_NAME.test(auth.name))
+  if (auth.kind === 'header' && !isHeaderName(auth.name))
     throw new ConnectionError('The token header name is not valid.')
   return auth
 }
@@ -110,9 +119,10 @@ function checkServer({ command: path, args, secretEnv }: McpConfig): Omit<McpCon
     )
   if (!statSync(command, { throwIfNoEntry: false })?.isFile())
     throw new ConnectionError(`There is no program at ${command}.`)
-  if (args.length > 30 || args.some(argument => argument.length > 500))
+  const { arguments: most, argument: longest, tokenVariable } = CONNECTION_LIMITS
+  if (args.length > most || args.some(argument => argument.length > longest))
     throw new ConnectionError('Too many or too long arguments.')
-  if (secretEnv !== null && !/^[A-Z][A-Z0-9_]{1,60}$/.test(secretEnv))
+  if (secretEnv !== null && !(TOKEN_VARIABLE.test(secretEnv) && secretEnv.length <= tokenVariable))
     throw new ConnectionError('The token variable name must look like MY_SERVICE_TOKEN.')
   return { method: 'mcp', command, args, secretEnv }
 }

@@ -1,5 +1,7 @@
 import type { ConnectionAccess, ConnectionStatus } from '@velmora/core/types'
 
+export * from './limits.ts'
+
 /** How agents may work with one outside app or service. Its token is kept elsewhere. */
 export interface Connection extends ConnectionAccess {
   /** What the user calls it. */

@@ -84,6 +84,8 @@ export interface CouncilStartInput {
 }
 
 export const MAX_MEMBERS = 5
+/** In characters. */
+export const MAX_QUESTION = 8_000
 /** Who says nothing for so long is left out. */
 export const SILENCE_MINUTES = 5
 export const DEFAULT_CLAUDE: `anthropic:${ClaudeModelId}` = 'anthropic:claude-sonnet-5-5'

@@ -1,6 +1,7 @@
 import type { SqliteStore } from '@velmora/core'
 import { isRecord, type JsonRecord } from '@velmora/ground'
 import type { DevicePermission, PushSubscription, RevocationBody } from '@velmora/protocol'
+import { DEVICE_LIMITS } from './deviceLimits.ts'
 
 export type PushTopic = 'approvals' | 'progress' | 'outcomes'
 
@@ -39,7 +40,6 @@ export interface DeviceRecord {
 }
 
 const DEVICES_SETTING = 'remote.devices'
-export const MAX_DEVICE_NAME = 60
 
 /** The paired devices, in the order in which they came. It keeps nothing in memory, so all registries agree. */
 export class StoreDeviceRegistry {
@@ -76,7 +76,7 @@ export class StoreDeviceRegistry {
   }
 
   rename(id: string, name: string): void {
-    this.update(id, { name: name.slice(0, MAX_DEVICE_NAME) })
+    this.update(id, { name: name.slice(0, DEVICE_LIMITS.name) })
   }
 
   revoke(id: string): void {

@@ -1,5 +1,5 @@
 import { oneOf, str } from '@velmora/ground/validate'
-import type { AccountMethods } from '../../shared/bridge/index.ts'
+import { type AccountMethods, API_KEY_NAME_LIMIT } from '../../shared/bridge/index.ts'
 import { ACCOUNT_PAGES, type AccountManager, AI_SOURCES } from '../account/AccountManager.ts'
 import type { Handlers } from './registerIpc.ts'
 
@@ -17,7 +17,7 @@ export function accountMethods(account: AccountManager): Handlers<AccountMethods
     },
     openAccountPage: page => account.openPage(oneOf(page, 'The page', ACCOUNT_PAGES)),
     listApiKeys: () => account.apiKeys.list(),
-    createApiKey: name => account.apiKeys.create(str(name, 'The key name', { max: 60 })),
+    createApiKey: name => account.apiKeys.create(str(name, 'The key name', { max: API_KEY_NAME_LIMIT })),
     revokeApiKey: async keyId => {
       await account.apiKeys.revoke(apiKeyId(keyId))
       return account.apiKeys.list()

@@ -1,4 +1,13 @@
-import { ACTION_CLASSES, AUTONOMIES, EFFORTS, MEMORY_SCOPES } from '@velmora/core/types'
+import {
+  ACTION_CLASSES,
+  AGENT_LIMITS,
+  AGENT_LISTS,
+  AGENT_RANGES,
+  AUTONOMIES,
+  CRITERIA_LIST,
+  EFFORTS,
+  MEMORY_SCOPES,
+} from '@velmora/core/types'
 import {
   bool,
   entityId,
@@ -32,10 +41,10 @@ export function parseAgentInput(value: unknown) {
     'accounts',
   ])
   return {
-    name: str(fields.name, 'The name', { max: 60 }),
-    purpose: optionalStr(fields.purpose, 'The purpose', { max: 300 }) ?? '',
+    name: str(fields.name, 'The name', { max: AGENT_LIMITS.name }),
+    purpose: optionalStr(fields.purpose, 'The purpose', { max: AGENT_LIMITS.purpose }) ?? '',
     ...whenSent(fields, {
-      instructions: value => optionalStr(value, 'The instructions', { max: 8000 }) ?? '',
+      instructions: value => optionalStr(value, 'The instructions', { max: AGENT_LIMITS.instructions }) ?? '',
       grants,
       autonomy: value => oneOf(value, 'Autonomy', AUTONOMIES),
       alwaysAsk: value =>
@@ -44,9 +53,11 @@ export function parseAgentInput(value: unknown) {
       model,
       budget,
       notifications,
-      outputFormat: value => optionalStr(value, 'The output format', { max: 2000 }) ?? '',
-      successCriteria: value => strArray(value, 'Success criteria', 20, 500),
-      accounts: value => strArray(value, 'Connections', 50, 64).map(item => entityId(item, 'Connection id')),
+      outputFormat: value =>
+        optionalStr(value, 'The output format', { max: AGENT_LIMITS.outputFormat }) ?? '',
+      successCriteria: value => strArray(value, 'Success criteria', ...CRITERIA_LIST),
+      accounts: value =>
+        strArray(value, 'Connections', ...AGENT_LISTS.accounts).map(item => entityId(item, 'Connection id')),
       delegation,
     }),
   }
@@ -55,10 +66,10 @@ export function parseAgentInput(value: unknown) {
 function grants(value: unknown) {
   const fields = record2(value, 'The permissions', ['tools', 'apps', 'directories', 'domains', 'scope'])
   return whenSent(fields, {
-    tools: value => strArray(value, 'Tools', 50, 64),
-    apps: value => strArray(value, 'Apps', 50, 120),
-    directories: value => strArray(value, 'Folders', 50, 260),
-    domains: value => strArray(value, 'Websites', 50, 253),
+    tools: value => strArray(value, 'Tools', ...AGENT_LISTS.tools),
+    apps: value => strArray(value, 'Apps', ...AGENT_LISTS.apps),
+    directories: value => strArray(value, 'Folders', ...AGENT_LISTS.directories),
+    domains: value => strArray(value, 'Websites', ...AGENT_LISTS.domains),
     scope: value => oneOf(value, 'Scope', ['strict', 'open']),
   })
 }
@@ -74,10 +85,10 @@ function model(value: unknown) {
 function budget(value: unknown) {
   const fields = record2(value, 'The budget', ['perRunUsd', 'perDayUsd', 'maxSteps', 'maxDurationMs'])
   return whenSent(fields, {
-    perRunUsd: value => num2(value, 'The per-run budget', 0.01, 100),
-    perDayUsd: value => num2(value, 'The daily budget', 0.01, 1000),
-    maxSteps: value => int2(value, 'The step limit', 1, 500),
-    maxDurationMs: value => int2(value, 'The time limit', 60_000, 28_800_000),
+    perRunUsd: value => num2(value, 'The per-run budget', ...AGENT_RANGES.perRunUsd),
+    perDayUsd: value => num2(value, 'The daily budget', ...AGENT_RANGES.perDayUsd),
+    maxSteps: value => int2(value, 'The step limit', ...AGENT_RANGES.maxSteps),
+    maxDurationMs: value => int2(value, 'The time limit', ...AGENT_RANGES.maxDurationMs),
   })
 }
 
@@ -93,7 +104,7 @@ function notifications(value: unknown) {
 function delegation(value: unknown) {
   const fields = record2(value, 'Delegation', ['canDelegateTo', 'maxDepth'])
   return whenSent(fields, {
-    canDelegateTo: value => strArray(value, 'Delegation targets', 20, 64).map(agentId),
-    maxDepth: value => int2(value, 'The delegation depth', 0, 3),
+    canDelegateTo: value => strArray(value, 'Delegation targets', ...AGENT_LISTS.canDelegateTo).map(agentId),
+    maxDepth: value => int2(value, 'The delegation depth', ...AGENT_RANGES.delegationDepth),
   })
 }

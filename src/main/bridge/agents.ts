@@ -1,4 +1,5 @@
 import { type AgentService, type ModelProvider, type SqliteStore, shareMemory } from '@velmora/core'
+import { AGENT_LIMITS, REQUEST_LIMIT } from '@velmora/core/types'
 import { bool, entityId, InvalidInput, str } from '@velmora/ground/validate'
 import type { AgentMethods } from '../../shared/bridge/index.ts'
 import { parseAgentInput } from './agentInput.ts'
@@ -25,12 +26,12 @@ export function agentMethods({ agents, store, model, agentsChanged }: AgentServi
     updateAgent: (id, input) => changed(agents.update(agentId(id), parseAgentInput(input))),
     deleteAgent: id => changed(agents.remove(agentId(id))),
     testAgent: (id, request) => {
-      const task = agents.testRun(agentId(id), str(request, 'The test request', { max: 8000 }))
+      const task = agents.testRun(agentId(id), str(request, 'The test request', { max: REQUEST_LIMIT }))
       return changed(taskView(task))
     },
     setAgentEnabled: (id, enabled) => changed(agents.setEnabled(agentId(id), bool(enabled, 'Enabled'))),
     draftAgent: description => {
-      const job = str(description, 'The description', { max: 4000 })
+      const job = str(description, 'The description', { max: AGENT_LIMITS.description })
       const drafter = model()
       const readiness = drafter.ready()
       if (!readiness.ok)

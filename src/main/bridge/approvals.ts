@@ -1,4 +1,5 @@
 import type { SqliteStore, TaskEngine } from '@velmora/core'
+import { NOTE_LIMIT } from '@velmora/core/types'
 import {
   bool,
   entityId,
@@ -27,7 +28,7 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
     },
     decideApproval: (approvalId, decision, options) => {
       const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])
-      const note = optionalStr(fields.note, 'The note', { max: 2000 })
+      const note = optionalStr(fields.note, 'The note', { max: NOTE_LIMIT })
       const remember = fields.remember !== undefined && bool(fields.remember, 'Remember')
       const decided = oneOf(decision, 'The decision', ['approve', 'reject'])
       const approval = engine.decideApproval(

@@ -1,3 +1,5 @@
+import { CONNECTION_LIMITS, TOKEN_VARIABLE } from '@velmora/connections/types'
+import { GRANT_LIMITS } from '@velmora/core/types'
 import {
   InvalidInput,
   oneOf,
@@ -36,13 +38,19 @@ export function parseConnectionConfig(value: unknown) {
     case 'api':
       return { method, ...api(fields) }
     case 'browser':
-      return { method, domains: list(fields.domains, 'Websites', 20, 253) }
+      return {
+        method,
+        domains: list(fields.domains, 'Websites', CONNECTION_LIMITS.entries, GRANT_LIMITS.domains),
+      }
     case 'desktop':
-      return { method, apps: list(fields.apps, 'Apps', 20, 120) }
+      return { method, apps: list(fields.apps, 'Apps', CONNECTION_LIMITS.entries, GRANT_LIMITS.apps) }
     case 'files':
-      return { method, directories: list(fields.directories, 'Folders', 20, 260) }
+      return {
+        method,
+        directories: list(fields.directories, 'Folders', CONNECTION_LIMITS.entries, GRANT_LIMITS.directories),
+      }
     case 'manual':
-      return { method, steps: optionalStr(fields.steps, 'The steps', { max: 2000 }) ?? '' }
+      return { method, steps: optionalStr(fields.steps, 'The steps', { max: CONNECTION_LIMITS.steps }) ?? '' }
   }
 }
 
@@ -58,13 +66,13 @@ export function parseSecret(value: unknown): string {
 function toolServer({ command, args, secretEnv }: Fields) {
   return {
     command: str(command, 'The server program', { max: 1000 }),
-    args: list(args, 'Arguments', 30, 500),
+    args: list(args, 'Arguments', CONNECTION_LIMITS.arguments, CONNECTION_LIMITS.argument),
     secretEnv:
       secretEnv === undefined || secretEnv === null
         ? null
         : str(secretEnv, 'The token variable', {
-            max: 60,
-            pattern: /^[A-Z][A-Z0-9_]{1,60}$/,
+            max: CONNECTION_LIMITS.tokenVariable,
+            pattern: TOKEN_VARIABLE,
             patternHint: 'The token variable name must look like MY_SERVICE_TOKEN.',
           }),
     tools: [],
@@ -80,15 +88,18 @@ function api(fields: Fields) {
     testPath: str(fields.testPath ?? '/', 'The test path', { max: 500 }),
   }
   if (kind !== 'header') return { ...settings, auth: { kind } }
-  return { ...settings, auth: { kind, name: str(auth.name, 'The token header name', { max: 60 }) } }
+  return {
+    ...settings,
+    auth: { kind, name: str(auth.name, 'The token header name', { max: CONNECTION_LIMITS.headerName }) },
+  }
 }
 
 function fixedHeaders(value: unknown): Readonly<Record<string, string>> {
   const headers = Object.entries(optionalRecord(value, 'The fixed headers'))
   if (headers.length > 20) throw new InvalidInput('At most 20 fixed headers.')
   const checked = headers.map(([name, text]) => [
-    str(name, 'A header name', { max: 60 }),
-    str(text, `The ${name.slice(0, 40)} header`, { max: 200 }),
+    str(name, 'A header name', { max: CONNECTION_LIMITS.headerName }),
+    str(text, `The ${name.slice(0, 40)} header`, { max: CONNECTION_LIMITS.headerValue }),
   ])
   const result: Readonly<Record<string, string>> = Object.fromEntries(checked)
   // Without its blanks, a name may have become a forbidden one.

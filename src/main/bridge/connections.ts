@@ -1,4 +1,5 @@
 import type { ConnectionService } from '@velmora/connections'
+import { CONNECTION_LIMITS } from '@velmora/connections/types'
 import { bool, entityId, InvalidInput, record2, str, whenSent } from '@velmora/ground/validate'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { ConnectionMethods, ToolChoice } from '../../shared/bridge/index.ts'
@@ -68,7 +69,7 @@ function connectionId(value: unknown): string {
 }
 
 function serviceName(value: unknown): string {
-  return str(value, 'The service', { max: 60 })
+  return str(value, 'The service', { max: CONNECTION_LIMITS.service })
 }
 
 /** Null when the token is to be removed, or when there is none. */

@@ -1,5 +1,5 @@
 import type { CouncilService } from '@velmora/council'
-import { type CouncilStartInput, MAX_MEMBERS } from '@velmora/council/types'
+import { type CouncilStartInput, MAX_MEMBERS, MAX_QUESTION } from '@velmora/council/types'
 import { InvalidInput, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import type { CouncilMethods } from '../../shared/bridge/index.ts'
 import { councilIdOf } from './ids.ts'
@@ -23,7 +23,7 @@ export function councilMethods(councils: CouncilService): Handlers<CouncilMethod
 export function startInput(value: unknown): CouncilStartInput {
   const input = record2(value, 'The council', ['question', 'members', 'rounds'])
   return {
-    question: str(input.question, 'The question', { max: 8000 }),
+    question: str(input.question, 'The question', { max: MAX_QUESTION }),
     ...whenSent<Required<Omit<CouncilStartInput, 'question'>>>(input, {
       members: members => strArray(members, 'The members', MAX_MEMBERS, 120),
       rounds: roundsOf,

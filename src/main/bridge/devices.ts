@@ -1,4 +1,5 @@
 import { bool, int2, oneOf, str, strArray } from '@velmora/ground/validate'
+import { DEVICE_LIMITS, PIN_RANGE } from '@velmora/remote-host/types'
 import { type DeviceMethods, PUSH_MODES } from '../../shared/bridge/index.ts'
 import type { RemoteHostManager } from '../remote/RemoteHostManager.ts'
 import { deviceId } from './ids.ts'
@@ -9,12 +10,12 @@ export function deviceMethods(remote: RemoteHostManager): Handlers<DeviceMethods
   const { devices, questions, pairing } = remote
   return {
     getRemoteStatus: () => remote.status(),
-    setRelayUrl: url => remote.setRelayUrl(textOrNull(url, 'The relay address', 300)),
-    setRemotePin: pin => remote.setPin(pin === null ? null : str(pin, 'The PIN', { max: 12 })),
+    setRelayUrl: url => remote.setRelayUrl(textOrNull(url, 'The relay address', DEVICE_LIMITS.relayUrl)),
+    setRemotePin: pin => remote.setPin(pin === null ? null : str(pin, 'The PIN', { max: PIN_RANGE[1] })),
     setPushSender: (mode, contact) =>
       remote.setPush(
         oneOf(mode, 'How notifications are sent', PUSH_MODES),
-        textOrNull(contact ?? null, 'The contact', 200),
+        textOrNull(contact ?? null, 'The contact', DEVICE_LIMITS.pushContact),
       ),
     startPairing: () => pairing.start(),
     cancelPairing: () => pairing.cancel(),

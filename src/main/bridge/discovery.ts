@@ -1,5 +1,11 @@
 import type { DiscoveryService, ModelProvider } from '@velmora/core'
-import { PROFILE_TOPICS, type ProfileTopic } from '@velmora/core/types'
+import {
+  PROFILE_FACT_LIMIT,
+  PROFILE_TOPICS,
+  type ProfileTopic,
+  REQUEST_LIMIT,
+  SCHEDULE_LIMITS,
+} from '@velmora/core/types'
 import { entityId, InvalidInput, oneOf, optionalRecord, str, whenSent } from '@velmora/ground/validate'
 import type { DiscoveryMethods } from '../../shared/bridge/index.ts'
 import { readinessText } from './agents.ts'
@@ -24,11 +30,11 @@ export function discoveryMethods({
   return {
     discoveryQuestions: () => discovery.questions(),
     answerQuestion: (topic, answer) =>
-      changed(discovery.answer(topicOf(topic), str(answer, 'The answer', { max: 1000 }))),
+      changed(discovery.answer(topicOf(topic), str(answer, 'The answer', { max: PROFILE_FACT_LIMIT }))),
     dismissQuestion: topic => changed(discovery.dismissQuestion(topicOf(topic))),
     listProfile: () => ({ facts: discovery.facts(), suggestions: discovery.allSuggestions() }),
     updateProfileFact: (id, text) =>
-      changed(discovery.updateFact(factId(id), str(text, 'The text', { max: 1000 }))),
+      changed(discovery.updateFact(factId(id), str(text, 'The text', { max: PROFILE_FACT_LIMIT }))),
     confirmProfileFact: id => changed(discovery.confirmFact(factId(id))),
     deleteProfileFact: id => changed(discovery.deleteFact(factId(id))),
     listSuggestions: () => discovery.suggestions(),
@@ -43,8 +49,8 @@ export function discoveryMethods({
     },
     acceptSuggestion: (id, overrides) => {
       const adjustments = whenSent(optionalRecord(overrides, 'The adjustments', ['cron', 'prompt']), {
-        cron: value => str(value, 'The timetable', { max: 200 }),
-        prompt: value => str(value, 'The request', { max: 8000 }),
+        cron: value => str(value, 'The timetable', { max: SCHEDULE_LIMITS.cron }),
+        prompt: value => str(value, 'The request', { max: REQUEST_LIMIT }),
       })
       return changed(discovery.accept(suggestionId(id), adjustments))
     },

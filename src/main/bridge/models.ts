@@ -1,5 +1,6 @@
 import { bool, InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import type { AiService } from '@velmora/models'
+import { MAX_TRY_PROMPT } from '@velmora/models/types'
 import type { AppWindow, Platform } from '@velmora/platform'
 import type { ModelMethods } from '../../shared/bridge/index.ts'
 import { aiTaskKey, catalogId } from './ids.ts'
@@ -43,7 +44,7 @@ export function modelMethods({ ai, platform, mainWindow }: ModelServices): Handl
     removeModel: (...choice) => ai.remove(...variant(choice)),
     verifyModel: (...choice) => ai.verify(...variant(choice)),
 
-    tryModel: prompt => ai.tryPrompt(str(prompt, 'The prompt', { max: 4000 })),
+    tryModel: prompt => ai.tryPrompt(str(prompt, 'The prompt', { max: MAX_TRY_PROMPT })),
     cancelTry: chatId => ai.cancelTry(answerId(chatId)),
     openAiLink: (page, modelId) => {
       const link = oneOf(page, 'The page', ['upstream', 'license', 'runtime'])

@@ -1,4 +1,5 @@
 import type { ObservationService } from '@velmora/core'
+import { EXCLUDED_APPS_LIST, RETENTION_RANGE } from '@velmora/core/types'
 import { bool, int2, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import type { ObservationMethods } from '../../shared/bridge/index.ts'
 import type { Handlers } from './registerIpc.ts'
@@ -14,7 +15,7 @@ export function observationMethods(observation: ObservationService): Handlers<Ob
     setObservationExclusions: input =>
       observation.setExclusions(
         whenSent(record2(input, 'The exclusions', ['apps', 'categories']), {
-          apps: value => strArray(value, 'The programs', 200, 120),
+          apps: value => strArray(value, 'The programs', ...EXCLUDED_APPS_LIST),
           categories: value => strArray(value, 'The categories', 20, 40),
         }),
       ),
@@ -22,7 +23,7 @@ export function observationMethods(observation: ObservationService): Handlers<Ob
       observation.setOptions(
         whenSent(record2(input, 'The options', ['includeTitles', 'retentionDays']), {
           includeTitles: value => bool(value, 'Keep window titles'),
-          retentionDays: value => int2(value, 'Days to keep', 1, 90),
+          retentionDays: value => int2(value, 'Days to keep', ...RETENTION_RANGE),
         }),
       ),
     listObservedActivity: limit =>

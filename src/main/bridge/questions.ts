@@ -1,10 +1,10 @@
 import type { SqliteStore, Task, ToolCall, ToolRegistry } from '@velmora/core'
+import { ANSWER_OPTIONS } from '@velmora/core/types'
 import { defaultRedactor, isRecord } from '@velmora/ground'
 import { type OpenQuestion, QUESTION_STATES } from '../../shared/bridge/index.ts'
 import { questionPage } from '../services/QuestionPages.ts'
 
 const MAX_TASKS = 200
-const MAX_OPTIONS = 6
 
 interface Sources {
   readonly store: SqliteStore
@@ -32,7 +32,7 @@ function questionOf(sources: Sources, task: Task, call: ToolCall): OpenQuestion 
     taskState: task.state,
     toolCallId: call.id,
     question: isText(question) ? question : 'The agent has a question for you.',
-    options: Array.isArray(options) ? options.filter(isText).slice(0, MAX_OPTIONS) : [],
+    options: Array.isArray(options) ? options.filter(isText).slice(0, ANSWER_OPTIONS) : [],
     askedAt: call.endedAt ?? call.startedAt ?? task.updatedAt,
     page: questionPage(sources, call),
   }

@@ -1,4 +1,10 @@
-import { DEFAULT_AGENT_ID, MISSED_POLICIES } from '@velmora/core/types'
+import {
+  CRITERIA_LIST,
+  DEFAULT_AGENT_ID,
+  MISSED_POLICIES,
+  REQUEST_LIMIT,
+  SCHEDULE_LIMITS,
+} from '@velmora/core/types'
 import { InvalidInput, oneOf, record2, str, strArray, whenSent } from '@velmora/ground/validate'
 import { agentId } from './ids.ts'
 import { pageAutonomy, taskBudget } from './taskInput.ts'
@@ -16,13 +22,13 @@ export function parseSchedulePatch(value: unknown, name = 'The change') {
     'agentId',
   ])
   return whenSent(fields, {
-    name: value => str(value, 'The name', { max: 120 }),
-    prompt: value => str(value, 'The request', { max: 8000 }),
-    cron: value => str(value, 'The timetable', { max: 200 }),
+    name: value => str(value, 'The name', { max: SCHEDULE_LIMITS.name }),
+    prompt: value => str(value, 'The request', { max: REQUEST_LIMIT }),
+    cron: value => str(value, 'The timetable', { max: SCHEDULE_LIMITS.cron }),
     missed: value => oneOf(value, 'Missed runs', MISSED_POLICIES),
     autonomy: pageAutonomy,
     budgetUsd: value => (value === null ? null : taskBudget(value)),
-    successCriteria: value => strArray(value, 'Success criteria', 20, 500),
+    successCriteria: value => strArray(value, 'Success criteria', ...CRITERIA_LIST),
     agentId,
   })
 }

@@ -1,4 +1,5 @@
 import { describeTimetable, type Scheduler, type ScheduleView } from '@velmora/core'
+import { SCHEDULE_LIMITS } from '@velmora/core/types'
 import { defaultRedactor } from '@velmora/ground'
 import { bool, entityId, str } from '@velmora/ground/validate'
 import type { ScheduleMethods } from '../../shared/bridge/index.ts'
@@ -19,7 +20,8 @@ export function scheduleMethods(scheduler: Scheduler): Handlers<ScheduleMethods>
     setScheduleEnabled: (id, enabled) =>
       scheduleView(scheduler.setEnabled(scheduleId(id), bool(enabled, 'Enabled'))),
     listScheduleRuns: id => defaultRedactor.redactValue(scheduler.runs(scheduleId(id))),
-    describeTimetable: cron => describeTimetable(str(cron, 'The timetable', { max: 200 }), new Date()),
+    describeTimetable: cron =>
+      describeTimetable(str(cron, 'The timetable', { max: SCHEDULE_LIMITS.cron }), new Date()),
   }
 }
 

@@ -1,4 +1,5 @@
 import { TASK_STATES, type TaskFilter, type TaskInput } from '@velmora/core'
+import { CRITERIA_LIST, REQUEST_LIMIT, TASK_BUDGET_RANGE } from '@velmora/core/types'
 import {
   InvalidInput,
   int2,
@@ -10,18 +11,18 @@ import {
   strArray,
   whenSent,
 } from '@velmora/ground/validate'
-import { PAGE_AUTONOMIES, TASK_BUDGET_RANGE } from '../settings/settingsPatch.ts'
+import { PAGE_AUTONOMIES } from '../settings/settingsPatch.ts'
 import { agentId } from './ids.ts'
 
 /** A new task from the page. It always starts at once, and can't ask for trusted autonomy. */
 export function parseCreateTask(value: unknown): TaskInput {
   const fields = record2(value, 'The task', ['intent', 'successCriteria', 'autonomy', 'budgetUsd', 'agentId'])
   return {
-    intent: str(fields.intent, 'The request', { max: 8000 }),
+    intent: str(fields.intent, 'The request', { max: REQUEST_LIMIT }),
     successCriteria:
       fields.successCriteria === undefined
         ? []
-        : strArray(fields.successCriteria, 'Success criteria', 20, 500),
+        : strArray(fields.successCriteria, 'Success criteria', ...CRITERIA_LIST),
     origin: { kind: 'local' },
     execution: 'auto',
     start: true,

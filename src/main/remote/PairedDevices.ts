@@ -1,9 +1,9 @@
 import { InvalidInput } from '@velmora/ground/validate'
 import { DEVICE_PERMISSIONS, type DevicePermission } from '@velmora/protocol'
 import type { DeviceAdmin, DeviceRecord } from '@velmora/remote-host'
+import { DEVICE_LIMITS } from '@velmora/remote-host/types'
 import type { DeviceView } from '../../shared/bridge/index.ts'
 
-const MAX_NAME = 60
 const DAY_MS = 86_400_000
 
 interface Collaborators {
@@ -34,7 +34,8 @@ export class PairedDevices {
     this.need(id)
     const given = name.replace(/\s+/g, ' ').trim()
     if (!given) throw new InvalidInput('A device needs a name.')
-    if (given.length > MAX_NAME) throw new InvalidInput('Keep the name under 60 characters.')
+    const longest = DEVICE_LIMITS.name
+    if (given.length > longest) throw new InvalidInput(`Keep the name under ${longest} characters.`)
     this.#with.admin().renameDevice(id, given)
     return this.list()
   }

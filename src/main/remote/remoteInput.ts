@@ -1,5 +1,6 @@
 import { isLoopback } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
+import { PIN_RANGE } from '@velmora/remote-host/types'
 
 // What the owner types in the devices' settings: each gives the form that is stored, or says what to write instead.
 
@@ -8,7 +9,9 @@ const RUNS = ['0123456789012', '9876543210987']
 
 export function validatePin(text: string): string {
   const pin = text.trim()
-  if (!/^[0-9]{4,12}$/.test(pin)) throw new InvalidInput('The PIN must be 4 to 12 digits.')
+  const [least, most] = PIN_RANGE
+  if (!/^[0-9]+$/.test(pin) || pin.length < least || pin.length > most)
+    throw new InvalidInput(`The PIN must be ${least} to ${most} digits.`)
   if (new Set(pin).size === 1 || RUNS.some(run => run.includes(pin)))
     throw new InvalidInput('Choose a PIN that is not a repeated or consecutive sequence.')
   return pin

@@ -1,4 +1,4 @@
-import { EFFORTS } from '@velmora/core/types'
+import { DAILY_BUDGET_RANGE, EFFORTS, TASK_BUDGET_RANGE } from '@velmora/core/types'
 import {
   bool,
   type Checks,
@@ -15,10 +15,6 @@ import { SWITCHES } from '../../shared/switches.ts'
 
 export const PAGE_AUTONOMIES = ['suggest', 'guided'] as const
 export const NOTIFICATION_CHOICES = ['all', 'approvals_and_failures', 'none'] as const
-
-/** In US dollars, for one task. */
-export const TASK_BUDGET_RANGE = [0.05, 100] as const
-const DAILY_BUDGET_RANGE = [0.5, 1000] as const
 
 /** In the order in which the first problem is reported. */
 const CHECKS: Checks<Required<SettingsPatch>> = {

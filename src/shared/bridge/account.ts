@@ -11,6 +11,9 @@ export interface AccountStatus {
   readonly device?: { readonly enrolled: boolean; readonly certExpiresAt: string | null }
 }
 
+/** How long the name of a key may be. */
+export const API_KEY_NAME_LIMIT = 60
+
 export interface ApiKeyView {
   readonly id: string
   readonly name: string

@@ -6,7 +6,7 @@ import type {
   ToolChoice,
 } from '@velmora/connections/types'
 
-export type * from '@velmora/connections/types'
+export * from '@velmora/connections/types'
 
 export interface ConnectionMethods {
   /** The ways to reach an app or service by its name. */

@@ -9,7 +9,7 @@ export type {
   CouncilState,
   CouncilSummary,
 } from '@velmora/council/types'
-export { DEFAULT_CLAUDE, MAX_MEMBERS, SILENCE_MINUTES } from '@velmora/council/types'
+export { DEFAULT_CLAUDE, MAX_MEMBERS, MAX_QUESTION, SILENCE_MINUTES } from '@velmora/council/types'
 
 export interface CouncilMethods {
   /** Who may sit on a council now. */

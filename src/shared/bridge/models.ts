@@ -24,6 +24,7 @@ export type {
   TryChatEvent,
   VariantView,
 } from '@velmora/models/types'
+export { MAX_COMPANIONS, MAX_TRY_PROMPT } from '@velmora/models/types'
 
 /** A page about a model, or about the program that runs all of them. */
 export type AiLink = 'upstream' | 'license' | 'runtime'

@@ -1,5 +1,5 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
-import { type ChatMode, fenced } from '../../../src/shared/bridge/index.ts'
+import { type ChatMode, CODE_LIMITS, fenced } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
@@ -10,13 +10,7 @@ import { thrownMessage } from '../../text/index.ts'
 import type { CodeModels } from '../useCodeModels.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { Composer, type Draft } from './Composer.tsx'
-import {
-  type CodeAiMessage,
-  followAnswerEvent,
-  historyWith,
-  MAX_MESSAGE,
-  newMessage,
-} from './conversation.ts'
+import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
 import { followAssistant } from './followAssistant.ts'
 import { Message } from './Message.tsx'
 import { ModelPicker } from './ModelPicker.tsx'
@@ -89,7 +83,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       : typed
     const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
     const reply = newMessage({ role: 'assistant', mode: inMode })
-    const selection = path ? api.selection().slice(0, MAX_MESSAGE) : ''
+    const selection = path ? api.selection().slice(0, CODE_LIMITS.message) : ''
     const input = {
       mode: inMode,
       messages: historyWith(conversation, question),
@@ -135,7 +129,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
         ...now,
         ...(text === null
           ? { files: now.files.includes(path) ? now.files : [...now.files, path] }
-          : { selection: { path, text: text.slice(0, MAX_MESSAGE) } }),
+          : { selection: { path, text: text.slice(0, CODE_LIMITS.message) } }),
       }))
       field.current?.focus()
     },

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { editedText } from '../../../src/shared/bridge/index.ts'
+import { CODE_LIMITS, editedText } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { fullNote, thrownMessage } from '../../text/index.ts'
@@ -18,7 +18,6 @@ interface Props {
   readonly onDone: (code: string) => string | null
 }
 
-const MAX_INSTRUCTION = 4_000
 const MAX_BEFORE = 20_000
 const MAX_AFTER = 8_000
 
@@ -86,7 +85,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         <input
           ref={field}
           value={instruction}
-          maxLength={MAX_INSTRUCTION}
+          maxLength={CODE_LIMITS.instruction}
           aria-label="Instruction"
           placeholder={selection ? 'How should this code change?' : 'What should go here?'}
           onChange={event => setInstruction(event.target.value)}
@@ -110,7 +109,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         )}
       </div>
       {busy && <pre className="well">{written || 'Writing…'}</pre>}
-      <ErrorNote error={error ?? fullNote(instruction, MAX_INSTRUCTION, { readsFiles: false })} />
+      <ErrorNote error={error ?? fullNote(instruction, CODE_LIMITS.instruction, { readsFiles: false })} />
       <p className="hint">
         {selection ? `${linesOf(selection).length} selected lines` : 'At the cursor'} · Esc to close · you
         review the change before it is saved

@@ -1,9 +1,10 @@
-import type {
-  ChatMessage,
-  ChatMode,
-  CodeAiEvent,
-  CodeToolStep,
-  FileVersion,
+import {
+  type ChatMessage,
+  type ChatMode,
+  CODE_LIMITS,
+  type CodeAiEvent,
+  type CodeToolStep,
+  type FileVersion,
 } from '../../../src/shared/bridge/index.ts'
 
 /** A file that the agent changed in one answer. */
@@ -48,7 +49,6 @@ export interface CodeAiMessage {
 }
 
 const MAX_HISTORY = 24
-export const MAX_MESSAGE = 60_000
 
 let messages = 0
 
@@ -106,9 +106,10 @@ export function historyWith(
   const told = conversation.filter(
     ({ done, error }, index) => done && !error && !conversation[index + 1]?.declined,
   )
-  return [...told, question]
-    .slice(-MAX_HISTORY)
-    .map(message => ({ role: message.role, content: toldOf(message).slice(0, MAX_MESSAGE) || '(no text)' }))
+  return [...told, question].slice(-MAX_HISTORY).map(message => ({
+    role: message.role,
+    content: toldOf(message).slice(0, CODE_LIMITS.message) || '(no text)',
+  }))
 }
 
 /** A change that the user took back is no longer there, whatever the answer says. */

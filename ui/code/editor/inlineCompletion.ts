@@ -1,10 +1,9 @@
 import type { Extension } from '@codemirror/state'
 import { type EditorView, type PluginValue, ViewPlugin, type ViewUpdate } from '@codemirror/view'
+import { COMPLETION_CONTEXT } from '../../../src/shared/bridge/index.ts'
 import { setGhostText } from './ghostText.ts'
 
 const DELAY_MS = 380
-const MAX_PREFIX = 6000
-const MAX_SUFFIX = 2000
 /** What may stand between the cursor and the end of its line. */
 const CLOSING_ONLY = /^[\s)\]}'"`;,]*$/
 
@@ -53,8 +52,8 @@ class InlineCompletion implements PluginValue {
     const behind = doc.sliceString(head, doc.lineAt(head).to)
     if (!CLOSING_ONLY.test(behind)) return
     const answer = await this.#complete(
-      doc.sliceString(Math.max(0, head - MAX_PREFIX), head),
-      doc.sliceString(head, head + MAX_SUFFIX),
+      doc.sliceString(Math.max(0, head - COMPLETION_CONTEXT.before), head),
+      doc.sliceString(head, head + COMPLETION_CONTEXT.after),
     )
     // A closing bracket behind the cursor may belong on a line of its own.
     const text = behind.trim() ? answer : answer.replace(/\n+$/, '')

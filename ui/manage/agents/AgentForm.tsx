@@ -1,9 +1,9 @@
-import type { AgentDraft, AgentInput, AgentView } from '@velmora/core/types'
+import { AGENT_LIMITS, type AgentDraft, type AgentInput, type AgentView } from '@velmora/core/types'
 import { useState } from 'react'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
-import { fullNote, REQUEST_LIMIT, splitLines } from '../../text/index.ts'
+import { fullNote, splitLines } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { CheckList } from './CheckList.tsx'
 import { ConductChoices } from './ConductChoices.tsx'
@@ -12,9 +12,6 @@ import { DraftNotes } from './DraftNotes.tsx'
 import { FolderChoice } from './FolderChoice.tsx'
 import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
-
-const PURPOSE_LIMIT = 300
-const FORMAT_LIMIT = 2000
 
 interface AgentFormProps {
   readonly initial: AgentInput
@@ -103,7 +100,7 @@ export function AgentForm(props: AgentFormProps) {
           <span>Name</span>
           <input
             className="text-field"
-            maxLength={60}
+            maxLength={AGENT_LIMITS.name}
             value={name}
             onChange={event => change({ name: event.target.value })}
           />
@@ -112,24 +109,24 @@ export function AgentForm(props: AgentFormProps) {
           <span>Purpose</span>
           <input
             className="text-field"
-            maxLength={PURPOSE_LIMIT}
+            maxLength={AGENT_LIMITS.purpose}
             value={purpose}
             onChange={event => change({ purpose: event.target.value })}
           />
         </label>
       </div>
-      <ErrorNote error={fullNote(purpose, PURPOSE_LIMIT, { readsFiles: false })} />
+      <ErrorNote error={fullNote(purpose, AGENT_LIMITS.purpose, { readsFiles: false })} />
       <label className="field">
         <span>Instructions</span>
         <textarea
           className="text-field area"
           rows={4}
-          maxLength={REQUEST_LIMIT}
+          maxLength={AGENT_LIMITS.instructions}
           value={instructions}
           onChange={event => change({ instructions: event.target.value })}
         />
       </label>
-      <ErrorNote error={fullNote(instructions, REQUEST_LIMIT)} />
+      <ErrorNote error={fullNote(instructions, AGENT_LIMITS.instructions)} />
       <ToolChoices
         tools={tools}
         grants={grants?.tools ?? []}
@@ -187,7 +184,7 @@ export function AgentForm(props: AgentFormProps) {
           label="Output format"
           aside="(optional)"
           rows={2}
-          maxLength={FORMAT_LIMIT}
+          maxLength={AGENT_LIMITS.outputFormat}
           text={outputFormat}
           onChange={outputFormat => change({ outputFormat })}
           onTouch={onTouch}
@@ -201,7 +198,7 @@ export function AgentForm(props: AgentFormProps) {
           onTouch={onTouch}
         />
       </div>
-      <ErrorNote error={fullNote(outputFormat, FORMAT_LIMIT)} />
+      <ErrorNote error={fullNote(outputFormat, AGENT_LIMITS.outputFormat)} />
     </ItemForm>
   )
 }

@@ -1,9 +1,10 @@
-import { type ActionClass, type AgentInput, EFFORTS } from '@velmora/core/types'
+import { type ActionClass, AGENT_RANGES, type AgentInput, EFFORTS, NEW_SPECIALIST } from '@velmora/core/types'
 import { MoneyInput, NumberInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { Choice } from '../ItemForm.tsx'
 import { CheckList } from './CheckList.tsx'
 
 const MINUTE = 60_000
+const [SHORTEST, LONGEST] = AGENT_RANGES.maxDurationMs
 
 const SCOPES = [
   { value: 'strict', label: 'Refused — only what is listed' },
@@ -51,9 +52,10 @@ interface ConductChoicesProps {
 
 /** How far an agent may go on its own, what it may spend, and when the user hears of it. */
 export function ConductChoices({ input, change }: ConductChoicesProps) {
-  const { grants, autonomy = 'guided', alwaysAsk = [], memoryScope = 'private', model, budget } = input
-  const { onComplete = true, onApproval = true, onFailure = true } = input.notifications ?? {}
-  const notices = { onComplete, onApproval, onFailure }
+  const { grants, alwaysAsk = [], model } = input
+  const { autonomy = NEW_SPECIALIST.autonomy, memoryScope = NEW_SPECIALIST.memoryScope } = input
+  const budget = { ...NEW_SPECIALIST.budget, ...input.budget }
+  const notices = { ...NEW_SPECIALIST.notifications, ...input.notifications }
   return (
     <>
       <Choice
@@ -61,7 +63,7 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
         control={
           <SegmentedControl
             label="Scope"
-            value={grants?.scope ?? 'strict'}
+            value={grants?.scope ?? NEW_SPECIALIST.scope}
             options={SCOPES}
             onChange={scope => change({ grants: { ...grants, scope } })}
           />
@@ -110,7 +112,7 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
         control={
           <Select
             label="Thinking effort"
-            value={model?.effort ?? 'medium'}
+            value={model?.effort ?? NEW_SPECIALIST.effort}
             options={EFFORT_LEVELS}
             onChange={effort => change({ model: { ...model, effort } })}
           />
@@ -123,20 +125,18 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
             <span>
               <MoneyInput
                 label="Per run"
-                min={0.01}
-                max={100}
-                value={budget?.perRunUsd ?? 0.5}
-                onChange={perRunUsd => change({ budget: { ...budget, perRunUsd } })}
+                range={AGENT_RANGES.perRunUsd}
+                value={budget.perRunUsd}
+                onChange={perRunUsd => change({ budget: { ...input.budget, perRunUsd } })}
               />
               per run
             </span>
             <span>
               <MoneyInput
                 label="Per day"
-                min={0.01}
-                max={1000}
-                value={budget?.perDayUsd ?? 2}
-                onChange={perDayUsd => change({ budget: { ...budget, perDayUsd } })}
+                range={AGENT_RANGES.perDayUsd}
+                value={budget.perDayUsd}
+                onChange={perDayUsd => change({ budget: { ...input.budget, perDayUsd } })}
               />
               per day
             </span>
@@ -150,20 +150,18 @@ export function ConductChoices({ input, change }: ConductChoicesProps) {
             <span>
               <NumberInput
                 label="Step limit"
-                min={1}
-                max={500}
-                value={budget?.maxSteps ?? 40}
-                onChange={maxSteps => change({ budget: { ...budget, maxSteps } })}
+                range={AGENT_RANGES.maxSteps}
+                value={budget.maxSteps}
+                onChange={maxSteps => change({ budget: { ...input.budget, maxSteps } })}
               />
               steps
             </span>
             <span>
               <NumberInput
                 label="Time limit in minutes"
-                min={1}
-                max={480}
-                value={Math.round((budget?.maxDurationMs ?? 20 * MINUTE) / MINUTE)}
-                onChange={minutes => change({ budget: { ...budget, maxDurationMs: minutes * MINUTE } })}
+                range={[SHORTEST / MINUTE, LONGEST / MINUTE]}
+                value={Math.round(budget.maxDurationMs / MINUTE)}
+                onChange={minutes => change({ budget: { ...input.budget, maxDurationMs: minutes * MINUTE } })}
               />
               minutes of active work
             </span>

@@ -1,8 +1,7 @@
+import { AGENT_LIMITS } from '@velmora/core/types'
 import { ErrorNote, takeFocus } from '../../kit/index.ts'
 import type { Action } from '../../store/useAction.ts'
 import { fullNote } from '../../text/index.ts'
-
-const LIMIT = 4000
 
 interface DescribeCardProps {
   readonly description: string
@@ -25,7 +24,7 @@ export function DescribeCard(props: DescribeCardProps) {
           ref={takeFocus}
           className="text-field area"
           rows={3}
-          maxLength={LIMIT}
+          maxLength={AGENT_LIMITS.description}
           placeholder="An agent that reviews incoming requests in my Requests folder each morning and drafts replies — never sends anything."
           value={description}
           onChange={event => onDescribe(event.target.value)}
@@ -35,7 +34,9 @@ export function DescribeCard(props: DescribeCardProps) {
         Velmora drafts a configuration with the least access the job needs. Nothing is saved until you review
         and save it.
       </p>
-      <ErrorNote error={drafting.error ?? fullNote(description, LIMIT, { readsFiles: false })} />
+      <ErrorNote
+        error={drafting.error ?? fullNote(description, AGENT_LIMITS.description, { readsFiles: false })}
+      />
       <div className="actions">
         <button
           type="button"

@@ -1,14 +1,14 @@
-import type { AgentInput, AgentView } from '@velmora/core/types'
+import { type AgentInput, type AgentView, NEW_SPECIALIST } from '@velmora/core/types'
 
 /** Where a specialist begins that the user fills in by hand. */
 export const BLANK_AGENT: AgentInput = {
   name: '',
   purpose: '',
   instructions: '',
-  grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: 'strict' },
-  autonomy: 'guided',
-  memoryScope: 'private',
-  budget: { perRunUsd: 0.5, perDayUsd: 2 },
+  grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: NEW_SPECIALIST.scope },
+  autonomy: NEW_SPECIALIST.autonomy,
+  memoryScope: NEW_SPECIALIST.memoryScope,
+  budget: NEW_SPECIALIST.budget,
 }
 
 /** What the form changes of an agent. */

@@ -1,5 +1,9 @@
 import { useState } from 'react'
-import type { Connection, ConnectionOption } from '../../../src/shared/bridge/index.ts'
+import {
+  CONNECTION_LIMITS,
+  type Connection,
+  type ConnectionOption,
+} from '../../../src/shared/bridge/index.ts'
 import { StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { ItemForm } from '../ItemForm.tsx'
@@ -70,7 +74,7 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
         <input
           ref={enterForm}
           className="text-field"
-          maxLength={60}
+          maxLength={CONNECTION_LIMITS.service}
           autoComplete="off"
           value={form.name}
           onChange={event => change({ name: event.target.value })}

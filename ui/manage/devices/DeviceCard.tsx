@@ -1,3 +1,4 @@
+import { DEVICE_LIMITS } from '@velmora/remote-host/types'
 import { type FormEvent, useState } from 'react'
 import type { DeviceView } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
@@ -98,7 +99,7 @@ function RenameForm({ device, busy, change, onDone }: DevicePart & { readonly on
         ref={takeFocus}
         className="text-field"
         aria-label="Device name"
-        maxLength={60}
+        maxLength={DEVICE_LIMITS.name}
         value={name}
         onChange={event => setName(event.target.value)}
       />

@@ -1,3 +1,4 @@
+import { DEVICE_LIMITS, PIN_RANGE } from '@velmora/remote-host/types'
 import { type FormEvent, type ReactNode, useState } from 'react'
 import type { PushMode, RemoteStatus } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, SegmentedControl, StatusLabel, takeFocus } from '../../kit/index.ts'
@@ -85,7 +86,7 @@ function Relay({ status: { relayUrl, relayFromEnv }, action: { busy, act } }: Pa
             aria-label="Relay"
             placeholder="wss://relay.example.com"
             spellCheck={false}
-            maxLength={300}
+            maxLength={DEVICE_LIMITS.relayUrl}
             value={text}
             onChange={event => setText(event.target.value)}
           />
@@ -137,8 +138,8 @@ function Pin({ status: { pinSet }, action: { busy, act } }: PartProps) {
             inputMode="numeric"
             autoComplete="new-password"
             aria-label="New PIN"
-            placeholder="4–12 digits"
-            maxLength={12}
+            placeholder={`${PIN_RANGE.join('–')} digits`}
+            maxLength={PIN_RANGE[1]}
             value={pin}
             onChange={event => setPin(event.target.value)}
           />
@@ -189,7 +190,7 @@ function Push({ status: { push }, action: { busy, act } }: PartProps) {
             className="text-field"
             aria-label="Contact for push services"
             placeholder="Your email (push services may contact the sender)"
-            maxLength={200}
+            maxLength={DEVICE_LIMITS.pushContact}
             value={contact}
             onChange={event => setContact(event.target.value)}
           />

@@ -1,4 +1,4 @@
-import { OBSERVATION_CATEGORIES, type ObservationCategory } from '@velmora/core/types'
+import { EXCLUDED_APPS_LIST, OBSERVATION_CATEGORIES, type ObservationCategory } from '@velmora/core/types'
 import { type FormEvent, useState } from 'react'
 import { singlePress } from '../../kit/index.ts'
 import { APP_CATEGORY_LABELS } from './appCategories.ts'
@@ -80,7 +80,7 @@ export function LeftOutPrograms({
           placeholder="Program, e.g. spotify.exe"
           autoComplete="off"
           spellCheck={false}
-          maxLength={120}
+          maxLength={EXCLUDED_APPS_LIST[1]}
           value={program}
           onChange={event => setProgram(event.target.value)}
         />

@@ -1,9 +1,17 @@
-import { type AgentView, DEFAULT_AGENT_ID, type ScheduleInput, type ScheduleView } from '@velmora/core/types'
+import {
+  type AgentView,
+  DEFAULT_AGENT_ID,
+  REQUEST_LIMIT,
+  SCHEDULE_LIMITS,
+  type ScheduleInput,
+  type ScheduleView,
+  TASK_BUDGET_RANGE,
+} from '@velmora/core/types'
 import { useState } from 'react'
 import { ErrorNote, MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAgents } from '../../store/useAgents.ts'
-import { fullNote, REQUEST_LIMIT } from '../../text/index.ts'
+import { fullNote } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { TimetableChoice } from './TimetableChoice.tsx'
 import { NEW_TIMETABLE, parseTimetable, timetableToCron } from './timetable.ts'
@@ -77,7 +85,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         <span>Name</span>
         <input
           className="text-field"
-          maxLength={120}
+          maxLength={SCHEDULE_LIMITS.name}
           placeholder="Morning downloads summary"
           value={name}
           onChange={event => setName(event.target.value)}
@@ -140,8 +148,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
           control={
             <MoneyInput
               label="Budget per run"
-              min={0.05}
-              max={100}
+              range={TASK_BUDGET_RANGE}
               value={job.budgetUsd ?? defaultBudget}
               onChange={budgetUsd => change({ budgetUsd })}
             />

@@ -77,8 +77,7 @@ function PresetFields({
         <NumberInput
           label="Minute"
           value={minute}
-          min={0}
-          max={59}
+          range={[0, 59]}
           onChange={minute => onChange({ ...timetable, minute })}
         />
       </span>

@@ -1,4 +1,4 @@
-import type { TimetableDescription } from '@velmora/core/types'
+import { REQUEST_LIMIT, type TimetableDescription } from '@velmora/core/types'
 import { expect } from 'vitest'
 import { sampleAgent, sampleRun, sampleSchedule, UNTESTED, VELMORA } from '../../testing/automation.ts'
 import { lookAt } from '../../testing/lookAt.ts'
@@ -104,8 +104,11 @@ test('A recurring job is described, tested, turned on and deleted', async ({ ope
   // The form has the focus from its first frame.
   await page.keyboard.type('Paper')
   const prompt = page.getByLabel('What should each run do?')
-  await prompt.fill('x'.repeat(8000))
-  await page.getByRole('alert').getByText('No more than 8,000 characters fit here.').waitFor()
+  await prompt.fill('x'.repeat(REQUEST_LIMIT))
+  await page
+    .getByRole('alert')
+    .getByText(/^No more than [\d,]+ characters fit here/)
+    .waitFor()
   await prompt.fill('Order paper')
   await page.getByRole('radio', { name: 'Hourly' }).click()
   await page.getByLabel('Minute').fill('75')

@@ -1,3 +1,4 @@
+import { DAILY_BUDGET_RANGE, TASK_BUDGET_RANGE } from '@velmora/core/types'
 import type { PageAutonomy, SettingsView } from '../../../src/shared/bridge/index.ts'
 import { type Choice, ChoiceCards, MoneyInput, SettingRow } from '../../kit/index.ts'
 import { useSettingsUpdate } from '../../store/useSettingsUpdate.ts'
@@ -23,24 +24,21 @@ const BUDGETS = [
     label: 'Per task (default)',
     hint: 'A task pauses when it reaches its budget.',
     field: 'Default budget per task',
-    min: 0.05,
-    max: 100,
+    range: TASK_BUDGET_RANGE,
   },
   {
     setting: 'operatorDailyBudgetUsd',
     label: 'Velmora per day',
     hint: 'Daily cap for the default operator.',
     field: "Velmora's daily budget",
-    min: 0.5,
-    max: 1000,
+    range: DAILY_BUDGET_RANGE,
   },
   {
     setting: 'globalDailyBudgetUsd',
     label: 'Everything per day',
     hint: 'Daily cap across all agents and tasks.',
     field: 'Daily budget for all tasks',
-    min: 0.5,
-    max: 1000,
+    range: DAILY_BUDGET_RANGE,
   },
 ] as const
 
@@ -72,7 +70,7 @@ export function AutonomySettings({ settings }: { readonly settings: SettingsView
         title="Budgets"
         description={`Model spend only. Spent today: ${formatCost(settings.spentTodayUsd)}.`}
       >
-        {BUDGETS.map(({ setting, label, hint, field, min, max }) => (
+        {BUDGETS.map(({ setting, label, hint, field, range }) => (
           <SettingRow
             key={setting}
             label={label}
@@ -81,8 +79,7 @@ export function AutonomySettings({ settings }: { readonly settings: SettingsView
               <MoneyInput
                 label={field}
                 value={settings[setting]}
-                min={min}
-                max={max}
+                range={range}
                 onChange={amount => update({ [setting]: amount })}
               />
             }

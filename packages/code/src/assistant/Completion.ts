@@ -3,11 +3,10 @@ import { limitTime } from '@velmora/ground'
 import { idOf, type LocalModels, type RunningModel } from '../models/CodeModels.ts'
 import { infill } from '../models/infill.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
+import { COMPLETION_CONTEXT } from '../types/index.ts'
 import { tidyCompletion } from './tidyCompletion.ts'
 
 const TIME_MS = 8_000
-const MAX_BEFORE = 6_000
-const MAX_AFTER = 2_000
 
 /** Proposes what comes next while the user types, from a model on this computer and only the newest time. */
 export class Completion {
@@ -31,8 +30,8 @@ export class Completion {
     const id = idOf(model)
     const canInfill = !this.#settings.now.noInfill.includes(id)
     try {
-      const before = prefix.slice(-MAX_BEFORE)
-      const after = suffix.slice(0, MAX_AFTER)
+      const before = prefix.slice(-COMPLETION_CONTEXT.before)
+      const after = suffix.slice(0, COMPLETION_CONTEXT.after)
       const { text, infillWorked } = await infill(model.endpoint, before, after, signal, canInfill)
       if (!infillWorked && canInfill)
         await this.#settings.change({ noInfill: [...new Set([...this.#settings.now.noInfill, id])] })

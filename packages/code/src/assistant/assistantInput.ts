@@ -1,9 +1,15 @@
 import { isRecord } from '@velmora/ground/json'
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { modelKey, relPath } from '../inputs.ts'
-import type { ChatContext, ChatMessage, CodeChatInput, InlineEditInput, UnsavedText } from '../types/index.ts'
+import {
+  type ChatContext,
+  type ChatMessage,
+  CODE_LIMITS,
+  type CodeChatInput,
+  type InlineEditInput,
+  type UnsavedText,
+} from '../types/index.ts'
 
-const MAX_TEXT = 60_000
 /** As much as the editor opens. */
 const MAX_OPEN_TEXT = 2 * 1024 * 1024
 const MAX_MESSAGES = 80
@@ -52,7 +58,7 @@ export function parseInline(input: unknown): InlineEditInput {
   const fields = record2(input, 'The edit', names)
   return {
     path: relPath(fields.path),
-    instruction: str(fields.instruction, 'The instruction', { max: 4_000 }),
+    instruction: str(fields.instruction, 'The instruction', { max: CODE_LIMITS.instruction }),
     selection: longText(fields.selection, 'The selection'),
     before: longText(fields.before, 'The code before'),
     after: longText(fields.after, 'The code after'),
@@ -65,5 +71,5 @@ function isSomeText(value: unknown): value is string {
 }
 
 function longText(value: unknown, name: string): string {
-  return str(value, name, { min: 0, max: MAX_TEXT, trim: false })
+  return str(value, name, { min: 0, max: CODE_LIMITS.message, trim: false })
 }

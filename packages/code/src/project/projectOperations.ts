@@ -1,7 +1,7 @@
 import { oneOf, record2, str } from '@velmora/ground/validate'
 import type { Answers } from '../operations.ts'
 import type { Runner } from '../run/Runner.ts'
-import { PROJECT_TEMPLATES } from '../types/index.ts'
+import { CODE_LIMITS, PROJECT_TEMPLATES } from '../types/index.ts'
 import type { OpenProject } from './OpenProject.ts'
 
 interface Collaborators {
@@ -37,7 +37,7 @@ export function projectOperations({
       const { name, template } = record2(input, 'The project', ['name', 'template'])
       const patternHint = 'Use letters, numbers, spaces, dots, dashes and underscores.'
       return project.create(
-        str(name, 'The name', { max: 80, pattern: NAME, patternHint }),
+        str(name, 'The name', { max: CODE_LIMITS.projectName, pattern: NAME, patternHint }),
         oneOf(template, 'The template', PROJECT_TEMPLATES),
       )
     },

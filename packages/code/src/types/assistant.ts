@@ -23,7 +23,7 @@ export interface ChatMessage {
 
 export interface CodeChatInput {
   readonly mode: ChatMode
-  /** 1 to 80, each of at most 60,000 characters. */
+  /** 1 to 80, each as long as `CODE_LIMITS` allows. */
   readonly messages: readonly ChatMessage[]
   readonly model: string
   readonly context?: ChatContext
@@ -34,7 +34,7 @@ export interface CodeChatInput {
 /** What the user sees in the editor while asking. */
 export interface ChatContext {
   readonly activeFile?: string
-  /** At most 60,000 characters. */
+  /** As long as a message at most. */
   readonly selection?: string
   readonly cursorLine?: number
   /** Further files to read, at most 12. */

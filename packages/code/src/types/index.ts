@@ -3,6 +3,7 @@
 export * from './assistant.ts'
 export * from './fencedCode.ts'
 export * from './files.ts'
+export * from './limits.ts'
 export * from './operations.ts'
 export * from './plugins.ts'
 export * from './project.ts'

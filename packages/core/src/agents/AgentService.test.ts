@@ -7,6 +7,7 @@ import { Scheduler } from '../schedule/Scheduler.ts'
 import { answer, TestTools, testTool } from '../testing/testTools.ts'
 import { TaskToolsProvider } from '../tools/builtin/task/TaskToolsProvider.ts'
 import { ToolRegistry } from '../tools/ToolRegistry.ts'
+import { NEW_SPECIALIST } from '../types/agent.ts'
 import type { Verification } from '../types/task.ts'
 import { AgentService } from './AgentService.ts'
 import type { AgentInput } from './records.ts'
@@ -43,7 +44,7 @@ it('creates a specialist that may do little and is off', async () => {
     autonomy: 'guided',
     memoryScope: 'private',
     model: { provider: 'anthropic', model: 'claude-opus-5-5', effort: 'medium' },
-    budget: { perRunUsd: 0.5, perDayUsd: 2, maxSteps: 40, maxDurationMs: 1_200_000 },
+    budget: NEW_SPECIALIST.budget,
     notifications: { onComplete: true, onApproval: true, onFailure: true },
     delegation: { canDelegateTo: [], maxDepth: 0 },
     enabled: false,

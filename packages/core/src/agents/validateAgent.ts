@@ -3,7 +3,15 @@ import type { Grants } from '../policy/rules.ts'
 import { isAbsolutePath, matchAnyGlob } from '../policy/targets.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { ACTION_CLASSES } from '../types/action.ts'
-import { type Agent, AUTONOMIES, DEFAULT_MODEL, EFFORTS, MEMORY_SCOPES } from '../types/agent.ts'
+import {
+  type Agent,
+  AUTONOMIES,
+  DEFAULT_MODEL,
+  EFFORTS,
+  MEMORY_SCOPES,
+  NEW_SPECIALIST,
+} from '../types/agent.ts'
+import { AGENT_LIMITS, AGENT_LISTS, AGENT_RANGES, CRITERIA_LIST } from '../types/limits.ts'
 import { amount, list, oneOf, refuse, text } from './checks.ts'
 import type { AgentFields, AgentInput } from './records.ts'
 import { matchesNoTool, TOOL_GLOB } from './toolPatterns.ts'
@@ -31,12 +39,12 @@ export function validateAgent(
 ): AgentFields {
   const fields = {
     name: validName(input.name, current, around),
-    purpose: text(input.purpose, 'The purpose is', 300),
+    purpose: text(input.purpose, 'The purpose is', AGENT_LIMITS.purpose),
     instructions: validInstructions(input.instructions ?? current?.instructions ?? '', around),
     grants: validGrants(input.grants ?? {}, current?.grants, around),
     autonomy: oneOf(
       AUTONOMIES,
-      input.autonomy ?? current?.autonomy ?? 'guided',
+      input.autonomy ?? current?.autonomy ?? NEW_SPECIALIST.autonomy,
       'Autonomy is Suggest, Guided or Trusted.',
     ),
     alwaysAsk: (input.alwaysAsk ?? current?.alwaysAsk ?? []).map(actionClass =>
@@ -44,15 +52,19 @@ export function validateAgent(
     ),
     memoryScope: oneOf(
       MEMORY_SCOPES,
-      input.memoryScope ?? current?.memoryScope ?? 'private',
+      input.memoryScope ?? current?.memoryScope ?? NEW_SPECIALIST.memoryScope,
       'Memory is private, shared (read) or shared (read and write).',
     ),
     model: validModel({ ...current?.model, ...input.model }),
     budget: validBudget(input.budget ?? {}, current?.budget),
-    notifications: { ...ALL_NOTICES, ...current?.notifications, ...input.notifications },
-    outputFormat: text(input.outputFormat ?? current?.outputFormat ?? '', 'The output format is', 2000),
+    notifications: { ...NEW_SPECIALIST.notifications, ...current?.notifications, ...input.notifications },
+    outputFormat: text(
+      input.outputFormat ?? current?.outputFormat ?? '',
+      'The output format is',
+      AGENT_LIMITS.outputFormat,
+    ),
     successCriteria: input.successCriteria
-      ? list(input.successCriteria, 'Success criteria', 20, 500)
+      ? list(input.successCriteria, 'Success criteria', ...CRITERIA_LIST)
       : (current?.successCriteria ?? []),
     delegation: validDelegation(input.delegation ?? {}, current, around),
     accounts: input.accounts ? validAccounts(input.accounts, around) : (current?.accounts ?? []),
@@ -60,8 +72,6 @@ export function validateAgent(
   const tools = withNeededTools(fields.grants.tools, fields.delegation)
   return { ...fields, grants: { ...fields.grants, tools } }
 }
-
-const ALL_NOTICES = { onComplete: true, onApproval: true, onFailure: true }
 
 /** Every agent can finish its task; only one with somebody to hand work to can do that. */
 export function withNeededTools(
@@ -76,7 +86,7 @@ export function withNeededTools(
 function validName(given: string, current: Agent | undefined, { agents }: Surroundings): string {
   const name = given.replace(/\s+/g, ' ').trim()
   refuse(!name, 'Give the agent a name.')
-  refuse(name.length > 60, 'The name is too long (60 characters at most).')
+  refuse(name.length > AGENT_LIMITS.name, `The name is too long (${AGENT_LIMITS.name} characters at most).`)
   const namesake = agents.find(
     other => other.id !== current?.id && other.name.toLowerCase() === name.toLowerCase(),
   )
@@ -85,7 +95,7 @@ function validName(given: string, current: Agent | undefined, { agents }: Surrou
 }
 
 function validInstructions(given: string, { redactor }: Surroundings): string {
-  const instructions = text(given, 'The instructions are', 8000)
+  const instructions = text(given, 'The instructions are', AGENT_LIMITS.instructions)
   refuse(
     redactor.redact(instructions) !== instructions,
     'The instructions look like they contain a secret (a key, token or password). Remove it: agents never need secrets in their instructions.',
@@ -97,11 +107,11 @@ function validGrants(given: Partial<Grants>, current: Grants | undefined, around
   return {
     tools: given.tools ? validTools(given.tools, current?.tools, around) : (current?.tools ?? []),
     directories: given.directories ? validFolders(given.directories) : (current?.directories ?? []),
-    apps: given.apps ? list(given.apps, 'Apps', 50, 120) : (current?.apps ?? []),
+    apps: given.apps ? list(given.apps, 'Apps', ...AGENT_LISTS.apps) : (current?.apps ?? []),
     domains: given.domains ? validWebsites(given.domains) : (current?.domains ?? []),
     scope: oneOf(
       ['strict', 'open'],
-      given.scope ?? current?.scope ?? 'strict',
+      given.scope ?? current?.scope ?? NEW_SPECIALIST.scope,
       'Scope is either strict or open.',
     ),
   }
@@ -113,7 +123,7 @@ function validTools(
   current: readonly string[] = [],
   { toolNames }: Surroundings,
 ): readonly string[] {
-  const tools = list(given, 'Tools', 50, 64)
+  const tools = list(given, 'Tools', ...AGENT_LISTS.tools)
   const malformed = tools.find(pattern => !TOOL_GLOB.test(pattern))
   refuse(malformed !== undefined, `"${malformed}" is not a valid tool name or pattern.`)
   const unmatched = tools.find(pattern => !current.includes(pattern) && matchesNoTool(pattern, toolNames))
@@ -122,21 +132,21 @@ function validTools(
 }
 
 function validFolders(given: readonly string[]): readonly string[] {
-  const folders = list(given, 'Folders', 50, 260)
+  const folders = list(given, 'Folders', ...AGENT_LISTS.directories)
   const relative = folders.find(folder => !isAbsolutePath(folder))
   refuse(relative !== undefined, `"${relative}" is not a full folder path.`)
   return folders
 }
 
 function validWebsites(given: readonly string[]): readonly string[] {
-  const sites = list(given, 'Websites', 50, 253)
+  const sites = list(given, 'Websites', ...AGENT_LISTS.domains)
   const wrong = sites.find(site => !WEBSITE.test(site))
   refuse(wrong !== undefined, `"${wrong}" is not a website name (such as example.com or *.example.com).`)
   return sites
 }
 
 function validModel(given: NonNullable<AgentInput['model']>): Agent['model'] {
-  const { model = DEFAULT_MODEL, effort = 'medium' } = given
+  const { model = DEFAULT_MODEL, effort = NEW_SPECIALIST.effort } = given
   refuse(!MODEL.test(model), `"${model}" is not a model Velmora knows.`)
   oneOf(EFFORTS, effort, 'Effort must be low, medium, high, xhigh or max.')
   return { provider: 'anthropic', model, effort }
@@ -146,13 +156,15 @@ function validBudget(
   given: NonNullable<AgentInput['budget']>,
   current: Agent['budget'] | undefined,
 ): Agent['budget'] {
-  const perRunUsd = amount(given.perRunUsd, 'The per-run budget', 0.01, 100) ?? current?.perRunUsd ?? 0.5
-  const daily = amount(given.perDayUsd, 'The daily budget', 0.01, 1000)
-  const perDayUsd = daily ?? current?.perDayUsd ?? Math.max(2, perRunUsd)
+  const usual = current ?? NEW_SPECIALIST.budget
+  const perRunUsd =
+    amount(given.perRunUsd, 'The per-run budget', ...AGENT_RANGES.perRunUsd) ?? usual.perRunUsd
+  const daily = amount(given.perDayUsd, 'The daily budget', ...AGENT_RANGES.perDayUsd)
+  const perDayUsd = daily ?? current?.perDayUsd ?? Math.max(usual.perDayUsd, perRunUsd)
   refuse(perDayUsd < perRunUsd, 'The daily budget must be at least the per-run budget.')
-  const maxSteps = amount(given.maxSteps, 'The step limit', 1, 500) ?? current?.maxSteps ?? 40
-  const duration = amount(given.maxDurationMs, 'The time limit', 60_000, 28_800_000)
-  const maxDurationMs = duration ?? current?.maxDurationMs ?? 1_200_000
+  const maxSteps = amount(given.maxSteps, 'The step limit', ...AGENT_RANGES.maxSteps) ?? usual.maxSteps
+  const duration = amount(given.maxDurationMs, 'The time limit', ...AGENT_RANGES.maxDurationMs)
+  const maxDurationMs = duration ?? usual.maxDurationMs
   return { perRunUsd, perDayUsd, maxSteps: Math.round(maxSteps), maxDurationMs: Math.round(maxDurationMs) }
 }
 
@@ -161,17 +173,18 @@ function validDelegation(
   current: Agent | undefined,
   { agents }: Surroundings,
 ): Agent['delegation'] {
-  const targets = list(given.canDelegateTo ?? [], 'Delegation targets', 20, 64)
+  const targets = list(given.canDelegateTo ?? [], 'Delegation targets', ...AGENT_LISTS.canDelegateTo)
   refuse(current !== undefined && targets.includes(current.id), 'An agent cannot delegate to itself.')
   const unknown = targets.find(id => !agents.some(agent => agent.id === id))
   refuse(unknown !== undefined, `There is no agent "${unknown}" to delegate to.`)
   const canDelegateTo = given.canDelegateTo ? targets : (current?.delegation.canDelegateTo ?? [])
-  const depth = amount(given.maxDepth, 'The delegation depth', 0, 3) ?? current?.delegation.maxDepth
+  const wanted = amount(given.maxDepth, 'The delegation depth', ...AGENT_RANGES.delegationDepth)
+  const depth = wanted ?? current?.delegation.maxDepth
   return { canDelegateTo, maxDepth: Math.round(depth ?? (canDelegateTo.length > 0 ? 1 : 0)) }
 }
 
 function validAccounts(given: readonly string[], { hasConnection }: Surroundings): readonly string[] {
-  const accounts = list(given, 'Connections', 50, 64)
+  const accounts = list(given, 'Connections', ...AGENT_LISTS.accounts)
   refuse(!accounts.every(hasConnection), 'One of the chosen connections no longer exists.')
   return accounts
 }

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { SqliteStore } from '../store/SqliteStore.ts'
 import { sampleAction } from '../testing/records.ts'
+import { NOTE_LIMIT } from '../types/limits.ts'
 import { ApprovalService } from './ApprovalService.ts'
 
 const START = Date.parse('2026-01-01T00:00:00.000Z')
@@ -31,12 +32,12 @@ it('lets a new request replace only the open one of the same call', async () => 
 it('decides once, and keeps who decided and what they said', async () => {
   const { approvals, request } = await service()
   const { id } = request('a')
-  const note = ` ${'x'.repeat(2500)}`
+  const note = ` ${'x'.repeat(NOTE_LIMIT + 500)}`
   expect(approvals.decide(id, 'reject', phone, note)).toMatchObject({
     state: 'rejected',
     decidedBy: phone,
     decidedAt: '2026-01-01T00:00:00.000Z',
-    note: 'x'.repeat(2000),
+    note: 'x'.repeat(NOTE_LIMIT),
   })
   expect(() => approvals.decide(id, 'approve', local)).toThrow('Approval is already rejected.')
   expect(() => approvals.decide('gone', 'approve', local)).toThrow('Approval not found.')

@@ -3,10 +3,9 @@ import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { Approval, ApprovalDetail, Decider } from '../types/approval.ts'
+import { NOTE_LIMIT } from '../types/limits.ts'
 
 export const DEFAULT_APPROVAL_TTL_MS = 24 * 60 * 60 * 1000
-
-const MAX_NOTE_LENGTH = 2000
 
 export interface ApprovalRequest {
   readonly taskId: string
@@ -112,7 +111,7 @@ export class ApprovalService {
       state: decision === 'approve' ? 'approved' : 'rejected',
       decidedAt: now,
       decidedBy: decider,
-      note: note.trim().slice(0, MAX_NOTE_LENGTH) || null,
+      note: note.trim().slice(0, NOTE_LIMIT) || null,
     })
   }
 

@@ -5,6 +5,7 @@ import { bookModelStep } from '../budget/bookModelStep.ts'
 import type { ScheduleView } from '../schedule/records.ts'
 import type { Scheduler } from '../schedule/Scheduler.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
+import { PROFILE_FACT_LIMIT, TASK_BUDGET_RANGE } from '../types/limits.ts'
 import { DiscoveryError } from './DiscoveryError.ts'
 import { askForIdeas, ideaOf } from './modelIdeas.ts'
 import { openQuestions } from './questions.ts'
@@ -207,7 +208,7 @@ export class DiscoveryService {
   }
 
   #clean(text: string, ifEmpty: string): string {
-    const clean = this.#redactor.redact(text.replace(/\s+/g, ' ').trim()).slice(0, 1000)
+    const clean = this.#redactor.redact(text.replace(/\s+/g, ' ').trim()).slice(0, PROFILE_FACT_LIMIT)
     if (!clean) throw new DiscoveryError(ifEmpty)
     return clean
   }
@@ -221,5 +222,6 @@ export class DiscoveryService {
 function budgetFor(estimatedCostUsd: number): number {
   // Three times 0.10 is a little more than 0.30, which must not become 0.31.
   const cents = Math.ceil(Number((estimatedCostUsd * 300).toFixed(6)))
-  return Math.min(100, Math.max(0.05, cents / 100))
+  const [least, most] = TASK_BUDGET_RANGE
+  return Math.min(most, Math.max(least, cents / 100))
 }

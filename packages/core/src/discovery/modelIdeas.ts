@@ -4,12 +4,15 @@ import type { CronSpec } from '../schedule/cron/CronSpec.ts'
 import { nextFireAfter } from '../schedule/cron/fireTimes.ts'
 import { parseCron } from '../schedule/cron/parseCron.ts'
 import { recordSchema } from '../tools/schema.ts'
+import { SCHEDULE_LIMITS } from '../types/limits.ts'
 import type { ModelToolSpec } from '../types/task.ts'
 import { clamp } from './grades.ts'
 import type { ProfileFact } from './records.ts'
 import type { Idea } from './suggestionOf.ts'
 
 const MAX_IDEAS = 5
+const MAX_PROMPT = 2_000
+const MAX_RATIONALE = 300
 
 interface Answer {
   readonly proposals: readonly Proposal[]
@@ -41,8 +44,8 @@ export async function askForIdeas(
 
 /** What becomes of one proposal; nothing when a part of it is missing or it would never run. */
 export function ideaOf(proposal: Proposal, now: Date, redactor: Redactor): Idea | undefined {
-  const title = textIn(proposal, 'title').replace(/\s+/g, ' ').trim().slice(0, 120)
-  const prompt = redactor.redact(textIn(proposal, 'prompt').trim()).slice(0, 2000)
+  const title = textIn(proposal, 'title').replace(/\s+/g, ' ').trim().slice(0, SCHEDULE_LIMITS.name)
+  const prompt = redactor.redact(textIn(proposal, 'prompt').trim()).slice(0, MAX_PROMPT)
   const timetable = timetableOf(textIn(proposal, 'cron'), now)
   if (!title || !prompt || !timetable) return undefined
   const readOnly = proposal.read_only !== false
@@ -52,7 +55,7 @@ export function ideaOf(proposal: Proposal, now: Date, redactor: Redactor): Idea 
     cron: timetable.source,
     missed: 'skip',
     autonomy: readOnly ? 'suggest' : 'guided',
-    rationale: textIn(proposal, 'rationale').trim().slice(0, 300) || 'Suggested from your profile.',
+    rationale: textIn(proposal, 'rationale').trim().slice(0, MAX_RATIONALE) || 'Suggested from your profile.',
     value: clamp(numberIn(proposal, 'value'), 3),
     effort: clamp(numberIn(proposal, 'effort'), 2),
     risk: readOnly ? clamp(numberIn(proposal, 'risk'), 1) : Math.max(2, clamp(numberIn(proposal, 'risk'), 3)),
@@ -86,10 +89,10 @@ const PROPOSE_AUTOMATIONS: ModelToolSpec = {
       type: 'array',
       maxItems: MAX_IDEAS,
       items: recordSchema(['title', 'prompt', 'cron'], {
-        title: { type: 'string', maxLength: 120 },
-        prompt: { type: 'string', maxLength: 2000 },
+        title: { type: 'string', maxLength: SCHEDULE_LIMITS.name },
+        prompt: { type: 'string', maxLength: MAX_PROMPT },
         cron: { type: 'string' },
-        rationale: { type: 'string', maxLength: 300 },
+        rationale: { type: 'string', maxLength: MAX_RATIONALE },
         read_only: { type: 'boolean' },
         value: { type: 'integer' },
         effort: { type: 'integer' },

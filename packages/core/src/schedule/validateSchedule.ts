@@ -1,4 +1,5 @@
 import { DEFAULT_AGENT_ID } from '../types/agent.ts'
+import { CRITERIA_LIST, REQUEST_LIMIT, SCHEDULE_LIMITS, TASK_BUDGET_RANGE } from '../types/limits.ts'
 import type { CronSpec } from './cron/CronSpec.ts'
 import { timetableProblem } from './cron/describeTimetable.ts'
 import { nextFireAfter } from './cron/fireTimes.ts'
@@ -6,9 +7,8 @@ import { parseCron } from './cron/parseCron.ts'
 import { MISSED_POLICIES, type ScheduleInput } from './records.ts'
 import { ScheduleError } from './ScheduleError.ts'
 
-const MAX_NAME = 120
-const MAX_PROMPT = 8000
-const MAX_CRITERIA = 20
+const [MOST_CRITERIA] = CRITERIA_LIST
+const [, MOST_USD] = TASK_BUDGET_RANGE
 const AUTONOMIES: readonly string[] = ['suggest', 'guided']
 const MISSED: readonly string[] = MISSED_POLICIES
 
@@ -21,11 +21,14 @@ interface Surroundings {
 export function validateSchedule(input: ScheduleInput, { now, hasAgent }: Surroundings) {
   const name = input.name.replace(/\s+/g, ' ').trim()
   refuse(!name, 'Give the schedule a name.')
-  refuse(name.length > MAX_NAME, `The name is too long (${MAX_NAME} characters at most).`)
+  refuse(
+    name.length > SCHEDULE_LIMITS.name,
+    `The name is too long (${SCHEDULE_LIMITS.name} characters at most).`,
+  )
 
   const prompt = input.prompt.trim()
   refuse(!prompt, 'Say what each run should do.')
-  refuse(prompt.length > MAX_PROMPT, `The request is too long (${MAX_PROMPT} characters at most).`)
+  refuse(prompt.length > REQUEST_LIMIT, `The request is too long (${REQUEST_LIMIT} characters at most).`)
 
   const timetable = readTimetable(input.cron)
   mustComeAgain(timetable, now)
@@ -34,11 +37,11 @@ export function validateSchedule(input: ScheduleInput, { now, hasAgent }: Surrou
   refuse(!hasAgent(agentId), `Unknown agent "${agentId}".`)
   refuse(!AUTONOMIES.includes(autonomy), 'Scheduled runs use Suggest or Guided autonomy.')
   refuse(!MISSED.includes(missed), 'Missed runs are either skipped or run once.')
-  const isBudget = budgetUsd === null || (budgetUsd > 0 && budgetUsd <= 100)
-  refuse(!isBudget, 'The per-run budget must be between $0 and $100.')
+  const isBudget = budgetUsd === null || (budgetUsd > 0 && budgetUsd <= MOST_USD)
+  refuse(!isBudget, `The per-run budget must be between $0 and $${MOST_USD}.`)
 
   const criteria = (input.successCriteria ?? []).map(text => text.trim()).filter(Boolean)
-  const successCriteria = criteria.slice(0, MAX_CRITERIA)
+  const successCriteria = criteria.slice(0, MOST_CRITERIA)
   return { name, prompt, cron: timetable.source, missed, agentId, autonomy, budgetUsd, successCriteria }
 }
 

@@ -54,6 +54,18 @@ export interface Agent {
   readonly updatedAt: string
 }
 
+/** What a specialist has until the user decides otherwise. */
+export const NEW_SPECIALIST = {
+  scope: 'strict',
+  autonomy: 'guided',
+  memoryScope: 'private',
+  effort: 'medium',
+  budget: { perRunUsd: 0.5, perDayUsd: 2, maxSteps: 40, maxDurationMs: 1_200_000 },
+  notifications: { onComplete: true, onApproval: true, onFailure: true },
+} as const satisfies Pick<Agent, 'autonomy' | 'memoryScope' | 'budget' | 'notifications'> &
+  Pick<Grants, 'scope'> &
+  Pick<Agent['model'], 'effort'>
+
 export function createDefaultOperatorAgent(nowIso: string): Agent {
   return {
     id: DEFAULT_AGENT_ID,

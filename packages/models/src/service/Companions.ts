@@ -5,7 +5,7 @@ import { fasterThan } from '../runtime/backends.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
 import type { LaunchSpec } from '../server/serverArgs.ts'
 import { keyOf } from '../store/InstalledModel.ts'
-import type { ModelChoice } from '../types/index.ts'
+import { MAX_COMPANIONS, type ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { type MainModel, makeServer } from './MainModel.ts'
 import { hardwareLeft, type MemoryUse, memoryUse } from './memoryUse.ts'
@@ -27,8 +27,6 @@ interface Collaborators {
   readonly processes: ProcessFiles
   readonly serversChanged: () => void
 }
-
-const MAX_COMPANIONS = 3
 
 /** Further models beside the main one, as far as the memory goes. */
 export class Companions {
@@ -62,7 +60,7 @@ export class Companions {
     const isMain = loaded.modelId === modelId && loaded.variantId === variantId
     if (isMain || this.has(modelId, variantId)) throw new InvalidInput(`${name} is already running.`)
     if (this.#running.size >= MAX_COMPANIONS)
-      throw new InvalidInput('At most 4 models run at once. Stop one first.')
+      throw new InvalidInput(`At most ${MAX_COMPANIONS + 1} models run at once. Stop one first.`)
     if (this.loading || main.isLoading)
       throw new InvalidInput('A model is already loading. Wait for it to finish.')
     const installed = store.get(modelId, variantId)

@@ -1,5 +1,12 @@
 import { ApprovalError } from '@velmora/core'
-import type { Approval, Decider, Task } from '@velmora/core/types'
+import {
+  ANSWER_LIMIT,
+  type Approval,
+  CRITERIA_LIST,
+  type Decider,
+  REQUEST_LIMIT,
+  type Task,
+} from '@velmora/core/types'
 import { defaultRedactor, isRecord, messageOf, textIn, textsIn } from '@velmora/ground'
 import { oneOf, str, strArray } from '@velmora/ground/validate'
 import {
@@ -85,7 +92,7 @@ export class RemoteCommands {
         return this.#task(api.cancelTask(taskId))
       case 'answer':
         return this.#task(
-          api.answerClarification(taskId, str(fields.answer, 'The answer', { min: 0, max: 4000 })),
+          api.answerClarification(taskId, str(fields.answer, 'The answer', { min: 0, max: ANSWER_LIMIT })),
         )
       case 'approve':
         return this.#approve(from, fields)
@@ -145,11 +152,11 @@ export class RemoteCommands {
   #createTask(deviceId: string, fields: Fields): Task {
     const { autonomy, successCriteria, start } = fields
     return this.#with.api.createTask({
-      intent: str(fields.intent, 'The request', { min: 0, max: 8000 }),
+      intent: str(fields.intent, 'The request', { min: 0, max: REQUEST_LIMIT }),
       origin: { kind: 'remote', deviceId },
       start: start !== false,
       ...(successCriteria !== undefined && {
-        successCriteria: strArray(successCriteria, 'Success criteria', 20, 500),
+        successCriteria: strArray(successCriteria, 'Success criteria', ...CRITERIA_LIST),
       }),
       ...(autonomy !== undefined && { autonomy: oneOf(autonomy, 'The autonomy', ['suggest', 'guided']) }),
     })

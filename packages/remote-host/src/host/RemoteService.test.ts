@@ -1,5 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto'
-import type { Approval, Task } from '@velmora/core/types'
+import { type Approval, REQUEST_LIMIT, type Task } from '@velmora/core/types'
 import { generateSigningKeyPair, publicKeyRaw, signValue } from '@velmora/protocol'
 import { expect, test } from 'vitest'
 import { openHost, pairedPhone } from '../testing/openHost.ts'
@@ -15,8 +15,8 @@ test('a paired phone starts a task, follows it and approves with the PIN what ha
   })
   const created = await ask({ type: 'create_task', intent: 'Delete it', autonomy: 'guided' })
   expect(created).toMatchObject({ ok: true, data: { task: { state: expect.any(String) } } })
-  expect(await ask({ type: 'create_task', intent: 'x'.repeat(8_001) })).toMatchObject({
-    error: 'The request is too long (at most 8000 characters).',
+  expect(await ask({ type: 'create_task', intent: 'x'.repeat(REQUEST_LIMIT + 1) })).toMatchObject({
+    error: `The request is too long (at most ${REQUEST_LIMIT} characters).`,
   })
   expect(await ask({ type: 'create_task', intent: 'x', autonomy: 'trusted' })).toMatchObject({
     code: 'rejected',

@@ -1,5 +1,6 @@
 import { plainLine } from '@velmora/ground'
-import { type DeviceRecord, MAX_DEVICE_NAME } from '../DeviceRegistry.ts'
+import type { DeviceRecord } from '../DeviceRegistry.ts'
+import { DEVICE_LIMITS } from '../deviceLimits.ts'
 
 /** A device that asks for access, as it presents itself. */
 export type Newcomer = Pick<DeviceRecord, 'id' | 'name' | 'platform' | 'publicKey'>
@@ -13,6 +14,6 @@ interface Introduction extends Omit<Newcomer, 'id'> {
  * a line of their own there could pass for another one.
  */
 export function newcomerOf({ deviceId, name, platform, publicKey }: Introduction): Newcomer {
-  const told = (text: unknown) => plainLine(String(text)).slice(0, MAX_DEVICE_NAME)
+  const told = (text: unknown) => plainLine(String(text)).slice(0, DEVICE_LIMITS.name)
   return { id: deviceId, name: told(name), platform: told(platform), publicKey }
 }

@@ -2,14 +2,13 @@ import { isRecord, parseRecord } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
 import type { Agent } from '../../types/agent.ts'
+import { AGENT_LIMITS } from '../../types/limits.ts'
 import { AgentError } from '../AgentError.ts'
 import { refuse } from '../checks.ts'
 import type { AgentDraft } from '../records.ts'
 import type { Surroundings } from '../validateAgent.ts'
 import { narrow } from './narrow.ts'
 import { PROPOSE_SPECIALIST } from './proposal.ts'
-
-const MAX_DESCRIPTION = 4000
 
 interface DraftSources extends Surroundings {
   readonly now: Date
@@ -27,7 +26,8 @@ export async function draftSpecialist(
 ): Promise<AgentDraft> {
   const job = description.trim()
   refuse(!job, 'Describe what the specialist should do.')
-  refuse(job.length > MAX_DESCRIPTION, `The description is too long (${MAX_DESCRIPTION} characters at most).`)
+  const longest = AGENT_LIMITS.description
+  refuse(job.length > longest, `The description is too long (${longest} characters at most).`)
   const { toolCalls, text, usage } = await model.step(
     {
       system: systemText(sources.tools, sources.agents),

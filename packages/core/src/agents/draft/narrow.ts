@@ -7,7 +7,8 @@ import { parseCron } from '../../schedule/cron/parseCron.ts'
 import { safeResolve } from '../../tools/builtin/files/guardPath.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
-import { MEMORY_SCOPES } from '../../types/agent.ts'
+import { MEMORY_SCOPES, NEW_SPECIALIST } from '../../types/agent.ts'
+import { AGENT_LIMITS, AGENT_LISTS, CRITERIA_LIST, REQUEST_LIMIT } from '../../types/limits.ts'
 import type { AgentDraft, AgentInput } from '../records.ts'
 import { matchesMostTools, matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
 import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
@@ -34,7 +35,7 @@ export function narrow(proposal: Proposal, around: Around): AgentDraft {
     tools: toolsOf(proposal, around.toolNames, notes),
     directories: foldersOf(proposal, notes),
     domains: websitesOf(proposal, notes),
-    apps: texts(proposal, 'apps').slice(0, 50),
+    apps: texts(proposal, 'apps').slice(0, AGENT_LISTS.apps[0]),
   }
   const input: AgentInput = {
     grants: { ...listed, scope: scopeFor(listed, around.tools, notes) },
@@ -44,12 +45,14 @@ export function narrow(proposal: Proposal, around: Around): AgentDraft {
     alwaysAsk: texts(proposal, 'always_ask').flatMap(
       text => ACTION_CLASSES.find(known => known === text) ?? [],
     ),
-    memoryScope: MEMORY_SCOPES.find(scope => scope === proposal.memory_scope) ?? 'private',
-    name: cut(proposal, 'name', 60) || 'New specialist',
-    purpose: cut(proposal, 'purpose', 300),
-    instructions: around.redactor.redact(textIn(proposal, 'instructions').trim()).slice(0, 8000),
-    outputFormat: cut(proposal, 'output_format', 2000),
-    successCriteria: texts(proposal, 'success_criteria').slice(0, 20),
+    memoryScope: MEMORY_SCOPES.find(scope => scope === proposal.memory_scope) ?? NEW_SPECIALIST.memoryScope,
+    name: cut(proposal, 'name', AGENT_LIMITS.name) || 'New specialist',
+    purpose: cut(proposal, 'purpose', AGENT_LIMITS.purpose),
+    instructions: around.redactor
+      .redact(textIn(proposal, 'instructions').trim())
+      .slice(0, AGENT_LIMITS.instructions),
+    outputFormat: cut(proposal, 'output_format', AGENT_LIMITS.outputFormat),
+    successCriteria: texts(proposal, 'success_criteria').slice(0, CRITERIA_LIST[0]),
   }
   validateAgent(input, undefined, around)
   return { input, notes, suggestedSchedule: scheduleOf(proposal, input.purpose, around.now, notes) }
@@ -75,7 +78,7 @@ function foldersOf(proposal: Proposal, notes: Notes): readonly string[] {
   return proposed
     .filter(isClear)
     .map(folder => (isAbsolutePath(folder) ? folder : safeResolve(folder)))
-    .slice(0, 50)
+    .slice(0, AGENT_LISTS.directories[0])
 }
 
 function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {
@@ -83,7 +86,7 @@ function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {
   const named = proposed.filter(site => site !== '*')
   if (named.length < proposed.length)
     notes.push('A draft never gets every website; only the sites it named are kept.')
-  return named.slice(0, 50)
+  return named.slice(0, AGENT_LISTS.domains[0])
 }
 
 /** With tools for things of which it names none, a specialist could do nothing unless it may ask. */
@@ -124,8 +127,9 @@ function budgetOf(proposal: Proposal, notes: Notes): NonNullable<AgentInput['bud
     notes.push(`${label} budget capped at $${limit.toFixed(2)} for a new specialist.`)
     return limit
   }
-  const perRunUsd = capped('per_run_usd', 0.5, DRAFT_LIMITS.perRunUsd, 'Per-run')
-  const perDayUsd = capped('per_day_usd', 2, DRAFT_LIMITS.perDayUsd, 'Daily')
+  const usual = NEW_SPECIALIST.budget
+  const perRunUsd = capped('per_run_usd', usual.perRunUsd, DRAFT_LIMITS.perRunUsd, 'Per-run')
+  const perDayUsd = capped('per_day_usd', usual.perDayUsd, DRAFT_LIMITS.perDayUsd, 'Daily')
   return { perRunUsd, perDayUsd: Math.max(perDayUsd, perRunUsd) }
 }
 
@@ -146,7 +150,7 @@ function scheduleOf(
   if (timetable.next === null) return null
   return {
     cron: parseCron(schedule.cron).source,
-    prompt: cut(schedule, 'prompt', 8000) || purpose,
+    prompt: cut(schedule, 'prompt', REQUEST_LIMIT) || purpose,
     description: timetable.description,
   }
 }

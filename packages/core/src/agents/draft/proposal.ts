@@ -1,6 +1,7 @@
 import { recordSchema } from '../../tools/schema.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
 import { AUTONOMIES, MEMORY_SCOPES } from '../../types/agent.ts'
+import { AGENT_LIMITS } from '../../types/limits.ts'
 import type { ModelToolSpec } from '../../types/task.ts'
 
 const texts = { type: 'array', items: { type: 'string' } }
@@ -10,9 +11,9 @@ export const PROPOSE_SPECIALIST: ModelToolSpec = {
   name: 'propose_specialist',
   description: 'Propose the specialist configuration.',
   inputSchema: recordSchema(['name', 'purpose', 'instructions', 'tools'], {
-    name: { type: 'string', maxLength: 60 },
-    purpose: { type: 'string', maxLength: 300 },
-    instructions: { type: 'string', maxLength: 8000 },
+    name: { type: 'string', maxLength: AGENT_LIMITS.name },
+    purpose: { type: 'string', maxLength: AGENT_LIMITS.purpose },
+    instructions: { type: 'string', maxLength: AGENT_LIMITS.instructions },
     tools: texts,
     apps: texts,
     directories: texts,
@@ -22,7 +23,7 @@ export const PROPOSE_SPECIALIST: ModelToolSpec = {
     memory_scope: { type: 'string', enum: MEMORY_SCOPES },
     per_run_usd: { type: 'number' },
     per_day_usd: { type: 'number' },
-    output_format: { type: 'string', maxLength: 2000 },
+    output_format: { type: 'string', maxLength: AGENT_LIMITS.outputFormat },
     success_criteria: texts,
     can_delegate_to: texts,
     schedule: recordSchema(['cron', 'prompt'], { cron: { type: 'string' }, prompt: { type: 'string' } }),

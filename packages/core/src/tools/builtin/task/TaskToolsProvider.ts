@@ -4,7 +4,7 @@ import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { failure } from '../../failure.ts'
 import { found } from '../../found.ts'
 import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
-import { DELEGATE_TOOL, TASK_TOOLS } from './taskToolList.ts'
+import { DELEGATE_TOOL, TASK_TOOLS, WAIT_RANGE } from './taskToolList.ts'
 
 /** The tools with which the model steers its own task. */
 export class TaskToolsProvider extends BuiltInProvider {
@@ -32,7 +32,8 @@ export class TaskToolsProvider extends BuiltInProvider {
       }
       case 'wait': {
         const seconds = numberIn(input, 'seconds') ?? 0
-        await sleep2(Math.min(Math.max(seconds, 0.1), 30) * 1000, ctx.signal)
+        const [shortest, longest] = WAIT_RANGE
+        await sleep2(Math.min(Math.max(seconds, shortest), longest) * 1000, ctx.signal)
         return done(`Waited ${seconds} seconds.`)
       }
       default:

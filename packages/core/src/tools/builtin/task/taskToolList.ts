@@ -1,8 +1,16 @@
 import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
+import { AGENT_RANGES, ANSWER_OPTIONS, CRITERIA_LIST } from '../../../types/limits.ts'
 import type { ToolDescriptor, ToolInput } from '../../contract.ts'
 import { recordSchema } from '../../schema.ts'
 
 export const DELEGATE_TOOL = 'agents_delegate'
+
+/** In seconds. */
+export const WAIT_RANGE = [0.1, 30] as const
+
+const [SHORTEST_WAIT, LONGEST_WAIT] = WAIT_RANGE
+const [MOST_CRITERIA, LONGEST_CRITERION] = CRITERIA_LIST
+const [LEAST_USD, MOST_USD] = AGENT_RANGES.perRunUsd
 
 export const TASK_TOOLS: readonly ToolDescriptor[] = [
   taskTool(() => 'Finish the task', {
@@ -18,9 +26,9 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
       outcome: { type: 'string', enum: ['done', 'could_not_complete'] },
       summary: text(4_000, 'What was done, in plain language for the user.'),
       evidence: list(
-        20,
+        MOST_CRITERIA,
         recordSchema(['criterion', 'call_ids', 'explanation'], {
-          criterion: text(500),
+          criterion: text(LONGEST_CRITERION),
           call_ids: list(10, text()),
           explanation: text(1_000),
         }),
@@ -36,7 +44,10 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
     readOnly: true,
     idempotent: true,
     timeoutMs: 5_000,
-    inputSchema: recordSchema(['question'], { question: text(2_000), options: list(6, text(200)) }),
+    inputSchema: recordSchema(['question'], {
+      question: text(2_000),
+      options: list(ANSWER_OPTIONS, text(200)),
+    }),
   }),
   taskTool(() => 'Post a progress note', {
     name: 'task_note',
@@ -63,11 +74,11 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
       goal: text(2_000),
       inputs: text(8_000, 'Everything the specialist needs to know (facts, file paths, text).'),
       expected_output: text(2_000),
-      success_criteria: list(10, text(500)),
+      success_criteria: list(10, text(LONGEST_CRITERION)),
       budget_usd: {
         type: 'number',
-        minimum: 0.01,
-        maximum: 100,
+        minimum: LEAST_USD,
+        maximum: MOST_USD,
         description:
           "Optional cost ceiling for the specialist (capped by what is left of this task's budget).",
       },
@@ -76,13 +87,13 @@ export const TASK_TOOLS: readonly ToolDescriptor[] = [
   taskTool(input => `Wait ${numberIn(input, 'seconds')}s`, {
     name: 'wait',
     title: 'Wait',
-    description: 'Wait for up to 30 seconds, for example while an application or page finishes loading.',
+    description: `Wait for up to ${LONGEST_WAIT} seconds, for example while an application or page finishes loading.`,
     category: 'task',
     readOnly: true,
     idempotent: true,
-    timeoutMs: 35_000,
+    timeoutMs: (LONGEST_WAIT + 5) * 1_000,
     inputSchema: recordSchema(['seconds'], {
-      seconds: { type: 'number', minimum: 0.1, maximum: 30 },
+      seconds: { type: 'number', minimum: SHORTEST_WAIT, maximum: LONGEST_WAIT },
       reason: text(200),
     }),
   }),
