@@ -7,16 +7,30 @@ export function plainLine(text: string): string {
   return text.replace(DISGUISES, codeOf)
 }
 
+/** The same for a text, which keeps its lines, but no long gap between them. */
+export function plainText(text: string): string {
+  const shown = text.replace(DISGUISES, found => (/[\t\n\r]/.test(found) ? found : codeOf(found)))
+  return shown.replace(GAPS, gap => (isLong(gap) ? `\n…[${gap.length} blanks]…\n` : gap))
+}
+
 interface Named<Kind> {
   readonly kind: Kind
   readonly value: string
 }
 
-/** What an action touches, as the user can judge it: a text keeps its lines, but no long gap between them. */
+/** What an action touches, as the user can judge it. */
 export function plainTarget<Kind extends string>({ kind, value }: Named<Kind>): Named<Kind> {
-  if (kind !== 'text') return { kind, value: plainLine(value) }
-  const text = value.replace(DISGUISES, found => (/[\t\n\r]/.test(found) ? found : codeOf(found)))
-  return { kind, value: text.replace(GAPS, gap => (isLong(gap) ? `\n…[${gap.length} blanks]…\n` : gap)) }
+  return { kind, value: kind === 'text' ? plainText(value) : plainLine(value) }
+}
+
+interface Labelled {
+  readonly label: string
+  readonly value: string
+}
+
+/** What a step would do beyond that, as the user can judge it. */
+export function plainDetail({ label, value }: Labelled): Labelled {
+  return { label: plainLine(label), value: plainText(value) }
 }
 
 const GAPS = /[\s\u2800\u3164]{5,}/g

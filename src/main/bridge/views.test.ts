@@ -29,11 +29,13 @@ test('a task that waits for an approval names the whole step', () => {
 test('an approval says what it is about and what it allows from then on', () => {
   const path = { kind: 'path', value: '/a\u202Etxt.exe' } as const
   const url = { kind: 'url', value: 'https://\u0430pple.example/news' } as const
-  const { action, grantTargets } = approvalView(
-    sampleApproval({ action: sampleAction({ targets: [path, url] }), grantTargets: [path, url] }),
+  const details = [{ label: 'With', value: 'pay \u202e001\u202c euro' }]
+  const { action, grantTargets, ...view } = approvalView(
+    sampleApproval({ action: sampleAction({ targets: [path, url] }), details, grantTargets: [path, url] }),
     { getToolCall: () => null },
   )
   expect(action.targets).toEqual([{ kind: 'path', value: '/a\\u202Etxt.exe' }, url])
+  expect(view.details).toEqual([{ label: 'With', value: 'pay \\u202E001\\u202C euro' }])
   expect(grantTargets.map(({ value }) => value)).toEqual(['/a\\u202Etxt.exe', 'xn--pple-43d.example'])
 })
 

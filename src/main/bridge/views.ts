@@ -9,7 +9,7 @@ import {
   type ToolCall,
   wholeTargets,
 } from '@velmora/core'
-import { defaultRedactor, isRecord, type Json, plainTarget } from '@velmora/ground'
+import { defaultRedactor, isRecord, type Json, plainDetail, plainTarget } from '@velmora/ground'
 import type { ApprovalView, TaskView, ToolCallView } from '../../shared/bridge/index.ts'
 
 /**
@@ -61,6 +61,7 @@ export function approvalView(approval: Approval, calls: Calls): ApprovalView {
   const input = defaultRedactor.redactValue(calls.getToolCall(approval.toolCallId)?.input ?? null, 'decider')
   return {
     ...others,
+    ...(others.details && { details: others.details.map(plainDetail) }),
     ...reasonsIn(others.preview),
     action: { ...action, targets: wholeTargets(action, input, others.details).map(plainTarget) },
     grantTargets: grantTargets.map(grantedTarget).map(plainTarget),

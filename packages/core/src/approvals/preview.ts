@@ -1,4 +1,4 @@
-import { plainTarget, type Redactor } from '@velmora/ground'
+import { plainDetail, plainTarget, type Redactor } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
@@ -30,7 +30,7 @@ export function previewFor(
     ...redactor
       .redactValue(targets, 'decider')
       .map(target => `${target.kind}: ${beginningOf(plainTarget(target).value)}`),
-    ...told.map(({ label, value }) => `${label}: ${beginningOf(value)}`),
+    ...told.map(plainDetail).map(({ label, value }) => `${label}: ${beginningOf(value)}`),
     REASON_START + decision.reason,
     ...(maybeDone ? [MAYBE_DONE] : []),
   ].join('\n')
