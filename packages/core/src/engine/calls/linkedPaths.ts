@@ -1,15 +1,18 @@
 import { isWindows, plainLine, realpathEffective } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
-import type { Approval } from '../../types/approval.ts'
+import type { Approval, ApprovalDetail } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 
 /**
  * Adds to an open request where links take its paths: a folder that somebody gave the user can hold a link to the
  * user's own keys. Nothing waits for the disk, because a path on the network may take for ever to answer.
  */
-export async function showWhereLinksLead(engine: EngineContext, { id, action }: Approval): Promise<void> {
+export async function showWhereLinksLead(
+  engine: EngineContext,
+  { id, action, details = [] }: Approval,
+): Promise<void> {
   const paths = action.targets.filter(({ kind }) => kind === 'path').map(({ value }) => value)
-  const notes = (await Promise.all(paths.map(linkNote))).flat()
+  const notes = (await Promise.all(paths.map(path => linkNote(path, details)))).flat()
   if (notes.length === 0 || !engine.started) return
   const open = engine.store.getApproval(id)
   if (open?.state !== 'pending') return
@@ -17,10 +20,12 @@ export async function showWhereLinksLead(engine: EngineContext, { id, action }: 
   engine.emit({ type: 'approval.updated', approval })
 }
 
-async function linkNote(path: string): Promise<string[]> {
+/** Nothing where the tool has told it. */
+async function linkNote(path: string, told: readonly ApprovalDetail[]): Promise<string[]> {
   // Windows signs the user in wherever it only looks at a network path, and nobody has approved that yet.
   if (isWindows() && /^[\\/]{2}/.test(path)) return []
   const found = await asOnDisk(path)
   const place = await realpathEffective(found)
-  return place && place !== found ? [`Note: ${plainLine(path)} leads to ${plainLine(place)}`] : []
+  const isTold = told.some(({ value }) => value === place)
+  return place && place !== found && !isTold ? [`Note: ${plainLine(path)} leads to ${plainLine(place)}`] : []
 }

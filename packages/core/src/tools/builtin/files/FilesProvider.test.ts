@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -33,7 +34,8 @@ function workplace(files: Readonly<Record<string, string>> = {}) {
   const ctx = toolContext({ directories: [root] })
   const run = async (name: string, path: string, more: ToolInput = {}) => {
     const member = name === 'files_search' ? 'directory' : 'path'
-    const result = await provider.execute(name, { [member]: join(root, path), ...more }, ctx)
+    const usual = name === 'files_write' ? { mode: 'overwrite' } : {}
+    const result = await provider.execute(name, { [member]: join(root, path), ...usual, ...more }, ctx)
     return { ...result, text: contentToText(result.content).replaceAll(root, '~') }
   }
   return { root, run, notes: ctx.notes }
@@ -153,14 +155,14 @@ it('writes, and tells by reading back whether it did', async () => {
   await run('files_write', 'old', { content: 'newer' })
   expect(statSync(join(root, 'old')).mode & 0o777).toBe(0o600)
   const appended = await run('files_write', 'old', { content: '!', mode: 'append' })
-  expect(readFileSync(join(root, 'old'), 'utf8')).toBe('newer!')
+  expect(readFileSync(join(root, 'old'), 'utf8')).toBe('newer\n!')
   expect(appended.verification).toMatchObject({
     passed: true,
-    detail: expect.stringContaining('back 6 bytes'),
+    detail: expect.stringContaining('back 7 bytes'),
   })
   expect(notes).toEqual([`Wrote ${root}/new`, `Wrote ${root}/old`, `Appended to ${root}/old`])
 
-  const again = await run('files_write', 'old', { content: '', mode: 'create' })
+  const again = await run('files_write', 'old', { content: '', mode: undefined })
   expect(again.text).toBe('"~/old" already exists. Use mode "overwrite" or "append" to change it.')
   expect((await run('files_write', 'none/x', { content: '' })).text).toMatch(
     /^Could not write "~\/none\/x": its folder does not exist/,
@@ -393,7 +395,7 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
     reversible: true,
     needsForeground: false,
   })
-  expect(action('files_write', { path: '/b', content: '' })).toMatchObject({
+  expect(action('files_write', { path: '/b', content: '', mode: 'overwrite' })).toMatchObject({
     summary: 'Overwrite the file /b',
     consequential: true,
     reversible: false,
@@ -405,14 +407,19 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
 })
 
 it('tells before the user is asked what cannot work, and only of allowed folders', async () => {
-  const { root } = workplace({ 'in/old': 'old', 'out/old': 'old' })
+  const { root } = workplace({ 'in/old': 'a\nb\na\n\n', 'out/old': 'old' })
+  symlinkSync('old', join(root, 'in/link'))
   const ctx = toolContext({ directories: [join(root, 'in')] })
   const foresee = async (name: string, path: string, more: ToolInput = {}) => {
-    const seen = await provider.foresee(name, { path: join(root, path), content: '', ...more }, ctx)
+    const input = { path: join(root, path), content: 'a', mode: 'overwrite', ...more }
+    const seen = await provider.foresee(name, input, ctx)
     const told = seen.possible ? seen : contentToText(seen.result.content)
     return JSON.parse(JSON.stringify(told).replaceAll(root, '~'))
   }
-  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [] })
+  const going = { label: 'The 2 lines that go', value: 'b\na' }
+  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [going] })
+  const leading = { label: 'Leads to', value: '~/in/old' }
+  expect(await foresee('files_write', 'in/link')).toEqual({ possible: true, details: [leading, going] })
   expect(await foresee('files_write', 'in/old', { mode: 'create' })).toContain('"~/in/old" already exists')
   expect(await foresee('files_write', 'in/old', { replace: 'new' })).toContain('is not in it')
   expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
@@ -421,7 +428,8 @@ it('tells before the user is asked what cannot work, and only of allowed folders
 
   const create = { summary: 'Create the file ~/out/new', consequential: false, reversible: true }
   expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create, details: [] })
-  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [] })
+  const old = { label: 'The line that goes', value: 'old' }
+  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [old] })
   const missing = { label: 'Note', value: expect.stringContaining('its folder does not exist') }
   const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new' } }
   expect(await foresee('files_write', 'out/none/new')).toEqual({ ...unlikely, details: [missing] })
@@ -429,19 +437,30 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   expect(await foresee('files_read', 'out/none')).toEqual(nothing)
 })
 
-it('overwrites nothing that appeared after the user agreed to a new file', async () => {
-  const { root } = workplace({ new: "the user's own" })
+it('does nothing to a file that is another one than when the user agreed', async () => {
+  const { root } = workplace({ list: 'milk\n', diary: 'secret\n' })
   const ctx = toolContext({ directories: [root] })
-  const input = { path: join(root, 'new'), content: 'x' }
-  const write = (reversible: boolean) => {
-    return provider.execute('files_write', input, {
-      ...ctx,
-      approved: { action: sampleAction({ reversible }) },
-    })
+  const agreeTo = async (name: string, path: string, more: ToolInput = {}) => {
+    const input = { path: join(root, path), ...more }
+    const seen = await provider.foresee(name, input, ctx)
+    const details = seen.possible ? (seen.details ?? []) : []
+    return () => provider.execute(name, input, { ...ctx, approved: { action: sampleAction(), details } })
   }
-  expect((await write(true)).error).toContain('has appeared since the user agreed')
-  expect(readFileSync(join(root, 'new'), 'utf8')).toBe("the user's own")
-  expect(await write(false)).toMatchObject({ ok: true })
+  const calls = [
+    await agreeTo('files_write', 'new', { content: 'x', mode: 'overwrite' }),
+    await agreeTo('files_write', 'list', { content: 'x', mode: 'overwrite' }),
+    await agreeTo('files_read', 'diary'),
+  ]
+  writeFileSync(join(root, 'new'), "the user's own")
+  writeFileSync(join(root, 'list'), 'milk\neggs\n')
+  renameSync(join(root, 'diary'), join(root, 'other'))
+  symlinkSync('other', join(root, 'diary'))
+  for (const call of calls) expect((await call()).error).toContain('has changed since the user agreed')
+  expect(readFileSync(join(root, 'list'), 'utf8')).toBe('milk\neggs\n')
+
+  const again = await agreeTo('files_write', 'diary', { content: 'x', mode: 'overwrite' })
+  expect(await again()).toMatchObject({ ok: true })
+  expect(readFileSync(join(root, 'other'), 'utf8')).toBe('x')
 })
 
 it('changes nothing after the stop, however long the disk took to answer before', async () => {

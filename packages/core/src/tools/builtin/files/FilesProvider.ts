@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from 'node:util'
 import { isMissing, messageOf } from '@velmora/ground'
+import type { ApprovalDetail } from '../../../types/approval.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
@@ -9,8 +11,10 @@ import { filesSearch } from './filesSearch.ts'
 import { filesWrite } from './filesWrite.ts'
 import { type FileTool, pathOf } from './fileTool.ts'
 import { foreseenPlace } from './foreseenPlace.ts'
-import { guardEntry, guardPath, type PathRules } from './guardPath.ts'
+import { type GuardResult, guardEntry, guardPath, type PathRules } from './guardPath.ts'
 import { holdPlace } from './heldPath.ts'
+
+type Place = Pick<Extract<GuardResult, { readonly ok: true }>, 'abs' | 'real'>
 
 const TOOLS = [filesList, filesRead, filesWrite, filesDelete, filesSearch]
 
@@ -30,15 +34,15 @@ export class FilesProvider extends BuiltInProvider {
   async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
     const tool = toolNamed(name)
     if (!tool) return { possible: true }
-    const place = foreseenPlace(pathOf(input), await this.#guard(tool, input, ctx))
+    const place = await foreseenPlace(pathOf(input), await this.#guard(tool, input, ctx), tool)
     if (!place.canLook) return place.foresight
-    const { path, isAllowed } = place
-    const check = tool.check(path, input, path)
+    const { path, real, isAllowed } = place
+    const check = tool.check(path, input, real)
     const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
     if (result) return { possible: false, result }
     const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
-    const notes = problem ? [{ label: 'Note', value: problem }] : []
-    const { action, details = [] } = (await tool.foresee?.(path, input, path)) ?? {}
+    const notes = problem ? [{ label: NOTE, value: problem }] : []
+    const { action, details } = await outlook(tool, input, { abs: path, real }, real)
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
   }
 
@@ -53,6 +57,8 @@ export class FilesProvider extends BuiltInProvider {
     // A drive on the network can take minutes to answer, and nobody expects anything to happen after the stop.
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
+      if (ctx.approved && !(await isAsShown(tool, input, path, held.at, ctx.approved.details)))
+        return refusal(`"${path.abs}" has changed since the user agreed. Nothing was done. Look at it again.`)
       const result =
         (await tool.check(path.abs, input, held.at)) ?? (await tool.run(path.abs, input, ctx, held.at))
       // Where a place can't be held, nothing is shown of what has taken its name.
@@ -70,10 +76,30 @@ export class FilesProvider extends BuiltInProvider {
   }
 }
 
+/** What the user reads of a call before deciding, beside problems. */
+async function outlook(tool: FileTool, input: ToolInput, { abs, real }: Place, at: string) {
+  const { action, details = [] } = (await tool.foresee?.(abs, input, at)) ?? {}
+  return { action, details: abs === real ? details : [{ label: 'Leads to', value: real }, ...details] }
+}
+
+/** Whether the disk still holds what the user decided on. */
+async function isAsShown(
+  tool: FileTool,
+  input: ToolInput,
+  place: Place,
+  at: string,
+  shown: readonly ApprovalDetail[] = [],
+): Promise<boolean> {
+  const { details } = await outlook(tool, input, place, at)
+  const wanted = shown.filter(({ label }) => label !== NOTE)
+  return isDeepStrictEqual(details, wanted)
+}
+
 function toolNamed(name: string): FileTool | undefined {
   return TOOLS.find(({ descriptor }) => descriptor.name === name)
 }
 
+const NOTE = 'Note'
 const NOTHING = 'Nothing is there.'
 
 function problemOf(error: unknown): string {

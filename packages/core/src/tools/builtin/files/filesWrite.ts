@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import {
+  bytesOfFile,
   defaultRedactor,
   ifPresent,
   messageOf,
@@ -10,6 +11,7 @@ import {
   textIn,
   writeNew,
 } from '@velmora/ground'
+import type { ApprovalDetail } from '../../../types/approval.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
 import type { ToolInput } from '../../contract.ts'
@@ -18,6 +20,7 @@ import { append } from './append.ts'
 import { readPart } from './disk.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 import { openItself } from './heldPath.ts'
+import { linesGone } from './linesGone.ts'
 import { EMPTY, presentFile, rewrite } from './rewrite.ts'
 
 /** Counted in characters, as schemas count a text. */
@@ -39,7 +42,7 @@ export const filesWrite = fileTool({
   name: 'files_write',
   title: 'Write file',
   description:
-    'Write a UTF-8 text file. mode "create" fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end (creating the file if needed). The file is never created outside a granted folder. After writing, the file is read back and compared as verification.',
+    'Write a UTF-8 text file. mode "create", the usual one, fails if the file already exists; "overwrite" replaces its contents; "append" adds to the end, on a line of its own (creating the file if needed). The file is never created outside a granted folder. After writing, the file is read back and compared as verification.',
   verb: 'write',
   readOnly: false,
   idempotent: false,
@@ -88,17 +91,16 @@ export const filesWrite = fileTool({
         ],
       }
     }
-    const isNew = !(await ifPresent(stat(at)))
-    return isNew
-      ? { action: { summary: `Create the file ${path}`, consequential: false, reversible: true } }
+    const existing = await ifPresent(stat(at))
+    if (!existing)
+      return { action: { summary: `Create the file ${path}`, consequential: false, reversible: true } }
+    return modeOf(input) === 'overwrite' && existing.isFile()
+      ? { details: await whatGoes(at, existing, content) }
       : {}
   },
   async run(path, input, ctx, at) {
     const mode = modeOf(input)
     const existing = await ifPresent(stat(at))
-    const isLost = mode === 'overwrite' && !textIn(input, 'replace') && existing
-    if (isLost && ctx.approved?.action.reversible)
-      throw new Error('it has appeared since the user agreed to a new file. Nothing was changed.')
     const content = await contentFor(input, at, existing)
     if (mode === 'create') {
       if (!(await writeNew(at, content))) return refusal(existsAlready(path))
@@ -120,7 +122,16 @@ export const filesWrite = fileTool({
 
 function modeOf(input: ToolInput): Mode {
   if (textIn(input, 'replace')) return 'overwrite'
-  return MODES.find(mode => mode === input.mode) ?? 'overwrite'
+  return MODES.find(mode => mode === input.mode) ?? 'create'
+}
+
+/** The lines of a file that its new text doesn't have. */
+async function whatGoes(at: string, { size }: Stats, content: string): Promise<readonly ApprovalDetail[]> {
+  const { text, isWhole } = await presentFile(at, MAX_WRITE_BYTES)
+  if (!isWhole || (size > 0 && !text)) return [{ label: 'Replaces', value: `All ${size} bytes of the file` }]
+  const lines = linesGone(defaultRedactor.redact(text, 'model'), content)
+  const label = lines.length === 1 ? 'The line that goes' : `The ${lines.length} lines that go`
+  return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
 }
 
 function existsAlready(path: string): string {
@@ -137,7 +148,23 @@ async function contentFor(input: ToolInput, at: string, existing: Stats | undefi
   if (isKept && !existing.isFile()) throw new Error('it is not a regular file.')
   if (passage && !existing) throw new Error('it does not exist, so there is nothing to replace.')
   const present = isKept ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES) : EMPTY
-  return rewrite(present, { content: textIn(input, 'content'), passage, isAppended: mode === 'append' })
+  const content = textIn(input, 'content')
+  const isAppended = mode === 'append'
+  const written = rewrite(present, { content, passage, isAppended })
+  if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
+  const lineEnd = bytesOfFile(present.form.lineEnd, { ...present.form, isMarked: false })
+  return (await endsInLine(at, existing.size, lineEnd)) ? Buffer.concat([lineEnd, written]) : written
+}
+
+/** Whether the file's last line has no end yet: what is added there would go on in it. */
+async function endsInLine(at: string, size: number, lineEnd: Buffer): Promise<boolean> {
+  const file = await openItself(at)
+  try {
+    const feed = lineEnd.subarray(lineEnd.length > 2 ? -2 : -1)
+    return !(await readPart(file, size - feed.length, feed.length)).equals(feed)
+  } finally {
+    await file.close()
+  }
 }
 
 /** Reads no more than what was written: a log that grows by a line may be long. */

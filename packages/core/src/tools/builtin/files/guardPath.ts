@@ -78,15 +78,16 @@ export async function guardEntry(
   const target = await guardPath(raw, grants, rules)
   if (!target.ok) return target
   const { abs } = target
-  const real = await entryPlace(abs)
+  const real = await realPlace(abs, true)
   const entries = await Promise.all(grants.directories.map(asOnDisk))
-  const places = entries.flatMap(entry => [entryPlace(entry), realpathEffective(entry)])
+  const places = entries.flatMap(entry => [realPlace(entry, true), realpathEffective(entry)])
   const known = (await Promise.all(places)).filter(place => place !== undefined)
   return real !== undefined && liesWithin(real, known) ? { ok: true, abs, real } : refused(leadsOut(abs))
 }
 
-/** Where an entry stands, whatever it leads to. */
-async function entryPlace(path: string): Promise<string | undefined> {
+/** Where links lead from a path. For who changes links themselves, the last one stays. */
+export async function realPlace(path: string, ofLinks: boolean): Promise<string | undefined> {
+  if (!ofLinks) return realpathEffective(path)
   const { dirname, basename, join } = systemPath()
   const folder = await realpathEffective(dirname(path))
   return folder && join(folder, basename(path))

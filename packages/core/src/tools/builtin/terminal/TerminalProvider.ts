@@ -86,7 +86,7 @@ export class TerminalProvider extends BuiltInProvider {
     const command = commandOf(input)
     const file = await this.#fileOf(command.program)
     if (!file.ok) return { possible: false, result: refusal(file.error) }
-    const place = foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
+    const place = await foreseenPlace(command.cwd, await guardPath(command.cwd, grants, this.#paths))
     if (!place.canLook) return place.foresight
     const { path: cwd, isAllowed } = place
     if (!(await isFolder(cwd))) {
