@@ -113,6 +113,18 @@ it('hides nothing that can act from who decides, only registered secrets', () =>
   expect(redactor.redactValue({ password: 'rm -rf ~' }, 'decider')).toEqual({ password: 'rm -rf ~' })
 })
 
+it('hides the same in a long text, and lets everything else go on meanwhile', async () => {
+  const redactor = new Redactor()
+  const lines = Array.from({ length: 20_000 }, (_, at) => `password=correct-horse-battery${at}\n`)
+  for (const text of [lines.join(''), lines.join('').replaceAll('\n', ', '), `${key}\n`.repeat(2_000)]) {
+    let turns = 0
+    const turn = setInterval(() => turns++, 1)
+    expect(await redactor.redactLong(text, 'model')).toBe(redactor.redact(text, 'model'))
+    clearInterval(turn)
+    expect(turns).toBeGreaterThan(2)
+  }
+})
+
 it('hides what is left of a secret at a cut', () => {
   expect(new Redactor().redact('Run "curl -H Authorization: Bearer abcd…" in /a')).toBe(
     'Run "curl -H Authorization: Bearer [REDACTED]…" in /a',

@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises'
+import { safeParts } from './safeParts.ts'
 import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
 import { SPELLED, spellingsOf, withoutBasic } from './secretSpellings.ts'
 
@@ -25,9 +27,21 @@ export class Redactor {
 
   /** For plain text. JSON text may come out broken: give the value to `redactValue` instead. */
   redact(text: string, reader: Reader = 'anyone'): string {
-    let redacted = this.#withoutRegistered(text)
-    if (!ANY_HINT.test(redacted)) return redacted
-    for (const { redact } of PATTERNS_FOR[reader]) redacted = redact(redacted)
+    return this.#withoutShaped(this.#withoutRegistered(text), reader)
+  }
+
+  #withoutShaped(text: string, reader: Reader): string {
+    if (!ANY_HINT.test(text)) return text
+    return PATTERNS_FOR[reader].reduce((redacted, { redact }) => redact(redacted), text)
+  }
+
+  /** The same for a text that may be long: everything else goes on meanwhile. */
+  async redactLong(text: string, reader: Reader = 'anyone'): Promise<string> {
+    let redacted = ''
+    for (const part of safeParts(this.#withoutRegistered(text))) {
+      redacted += this.#withoutShaped(part, reader)
+      if (part.length < text.length) await setImmediate()
+    }
     return redacted
   }
 

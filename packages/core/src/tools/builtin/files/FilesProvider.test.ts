@@ -203,6 +203,15 @@ db_password=correct-horse-battery\r
   expect(readdirSync(root)).toEqual(['config'])
 })
 
+it('changes what stands beside a secret in the same line', async () => {
+  const line = '{"port": 80, "password": "correct-horse-battery", "host": "a"}'
+  const { root, run } = workplace({ 'config.json': line })
+  const change = (replace: string, content: string) => run('files_write', 'config.json', { replace, content })
+  expect(await change('"port": 80', '"port": 8080')).toMatchObject({ ok: true })
+  expect((await change('horse', 'x')).text).toContain('is not in it')
+  expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(line.replace('80', '8080'))
+})
+
 it.each([
   (name: string) => `- host: ${name}\n  port: 22\n  password: Secret-${name}-9\n  tls: true`,
   (name: string) => `[${name}]\npassword=Secret-${name}-9`,

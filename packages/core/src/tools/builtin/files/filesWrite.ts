@@ -129,7 +129,7 @@ function modeOf(input: ToolInput): Mode {
 async function whatGoes(at: string, { size }: Stats, content: string): Promise<readonly ApprovalDetail[]> {
   const { text, isWhole } = await presentFile(at, MAX_WRITE_BYTES)
   if (!isWhole || (size > 0 && !text)) return [{ label: 'Replaces', value: `All ${size} bytes of the file` }]
-  const lines = linesGone(defaultRedactor.redact(text, 'model'), content)
+  const lines = linesGone(await defaultRedactor.redactLong(text, 'model'), content)
   const label = lines.length === 1 ? 'The line that goes' : `The ${lines.length} lines that go`
   return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
 }
@@ -150,7 +150,7 @@ async function contentFor(input: ToolInput, at: string, existing: Stats | undefi
   const present = isKept ? await presentFile(at, passage ? MAX_CHANGED_BYTES : MAX_WRITE_BYTES) : EMPTY
   const content = textIn(input, 'content')
   const isAppended = mode === 'append'
-  const written = rewrite(present, { content, passage, isAppended })
+  const written = await rewrite(present, { content, passage, isAppended })
   if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
   const lineEnd = bytesOfFile(present.form.lineEnd, { ...present.form, isMarked: false })
   return (await endsInLine(at, existing.size, lineEnd)) ? Buffer.concat([lineEnd, written]) : written

@@ -2,6 +2,7 @@ import {
   bytesOfFile,
   defaultRedactor,
   PLAIN_FORM,
+  REDACTED,
   type TextForm,
   textOfFile,
   withLineEnds,
@@ -9,7 +10,7 @@ import {
 import { omissionMarkIn } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { openItself } from './heldPath.ts'
-import { putSecretsBack } from './secretLines.ts'
+import { putSecretsBack, seenLines } from './secretLines.ts'
 
 export interface PresentFile {
   readonly text: string
@@ -39,20 +40,64 @@ export async function presentFile(path: string, maxBytes: number): Promise<Prese
  * The bytes to write: in the character set and with the line ends of the present file, and with the secrets that the
  * model couldn't see. Throws when the model writes back a text that it has read in part only.
  */
-export function rewrite(present: PresentFile, { content, passage, isAppended }: Change): Buffer {
-  const { text, form, isWhole } = present
-  const redact = (line: string) => defaultRedactor.redact(line, 'model')
+export async function rewrite(
+  { text, form, isWhole }: PresentFile,
+  { content, passage, isAppended }: Change,
+): Promise<Buffer> {
   const mark = omissionMarkIn(content)
   if (mark && !text.includes(mark)) throw new Error(leftOut(mark))
-
-  const written = withLineEnds(content, form.lineEnd)
   if (passage && !isWhole) throw new Error('it is too long to be changed in one place.')
-  const whole = passage ? replaceOnce(redact(text), passage, written) : written
-  const complete = putSecretsBack(whole, text, redact)
+  const written = withLineEnds(content, form.lineEnd)
+  const complete = await (passage ? withPassage(text, passage, written) : withSecrets(written, text))
   return bytesOfFile(complete, isAppended ? { ...form, isMarked: false } : form)
 }
 
-function replaceOnce(text: string, passage: string, content: string): string {
+async function withSecrets(written: string, text: string): Promise<string> {
+  if (!written.includes(REDACTED)) return written
+  return putSecretsBack(written, seenLines(text, await seenText(text), seenLine), seenLine)
+}
+
+async function withPassage(text: string, passage: string, written: string): Promise<string> {
+  const seen = await seenText(text)
+  // What the model can't see, it can't look for either.
+  const place = onlyPlace(seen, passage)
+  const isBesideSecrets = !passage.includes(REDACTED) && !written.includes(REDACTED)
+  if (isBesideSecrets) return replaced(text, onlyPlace(text, passage), written)
+
+  const begin = seen.lastIndexOf('\n', place.begin - 1) + 1
+  const end = (seen.indexOf('\n', place.end) + 1 || seen.length + 1) - 1
+  const around = seen.slice(begin, end)
+  const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
+  const { kept, seen: lines } = seenLines(text, seen, seenLine)
+  const [first, count] = [linesIn(seen.slice(0, begin)) - 1, linesIn(around)]
+  const own = { kept: kept.slice(first, first + count), seen: lines.slice(first, first + count) }
+  return [...kept.slice(0, first), putSecretsBack(changed, own, seenLine), ...kept.slice(first + count)].join(
+    '\n',
+  )
+}
+
+function linesIn(text: string): number {
+  return text.split('\n').length
+}
+
+function seenText(text: string): Promise<string> {
+  return defaultRedactor.redactLong(text, 'model')
+}
+
+function seenLine(line: string): string {
+  return defaultRedactor.redact(line, 'model')
+}
+
+interface Place {
+  readonly begin: number
+  readonly end: number
+}
+
+function replaced(text: string, { begin, end }: Place, content: string): string {
+  return text.slice(0, begin) + content + text.slice(end)
+}
+
+function onlyPlace(text: string, passage: string): Place {
   const found = [passage, withLineEnds(passage, '\r\n')].find(each => text.includes(each))
   if (found === undefined) {
     throw new Error(
@@ -60,7 +105,8 @@ function replaceOnce(text: string, passage: string, content: string): string {
     )
   }
   const pieces = text.split(found)
-  if (pieces.length === 2) return pieces.join(content)
+  const begin = pieces[0]?.length ?? 0
+  if (pieces.length === 2) return { begin, end: begin + found.length }
   throw new Error(
     `the passage to replace stands in it ${pieces.length - 1} times. Nothing was changed. Give more of the text around the one that you mean.`,
   )

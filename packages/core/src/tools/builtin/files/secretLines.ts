@@ -17,10 +17,9 @@ const SAMPLE_SECRET = 'a1b2c3d4e5f6a7b8c9'
  * the `present` file has it. Throws when that line isn't there, or can't be told from others that read the same. Where
  * nothing was hidden, the mark is a word like any other, as in a letter without its names.
  */
-export function putSecretsBack(written: string, present: string, redact: (text: string) => string): string {
+export function putSecretsBack(written: string, present: SeenText, redact: (text: string) => string): string {
   if (!written.includes(REDACTED)) return written
-  const kept = wholeLines(present)
-  const seen = redactedLines(kept, redact)
+  const { kept, seen } = present
   const lines = written.split('\n').map(withoutReturn)
   // Nothing but a mark is the copy of a key.
   const isHiding = kept.some((line, at) => withoutReturn(line) !== seen[at]) || written.trim() === REDACTED
@@ -68,10 +67,17 @@ function lostSecret(line: string, number: number): string {
   return `line ${number} (${shown}) has ${REDACTED} where Velmora hid a secret from you, and the present file has no such line to take it from. Nothing was changed. Write that line exactly as you read it, or leave it out.`
 }
 
-/** All at once where that gives the same number of lines: one by one they take ten times as long. */
-function redactedLines(lines: readonly string[], redact: (text: string) => string): readonly string[] {
-  const together = redact(lines.join('\n')).split('\n')
-  return (together.length === lines.length ? together : lines.map(redact)).map(withoutReturn)
+/** The lines of a text, and the same lines as the model reads them. */
+export interface SeenText {
+  readonly kept: readonly string[]
+  readonly seen: readonly string[]
+}
+
+/** Takes the text as the model reads it: one by one, its lines would take ten times as long. */
+export function seenLines(text: string, redacted: string, redact: (text: string) => string): SeenText {
+  const kept = wholeLines(text)
+  const together = redacted.split('\n')
+  return { kept, seen: (together.length === kept.length ? together : kept.map(redact)).map(withoutReturn) }
 }
 
 /** The lines of a text, but a private key in one piece: it is hidden behind one mark. */
