@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { safeParts } from './safeParts.ts'
+import { LONGEST_SECRET, safeParts } from './safeParts.ts'
 import { ANY_HINT, PATTERNS_FOR, REDACTED, type Reader } from './secretPatterns.ts'
 import { SPELLED, spellingsOf, withoutBasic } from './secretSpellings.ts'
 
@@ -58,10 +58,24 @@ export class Redactor {
 
   /** What people see of a long text. Its secrets go before the cut: half of one is no longer recognised. */
   beginningOf(text: string, max: number, more = '', reader: Reader = 'anyone'): string {
-    const clean = this.redact(text, reader)
+    const clean = this.#atLeast(max, text.length, reader, size => text.slice(0, size))
     if (clean.length <= max) return clean
     const shown = clean.slice(0, max)
     return (reader === 'decider' ? this.#withoutHalfSecret(shown, clean) : shown) + more
+  }
+
+  /** The same for the end of a text. */
+  endOf(text: string, max: number, reader: Reader = 'anyone'): string {
+    return this.#atLeast(max, text.length, reader, size => text.slice(text.length - size)).slice(-max)
+  }
+
+  /** Nobody waits for what is cut off anyway: only as much is redacted as is needed, and no secret lies at its edge. */
+  #atLeast(max: number, length: number, reader: Reader, part: (size: number) => string): string {
+    for (let size = 2 * (max + LONGEST_SECRET); size < length; size *= 2) {
+      const clean = this.redact(part(size), reader)
+      if (clean.length >= max + LONGEST_SECRET) return clean
+    }
+    return this.redact(part(length), reader)
   }
 
   /** Others may read it later. */

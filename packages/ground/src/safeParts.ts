@@ -1,6 +1,6 @@
 const PART = 65_536
 /** A private key, the longest of all. */
-const LONGEST_SECRET = 8_192
+export const LONGEST_SECRET = 8_192
 
 /** Parts of a text, none much longer than 64 KB where that is possible, and no secret cut in two. */
 export function* safeParts(text: string): Generator<string> {

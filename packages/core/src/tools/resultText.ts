@@ -35,10 +35,22 @@ export function contentToText(content: readonly ContentPart[]): string {
 /** Keeps the beginning and, shorter, the end of a text that is longer than `max`. */
 export function truncate(text: string, max: number): string {
   if (text.length <= max) return text
+  return abridge(text.length, max, {
+    head: length => text.slice(0, length),
+    tail: length => text.slice(text.length - length),
+  })
+}
+
+interface Ends {
+  readonly head: (length: number) => string
+  readonly tail: (length: number) => string
+}
+
+/** A text of that length without its middle, from its two ends. */
+export function abridge(length: number, max: number, ends: Ends): string {
   const head = Math.floor((max * 80) / 100)
   const tail = Math.floor((max * 15) / 100)
-  const omitted = text.length - head - tail
-  return `${text.slice(0, head)}\n…[${omitted} characters omitted]…\n${text.slice(text.length - tail)}`
+  return `${ends.head(head)}\n…[${length - head - tail} characters omitted]…\n${ends.tail(tail)}`
 }
 
 /** What stands in a text for a part that the model didn't get, if anything does: here, in long files, pages and outputs. */

@@ -69,7 +69,11 @@ export function askForeseen(
   foresight: Foresight,
 ): 'done' | 'suspended' {
   if (foresight.possible) return ask(engine, judged, foresight)
-  recordResult(engine, judged, withoutSecrets(engine.redactor, foresight.result))
+  recordResult(
+    engine,
+    judged,
+    withoutSecrets(engine.redactor, foresight.result, engine.options.resultMaxChars),
+  )
   return 'done'
 }
 
@@ -80,7 +84,7 @@ export function concludeCall(
   result: ToolResult,
   signal: AbortSignal,
 ): CallOutcome {
-  const clean = withoutSecrets(engine.redactor, result)
+  const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)
   recordResult(engine, judged, clean)
   if (signal.aborted) return 'aborted'
   if (clean.interrupt) {

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { charsetOfPart, numberIn, withoutMark } from '@velmora/ground'
+import { charsetOfPart, LONGEST_SECRET, numberIn, withoutMark } from '@velmora/ground'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
@@ -12,9 +12,6 @@ const MAX_READ_BYTES = 1_048_576
 
 /** A longer result would lose its middle. This leaves room for the line that says how to go on. */
 const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
-
-/** A private key, the longest of all, is shorter. */
-const LONGEST_SECRET = 8_192
 
 /** In bytes: whoever asks for less would get no further. */
 const LONGEST_CHARACTER = 4

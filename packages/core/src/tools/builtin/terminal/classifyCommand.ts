@@ -61,7 +61,7 @@ export function classifyCommand(program: string, args: readonly string[]): Comma
 
 /** The lines of a script, whose breaks nobody could read in a summary. */
 function onOneLine(line: string): string {
-  return line.split(/\s*[\r\n]\s*/).join(' ')
+  return line.replace(/\s+/g, gap => (/[\r\n]/.test(gap) ? ' ' : gap))
 }
 
 /** An argument so that the user sees where it ends. */
