@@ -51,6 +51,8 @@ export class AnthropicProvider implements ModelProvider {
   readonly #looseTools = new Set<string>()
   /** The messages whose pictures the service refused. */
   readonly #refusedPictures = new WeakSet<TranscriptMessage>()
+  /** What the service had told of an answer's cost when the step failed with that error. */
+  readonly #paidFailures = new WeakMap<object, ModelUsage>()
 
   constructor(options: AnthropicOptions) {
     this.#options = options
@@ -133,16 +135,26 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
+  costOfFailure(error: unknown): ModelUsage | undefined {
+    return typeof error === 'object' && error !== null ? this.#paidFailures.get(error) : undefined
+  }
+
   /** Outside servers send schemas and pictures that the service refuses. One such thing must not end the task. */
   async #ask(client: Anthropic, request: ModelRequest, signal: AbortSignal): Promise<BetaMessage> {
     for (;;) {
       // Another task may learn of the same tool meanwhile.
       const sentLoose = new Set(this.#looseTools)
+      let begun: BetaMessage | undefined
       try {
         const { messages, ...params } = this.buildParams(request)
         const options = { signal, middleware: [withConversation(messages)] }
-        return await client.beta.messages.stream({ ...params, messages: [] }, options).finalMessage()
+        const answer = client.beta.messages.stream({ ...params, messages: [] }, options)
+        answer.on('streamEvent', event => {
+          if (event.type === 'message_start') begun = event.message
+        })
+        return await answer.finalMessage()
       } catch (error) {
+        if (begun && error instanceof Error) this.#paidFailures.set(error, this.#usageOf(begun))
         const tool = request.tools[refusedTool(error) ?? -1]
         if (tool && !sentLoose.has(tool.name)) this.#looseTools.add(tool.name)
         else if (!this.#leaveOutPictures(error, request.messages)) throw plainly(error)

@@ -17,6 +17,8 @@ export interface ModelProvider {
   step(request: ModelRequest, signal: AbortSignal): Promise<ModelStep>
   /** Whether its service can be reached. Costs nothing. */
   isReachable?(signal: AbortSignal): Promise<boolean>
+  /** What a failed `step` cost all the same: an answer that breaks off is paid for as far as it came. */
+  costOfFailure?(error: unknown): ModelUsage | undefined
   /** Turns a failure of `step` into a pause with the provider's own words. */
   explainError?(error: unknown): ErrorExplanation | undefined
 }

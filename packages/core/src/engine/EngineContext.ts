@@ -73,6 +73,8 @@ export class EngineContext {
   readonly awake = new AwakeClock()
   /** By task id. */
   readonly running = new Map<string, Run>()
+  /** How many answers of the model in a row broke off although they were paid for, by task id. */
+  readonly brokenAnswers = new Map<string, number>()
   /** Tasks whose call is using the mouse and keyboard at this moment. */
   readonly executingForeground = new Set<string>()
   /** The images of a call's result, by call id, until the model has them. They are never stored. */

@@ -3,8 +3,11 @@ import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.t
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow } from './lifecycle.ts'
 import { classifyModelError, judgeFailure } from './modelErrors.ts'
+import { recordUsage } from './recordStep.ts'
 
 const RETRY_WAIT_MS = 1_500
+/** Answers that break off one after the other, each of them paid for. Then the user decides. */
+const MAX_BROKEN_ANSWERS = 6
 
 /**
  * One step of the model, asked once more after a failure that may pass. Gives nothing when the run must stop: it was
@@ -20,9 +23,17 @@ export async function callModel(
 ): Promise<ModelStep | undefined> {
   for (let retries = 0; ; retries++) {
     try {
-      return await model.step(request, signal)
+      const step = await model.step(request, signal)
+      engine.brokenAnswers.delete(taskId)
+      return step
     } catch (error) {
+      const cost = model.costOfFailure?.(error)
+      if (cost) engine.atomic(() => recordUsage(engine, taskId, cost, 0))
       if (signal.aborted) return undefined
+      if (cost && isLastBroken(engine, taskId)) {
+        pauseNow(engine, taskId, 'error', BROKEN_OFF)
+        return undefined
+      }
       const kind = classifyModelError(error)
       const mayPass = kind === 'network' || kind === 'overloaded'
       if (!mayPass || retries >= engine.options.modelRetryLimit) {
@@ -36,4 +47,13 @@ export async function callModel(
     await sleep2(RETRY_WAIT_MS * (retries + 1), signal).catch(() => {})
     if (signal.aborted) return undefined
   }
+}
+
+const BROKEN_OFF = `The model's service has broken off its answer ${MAX_BROKEN_ANSWERS} times in a row, and each time costs money. Resume to try again.`
+
+function isLastBroken({ brokenAnswers }: EngineContext, taskId: string): boolean {
+  const count = (brokenAnswers.get(taskId) ?? 0) + 1
+  if (count < MAX_BROKEN_ANSWERS) brokenAnswers.set(taskId, count)
+  else brokenAnswers.delete(taskId)
+  return count >= MAX_BROKEN_ANSWERS
 }

@@ -83,3 +83,20 @@ it.each<
   },
   20_000,
 )
+
+it('books answers that break off, and leaves the task to the user after some of them', async () => {
+  const { server, model } = await anthropic(Array(10).fill({ text: 'I', endsEarly: true }))
+  onTestFinished(server.close)
+  const { engine, store } = await testEngine({ model, options: { modelRetryLimit: 0 } })
+  const { id } = engine.createTask({ intent: 'Write a poem' })
+  await engine.idle()
+  while (store.getTask(id)?.passingReason) {
+    engine.goOn(id)
+    await engine.idle()
+  }
+  expect(server.requests).toHaveLength(6)
+  const task = store.getTask(id)
+  expect(task).toMatchObject({ state: 'paused', usage: { modelCalls: 0, inputTokens: 6_000 } })
+  expect(task?.usage.costUsd).toBeGreaterThan(0)
+  expect(task?.stateReason).toContain('has broken off its answer 6 times in a row')
+})

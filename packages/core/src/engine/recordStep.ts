@@ -14,7 +14,7 @@ import type { EngineContext } from './EngineContext.ts'
 export function recordStep(engine: EngineContext, taskId: string, step: ModelStep): string[] {
   return engine.atomic(() => {
     const messageSeq = engine.store.appendMessage(taskId, step.assistant)
-    recordUsage(engine, taskId, step.usage)
+    recordUsage(engine, taskId, step.usage, 1)
     for (const text of step.progress.filter(text => text.trim())) {
       engine.event(taskId, 'agent.progress', { message: text })
     }
@@ -26,10 +26,11 @@ export function recordStep(engine: EngineContext, taskId: string, step: ModelSte
   })
 }
 
-function recordUsage(engine: EngineContext, taskId: string, step: ModelUsage): void {
+/** Without steps, of an answer that broke off. */
+export function recordUsage(engine: EngineContext, taskId: string, step: ModelUsage, steps: 0 | 1): void {
   const { costUsd, ...detail } = step
   const { agentId, usage } = engine.mustTask(taskId)
-  engine.store.updateTask(taskId, { usage: withStep(usage, step) })
+  engine.store.updateTask(taskId, { usage: withStep(usage, step, steps) })
   engine.store.addUsage({
     id: newId('use'),
     at: engine.nowIso(),
@@ -41,7 +42,7 @@ function recordUsage(engine: EngineContext, taskId: string, step: ModelUsage): v
   })
 }
 
-function withStep(usage: TaskUsage, step: ModelUsage): TaskUsage {
+function withStep(usage: TaskUsage, step: ModelUsage, steps: number): TaskUsage {
   return {
     ...usage,
     costUsd: roundUsd(usage.costUsd + step.costUsd),
@@ -49,7 +50,7 @@ function withStep(usage: TaskUsage, step: ModelUsage): TaskUsage {
     outputTokens: usage.outputTokens + step.outputTokens,
     cacheReadTokens: usage.cacheReadTokens + step.cacheReadTokens,
     cacheWriteTokens: usage.cacheWriteTokens + step.cacheWriteTokens,
-    modelCalls: usage.modelCalls + 1,
+    modelCalls: usage.modelCalls + steps,
   }
 }
 

@@ -30,12 +30,14 @@ export class PauseNews {
     const { id, state, pauseReason, passingReason, origin } = task
     this.forget(id)
     const work = origin.kind === 'schedule' ? origin.scheduleId : id
-    if (state === 'completed') this.#told.delete(work)
+    // Who read that a task goes on by itself has yet to hear that it doesn't.
+    const news = passingReason ? `${work} passes` : work
+    if (state === 'completed') for (const each of [work, `${work} passes`]) this.#told.delete(each)
     if (state !== 'paused' || !pauseReason || !BLOCKING_PAUSES.includes(pauseReason)) return
-    if (this.#told.has(work)) return
+    if (this.#told.has(news)) return
     const tell = () => {
       // One that needs the user each time is told each time.
-      if (passingReason || work !== id) this.#told.add(work)
+      if (passingReason || work !== id) this.#told.add(news)
       this.#tell(task)
     }
     // A model that is off waits for the user to start it.
