@@ -40,3 +40,29 @@ it('does nothing that a power cut would make it do again, and lets reading steps
   expect(known).toEqual(['executing', 'approved'])
   expect(syncs).toBe(1)
 })
+
+it('lets a task go on by itself only once after Velmora ended in the middle of it', async () => {
+  const folder = temporaryFolder()
+  const script = [call('look'), call('look'), call('look')]
+  const tools = [testTool('look', { run: () => new Promise<never>(() => {}) })]
+  const die = (from: string, to: string) => {
+    for (const end of ['', '-wal']) copyFileSync(join(folder, from + end), join(folder, to + end))
+    return testEngine({ file: join(folder, to), script, tools })
+  }
+  const isLooking = (store: SqliteStore) =>
+    expect.poll(() => store.findToolCallsByState(['executing'])).toHaveLength(1)
+
+  const first = await testEngine({ file: join(folder, '1'), script, tools })
+  const { id } = first.engine.createTask({ intent: 'Look' })
+  await isLooking(first.store)
+  const second = await die('1', '2')
+  expect(second.store.getTask(id)).toMatchObject({ state: 'paused', passingReason: 'restart' })
+  second.engine.goOn(id)
+  await isLooking(second.store)
+  const third = await die('2', '3')
+  expect(third.store.getTask(id)).toMatchObject({
+    state: 'paused',
+    passingReason: null,
+    stateReason: expect.stringContaining('ended without warning twice'),
+  })
+})

@@ -3,6 +3,17 @@ import type { EngineContext } from './EngineContext.ts'
 import { pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
+const ONCE = {
+  message: 'Velmora was restarted while this task was running. Resume to continue.',
+  passingReason: 'restart',
+} as const
+
+/** The task's own work may be what ends Velmora, and would end it again after each start. */
+const TWICE = {
+  message:
+    'Velmora has ended without warning twice while this task was running, so it does not go on by itself. Resume to try again.',
+}
+
 /**
  * Settles what the last process left half done, before anything runs. Tasks that were at work are paused, and wait for
  * the user only when a step may have taken effect; those that waited for a lock, which no longer exists, are queued.
@@ -16,11 +27,8 @@ export function recover(engine: EngineContext): void {
         stateReason: 'Velmora stopped while a step was running. Check the result of that step, then resume.',
       })
     } else {
-      pause(engine, task, {
-        reason: 'app_restarted',
-        message: 'Velmora was restarted while this task was running. Resume to continue.',
-        passingReason: 'restart',
-      })
+      pause(engine, task, { reason: 'app_restarted', ...(task.wasCutOff ? TWICE : ONCE) })
+      engine.updateTask(task.id, { wasCutOff: true })
     }
   }
   requeueWaiting(engine)

@@ -5,7 +5,7 @@ import { settleLeftExecuting } from './calls/finishCall.ts'
 import { withdrawApproval } from './calls/withdrawApproval.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { agentName, parentOf, pendingChild } from './family.ts'
-import { canMove, hasEnded, OPEN_CALL_STATES } from './states.ts'
+import { canMove, hasEnded, isAtWork, OPEN_CALL_STATES } from './states.ts'
 import { waitingForChild } from './taskTexts.ts'
 
 /**
@@ -25,7 +25,9 @@ export function transition(
       dropStoredPictures(engine, task.id)
       cancelOpenCalls(engine, task, state)
     }
-    const moved = engine.store.updateTask(task.id, { passingReason: null, ...patch, state })
+    const hasComeThrough = task.wasCutOff && isAtWork(task.state) && !isAtWork(state)
+    const given = { passingReason: null, ...(hasComeThrough && { wasCutOff: false }), ...patch }
+    const moved = engine.store.updateTask(task.id, { ...given, state })
     if (state !== task.state || 'stateReason' in patch) {
       const { stateReason: reason, pauseReason, passingReason } = moved
       const change = { from: task.state, to: state, reason, pauseReason }

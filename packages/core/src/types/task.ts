@@ -122,6 +122,8 @@ export interface Task {
   readonly pauseReason: PauseReason | null
   /** Set only while the task is paused for something that passes by itself: then it goes on without the user. */
   readonly passingReason?: PassingReason | null
+  /** Velmora ended without warning while the task was at work, and it has gone on by itself since. */
+  readonly wasCutOff?: boolean
   readonly autonomy: Autonomy
   readonly grantExtensions: GrantExtensions
   readonly execution: Execution
