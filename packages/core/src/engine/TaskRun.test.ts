@@ -191,3 +191,18 @@ it('keeps a secret out of the title also where the title ends in the middle of i
   })
   expect(title).toBe(`${'Sign in. '.repeat(11)}[REDACTED]`)
 })
+
+it('leaves the task to the user when the same step fails again and again', async () => {
+  const look = testTool('look', { run: () => ({ ...answer(''), ok: false, error: 'Nothing is there' }) })
+  const { engine, store } = await testEngine({ script: Array(20).fill(call('look')), tools: [look] })
+  const { id } = engine.createTask({ intent: 'Look' })
+  await engine.idle()
+  expect(store.listToolCalls(id)).toHaveLength(5)
+  expect(store.getTask(id)).toMatchObject({
+    state: 'paused',
+    stateReason: expect.stringContaining('5 times in a row: Use look. Nothing is there. Resume'),
+  })
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(store.listToolCalls(id)).toHaveLength(6)
+})

@@ -19,6 +19,7 @@ import { subtreeCostUsd } from './family.ts'
 import { finishWithoutCompletion } from './lastWords.ts'
 import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
+import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
 import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
@@ -118,8 +119,13 @@ export class TaskRun {
 
   /** Answers the last turn and asks for the next step, unless the run has to end here. */
   #nextRequest(): ModelRequest | undefined {
+    const problem = this.#turn.length > 0 && this.#repeatedFailure()
     if (this.#turn.length > 0) this.#sendResults()
     else if (!this.#nudge()) return undefined
+    if (problem) {
+      pauseNow(this.#engine, this.#taskId, 'error', problem)
+      return undefined
+    }
     if (this.#pausedByBudget()) return undefined
     this.#flushNotes()
     const task = this.#engine.mustTask(this.#taskId)
@@ -130,6 +136,12 @@ export class TaskRun {
       maxTokens: this.#engine.options.maxTokensPerStep,
       effort: this.#engine.agentFor(task).model.effort,
     }
+  }
+
+  #repeatedFailure(): string | undefined {
+    const last = this.#engine.mustCall(this.#turn.at(-1) ?? '')
+    if (last.state === 'succeeded') return undefined
+    return repeatedFailure(this.#engine.store.listToolCalls(this.#taskId, last.seq - MAX_EQUAL_FAILURES))
   }
 
   /** Gives whether the run goes on. */
