@@ -23,6 +23,7 @@ test.each([
   ['images', '<img alt=" A cat "><img alt=""><img>', '[image: A cat]'],
   ['headings', '<h2>A <em>b</em></h2><h3></h3>x', '## A _b_\n\nx'],
   ['pre', '<pre>a\n  b &lt;\n\n</pre>', '```\na\n  b <\n```'],
+  ['copy', '<pre><code>node a.js</code><button>copy</button></pre>', '```\nnode a.js\n```'],
   [
     'lines of a program as elements',
     '<pre><div>a</div><div>  b</div></pre><pre><span>c<br></span><span>d<br></span></pre>',

@@ -1,5 +1,5 @@
 import { decodeEntities } from './html/entities.ts'
-import { HtmlNode, type PageParts, TEXT, textOf } from './html/HtmlNode.ts'
+import { codeOf, HtmlNode, type PageParts, TEXT } from './html/HtmlNode.ts'
 import { BLOCK_TAGS } from './html/tags.ts'
 import { InlineText } from './InlineText.ts'
 import { LinkResolver } from './LinkResolver.ts'
@@ -96,7 +96,7 @@ class MarkdownWriter {
         this.#writeMarked(part, '_', '_')
         break
       case 'code':
-        text.addApart(`\`${textOf(this.#node(part)).trim()}\``)
+        text.addApart(`\`${codeOf(this.#node(part)).trim()}\``)
         break
       case 'a': {
         const address = this.#links.resolve(this.#node(part).attrs.get('href'))
@@ -149,7 +149,7 @@ class MarkdownWriter {
         this.#blocks.quote(() => this.#writeBlocks(part))
         break
       case 'pre':
-        this.#blocks.add(`\`\`\`\n${withoutLastBreaks(textOf(this.#node(part)))}\n\`\`\``)
+        this.#blocks.add(`\`\`\`\n${withoutLastBreaks(codeOf(this.#node(part)))}\n\`\`\``)
         break
       case 'hr':
         this.#blocks.add('---')

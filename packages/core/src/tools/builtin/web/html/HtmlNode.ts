@@ -105,7 +105,7 @@ export class HtmlNode {
  * The text of an element and of all elements in it. Scripts, styles and the like have none. Many pages write the lines
  * of a program as elements, without line breaks between them.
  */
-export function textOf({ page, position }: HtmlNode): string {
+export function textOf({ page, position }: HtmlNode, left: ReadonlySet<string> = RAW): string {
   const { html, kinds, kindList, begins, ends } = page
   const text = new TextBuilder()
   const end = ends[position] ?? 0
@@ -122,10 +122,17 @@ export function textOf({ page, position }: HtmlNode): string {
       text.add('\n')
       isInLine = false
     }
-    part = RAW.has(tag) ? (ends[part] ?? end) : part + 1
+    part = left.has(tag) ? (ends[part] ?? end) : part + 1
   }
   return text.text
 }
+
+/** The text of a program, without the buttons that copy or run it. */
+export function codeOf(node: HtmlNode): string {
+  return textOf(node, NO_CODE)
+}
+
+const NO_CODE: ReadonlySet<string> = new Set([...RAW, 'button'])
 
 /** The text of an element on one line. */
 export function lineOf(node: HtmlNode): string {
