@@ -27,11 +27,11 @@ await use('device', 'files_write', join(root, 'con.txt'), { content: '' })
 await use('outside', 'files_read', join(root, '..', 'x'))
 
 writeFileSync(join(root, 'log'), '\uFEFFeins', 'utf16le')
-await use('append', 'files_write', join(root, 'log'), { content: ' zwei ü', mode: 'append' })
+await use('append', 'files_write', join(root, 'log'), { content: 'zwei ü', mode: 'append' })
 say('log', readFileSync(join(root, 'log'), 'utf16le'))
 
 // Virus scanners do so with every new file.
 const held = openSync(note, 'r')
 setTimeout(() => closeSync(held), 500)
-await use('held', 'files_write', note, { content: 'Hallo' })
+await use('held', 'files_write', note, { content: 'Hallo', mode: 'overwrite' })
 say('program', await resolveProgram('CMD.exe'))

@@ -152,15 +152,15 @@ async function contentFor(input: ToolInput, at: string, existing: Stats | undefi
   const isAppended = mode === 'append'
   const written = await rewrite(present, { content, passage, isAppended })
   if (!isAppended || !existing?.size || /^\r?\n/.test(content)) return written
-  const lineEnd = bytesOfFile(present.form.lineEnd, { ...present.form, isMarked: false })
-  return (await endsInLine(at, existing.size, lineEnd)) ? Buffer.concat([lineEnd, written]) : written
+  const bytesOf = (text: string) => bytesOfFile(text, { ...present.form, isMarked: false })
+  if (!(await endsInLine(at, existing.size, bytesOf('\n')))) return written
+  return Buffer.concat([bytesOf(present.form.lineEnd), written])
 }
 
 /** Whether the file's last line has no end yet: what is added there would go on in it. */
-async function endsInLine(at: string, size: number, lineEnd: Buffer): Promise<boolean> {
+async function endsInLine(at: string, size: number, feed: Buffer): Promise<boolean> {
   const file = await openItself(at)
   try {
-    const feed = lineEnd.subarray(lineEnd.length > 2 ? -2 : -1)
     return !(await readPart(file, size - feed.length, feed.length)).equals(feed)
   } finally {
     await file.close()

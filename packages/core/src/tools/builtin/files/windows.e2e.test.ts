@@ -16,7 +16,7 @@ describe.skipIf(!hasWine)('on Windows, under Wine', () => {
         device: 'Refused: "con.txt" is a reserved device name.',
         outside: expect.stringContaining('is outside the folders this task may use.'),
         append: 'Appended to ~\\log (14 bytes).',
-        log: '\uFEFFeins zwei ü',
+        log: '\uFEFFeins\nzwei ü',
         held: 'Wrote ~\\note.txt (5 bytes).',
         program: { ok: true, file: expect.stringMatching(/system32\\cmd\.exe$/i) },
       })
