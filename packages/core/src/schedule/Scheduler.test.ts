@@ -136,6 +136,21 @@ test.each<[policy: MissedPolicy, now: Date, runs: object[]]>([
   expect(runs(id)).toMatchObject([...expected, { outcome: 'test' }])
 })
 
+it.each([
+  ['behind', [at(2, 8), at(1, 12), at(2, 8, 1)], ['Jun 02']],
+  ['ahead', [at(4, 8), at(1, 12), at(2, 8), at(3, 8), at(4, 8)], ['Jun 02', 'Jun 03', 'Jun 04']],
+] as const)('starts no time twice when the clock was %s for a moment', async (_, moments, expected) => {
+  const { scheduler, clock, turnedOn, runs, end } = await open()
+  const { id } = turnedOn('run_once')
+  for (const moment of moments) {
+    clock.time = moment
+    scheduler.tick()
+    end(scheduler.get(id)?.lastTask?.id)
+  }
+  const started = runs(id).filter(run => run.outcome === 'started')
+  expect(started.map(run => run.for?.slice(0, 6)).reverse()).toEqual(expected)
+})
+
 it('ends a paused run when the next one is due, and never skips that one for it', async () => {
   const { scheduler, engine, store, clock, turnedOn, runs } = await open()
   const { id } = turnedOn()

@@ -10,6 +10,10 @@ import type { Schedule, ScheduleRun } from './records.ts'
 import type { ScheduleRecords } from './ScheduleRecords.ts'
 import { stateInWords } from './testRun.ts'
 import { readTimetable } from './validateSchedule.ts'
+import { withoutDecided } from './withoutDecided.ts'
+
+/** As many newer runs may stand before those that are looked for, from when the clock was ahead. */
+const RUNS_AHEAD = 500
 
 interface Runner {
   readonly records: ScheduleRecords
@@ -38,9 +42,11 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
     records.record(schedule, { scheduledFor: null, outcome: 'failed', taskId: null, detail })
     return
   }
-  const due = fireTimesBetween(timetable, from, now)
-  if (due.count === 0) return
+  const fallen = fireTimesBetween(timetable, from, now)
+  if (fallen.count === 0) return
   records.save(checked)
+  const due = withoutDecided(fallen, records.runs(schedule.id, fallen.times.length + RUNS_AHEAD))
+  if (due.times.length === 0) return
   endPaused(runner, schedule)
   for (const decision of decideDue(due, schedule.missed, now, graceMs)) {
     if (decision.outcome === 'missed_skipped') records.record(schedule, { ...decision, taskId: null })

@@ -23,7 +23,7 @@ export function nextFireAfter(spec: CronSpec, after: number, horizonYears = 5): 
   return undefined
 }
 
-interface FireTimes {
+export interface FireTimes {
   /** The first ones and, as the last entry, the newest. */
   readonly times: readonly number[]
   readonly count: number
