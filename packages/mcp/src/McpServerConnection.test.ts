@@ -134,6 +134,18 @@ it('fails a call that takes too long with the protocol’s own code, and one tha
   await expect(call).rejects.toThrow('paused')
 })
 
+it('starts a server anew that hangs, and leaves one alone that only takes long', async () => {
+  const { server, states } = connect({ lifeSignTimeoutMs: 1_000 })
+  const pid = await textOf(server, 'pid')
+  await expect(server.callTool('hang', {}, { timeoutMs: 100 })).rejects.toThrow()
+  expect(await textOf(server, 'pid')).toBe(pid)
+  await expect(server.callTool('stuck', {}, { timeoutMs: 100 })).rejects.toThrow()
+  await expect
+    .poll(() => states.slice(2), { timeout: 20_000 })
+    .toEqual(['restarting: exited unexpectedly; restarting in 500 ms', 'restarting', 'ready: 1 tools'])
+  expect(await textOf(server, 'pid')).not.toBe(pid)
+})
+
 it.skipIf(process.platform === 'win32')('ends with everything that the server started', async () => {
   const { server, states } = connect()
   const left = Number(await textOf(server, 'leave'))

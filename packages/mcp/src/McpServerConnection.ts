@@ -13,6 +13,7 @@ export interface McpCallOptions {
 
 const STARTUP_TIMEOUT_MS = 120_000
 const CALL_TIMEOUT_MS = 60_000
+const LIFE_SIGN_TIMEOUT_MS = 10_000
 const LINES_WITH_A_FAILURE = 5
 
 /** One tool server: started when it is needed, started again when it exits by itself, and ended with `stop`. */
@@ -87,6 +88,7 @@ export class McpServerConnection {
     try {
       return await run.callTool(name, args, { ...(signal && { signal }), timeout })
     } catch (error) {
+      if (!run.ending) void this.#endIfStuck(run)
       // The library only says that the connection closed.
       if (!run.ending || signal?.aborted) throw error
       throw new UserError(`${this.spec.title} ended before it answered: ${run.ending}`, { cause: error })
@@ -103,6 +105,12 @@ export class McpServerConnection {
     await Promise.all(runs.map(run => run?.close()))
     // Unless somebody needed it again meanwhile.
     if (!this.#starting && !this.#run) this.#setState('stopped')
+  }
+
+  /** A server that hangs would fail each call to come. Ended, it is started anew like one that exits by itself. */
+  async #endIfStuck(run: ServerRun): Promise<void> {
+    if (await run.isAlive(this.spec.lifeSignTimeoutMs ?? LIFE_SIGN_TIMEOUT_MS)) return
+    await run.close()
   }
 
   #begin(): Start {

@@ -64,6 +64,16 @@ export class ServerRun {
     }
   }
 
+  /** Whether the server still answers at all, be it with an error. */
+  async isAlive(timeout: number): Promise<boolean> {
+    try {
+      await this.#client.ping({ timeout })
+      return true
+    } catch (error) {
+      return isRecord(error) && error.code !== ErrorCode.RequestTimeout && !this.#transport.ending
+    }
+  }
+
   /** Why the server is of no more use, in a sentence; empty while it runs. */
   get ending(): string {
     return this.#transport.ending

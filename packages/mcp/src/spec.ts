@@ -16,6 +16,8 @@ export interface McpServerSpec {
   readonly startupTimeoutMs?: number
   /** For calls without a limit of their own; 1 minute unless given. */
   readonly callTimeoutMs?: number
+  /** After a call without an answer, how long it may take to show that it is still there; 10 seconds unless given. */
+  readonly lifeSignTimeoutMs?: number
   readonly restart?: RestartPolicy
   /** What it published when it ran before: taken for its tools until its first start has succeeded or failed. */
   readonly knownTools?: readonly McpTool[]

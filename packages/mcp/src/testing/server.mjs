@@ -13,6 +13,7 @@ const methods = {
     capabilities: { tools: {} },
     serverInfo: { name: 'test', version: '1.2.3' },
   }),
+  ping: () => ({}),
   'tools/list': ({ cursor = '0' }) => ({
     tools: pages[cursor].map(tool =>
       typeof tool === 'string' ? { name: tool, inputSchema: { type: 'object' } } : tool,
@@ -29,6 +30,7 @@ const tools = {
   leave: () => String(spawn('sleep', ['60'], { stdio: 'ignore' }).pid),
   pid: () => String(process.pid),
   environment: () => JSON.stringify(process.env),
+  stuck: () => void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0),
   picture: () => 'A'.repeat(20_000_000),
   endless: () => void process.stdout.write('A'.repeat(1_000_000), tools.endless),
 }
