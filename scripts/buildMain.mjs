@@ -19,13 +19,12 @@ export function buildMain(entry, outDir) {
   return build({
     configFile: false,
     logLevel: 'warn',
-    resolve: { alias: { bindings: sourceOf('scripts/bindings.cjs') } },
     ssr: { noExternal: true, external: outside },
     build: {
       ssr: true,
       outDir,
       emptyOutDir: true,
-      target: 'node20',
+      target: 'node24',
       rollupOptions: {
         input: { main: entry, ...threads },
         external: [...builtinModules, /^node:/, ...outside],

@@ -1,10 +1,10 @@
 /** `npm start`: sets up what is missing, then runs Velmora with the arguments given. */
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { prepare, root } from './setup.mjs'
+import { ownNode, prepare, root } from './setup.mjs'
 
 prepare()
-const velmora = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
+const velmora = spawn(ownNode(), [join(root, 'dist/main/main.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
 })
 // A terminal sends Ctrl+C to both, so this one only waits while Velmora ends its work in order.

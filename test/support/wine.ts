@@ -2,6 +2,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import {
   chmodSync,
   closeSync,
+  copyFileSync,
   cpSync,
   existsSync,
   mkdtempSync,
@@ -71,9 +72,7 @@ export async function startWindows(): Promise<Windows> {
     buildPrograms() {
       const folder = join(home, 'helper')
       cpSync(join(root, 'test/wine/helper'), folder, { recursive: true })
-      cpSync('/usr/lib/mono/4.5/System.Drawing.dll', join(folder, 'System.Drawing.dll'), {
-        dereference: true,
-      })
+      copyFileSync('/usr/lib/mono/4.5/System.Drawing.dll', join(folder, 'System.Drawing.dll'))
       const compile = (...args: string[]): void => {
         const { status, stdout, stderr } = spawnSync('mcs', ['-langversion:5', '-noconfig', ...args], {
           cwd: folder,

@@ -61,7 +61,10 @@ it('gives the server a path and its own variables, and none of this program’s 
   onTestFinished(() => void vi.unstubAllEnvs())
   const { server } = connect({ env: { NOTES_TOKEN: 'abc' } })
   const environment = JSON.parse(String(await textOf(server, 'environment')))
-  expect(environment).toMatchObject({ PATH: process.env.PATH, NOTES_TOKEN: 'abc' })
+  expect(environment).toMatchObject({
+    PATH: expect.stringContaining(process.env.PATH ?? ''),
+    NOTES_TOKEN: 'abc',
+  })
   expect(environment).not.toHaveProperty('SOME_API_KEY')
 })
 

@@ -2,13 +2,15 @@ import { createHash } from 'node:crypto'
 import { openSync, realpathSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { setTimeout } from 'node:timers/promises'
-import { messageOf } from '@velmora/ground'
-import type { Database } from 'better-sqlite3'
+import { isRecord, messageOf } from '@velmora/ground'
 
 /** Longer than an orderly end takes. */
 const WAIT_MS = 20_000
 const ANSWER_TIMEOUT_MS = 5000
+/** What SQLite says of a file that another process has locked. */
+const BUSY = 5
 
 /**
  * Makes this process the only one on a data folder. When another one already is, tells it that it was started again,
@@ -18,7 +20,7 @@ export async function claimInstance(dataDir: string, onSecondStart: () => boolea
   const folder = realpathSync(dataDir)
   const address = addressFor(folder)
   for (const end = Date.now() + WAIT_MS; Date.now() < end; ) {
-    const lock = await lockIn(folder)
+    const lock = lockIn(folder)
     if (lock) return listen(address, onSecondStart, lock)
     if (await greet(address)) return null
     await setTimeout(100)
@@ -30,17 +32,16 @@ export async function claimInstance(dataDir: string, onSecondStart: () => boolea
  * A lock that the system frees when its process ends, however it ends. It lies in the data folder, where no other user
  * of the computer can take it to keep Velmora from starting. Node has no such locks, but SQLite has.
  */
-async function lockIn(folder: string): Promise<Database | null> {
-  const { default: Sqlite } = await import('better-sqlite3')
+function lockIn(folder: string): DatabaseSync | null {
   const file = join(folder, 'instance.lock')
-  let lock: Database | undefined
+  let lock: DatabaseSync | undefined
   try {
-    lock = new Sqlite(file, { timeout: 0 })
+    lock = new DatabaseSync(file)
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
     return lock
   } catch (error) {
     lock?.close()
-    if (error instanceof Sqlite.SqliteError && error.code === 'SQLITE_BUSY') return null
+    if (isRecord(error) && error.errcode === BUSY) return null
     throw new Error(
       `Velmora cannot use the file ${file} (${messageOf(error)}). Let it write there, or delete the file: it holds nothing of yours.`,
       { cause: error },
@@ -57,7 +58,7 @@ function addressFor(folder: string): string {
   return join(short, 'instance')
 }
 
-function listen(address: string, onSecondStart: () => boolean, lock: Database): Promise<Server> {
+function listen(address: string, onSecondStart: () => boolean, lock: DatabaseSync): Promise<Server> {
   // A process that had no time to clean up leaves it behind.
   if (process.platform !== 'win32') rmSync(address, { force: true })
   return new Promise(resolve => {

@@ -49,7 +49,7 @@ test('a request is answered in an envelope, whatever its handler does', async ()
         throw new Error('')
       },
       stopModel: () => {
-        throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+        throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
       },
     },
   )

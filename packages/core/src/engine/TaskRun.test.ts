@@ -138,7 +138,7 @@ it('stores a step with all of its calls or not at all, and goes on once the disk
     script: [call('look'), call('look'), finish('Seen.')],
   })
   const insert = vi.spyOn(store, 'insertToolCall').mockImplementation(() => {
-    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+    throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
   })
   const { id } = engine.createTask({ intent: 'Look' })
   await engine.idle()

@@ -1,7 +1,8 @@
 import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { isDiskFault } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import Sqlite from 'better-sqlite3'
 import { expect, it } from 'vitest'
 import type { Schedule } from '../schedule/records.ts'
 import { sampleCall, sampleTask } from '../testing/records.ts'
@@ -15,10 +16,14 @@ const newStore = () => SqliteStore.open(newFile())
 it('brings files of every age up to date and leaves newer ones alone', async () => {
   const file = newFile()
   ;(await SqliteStore.open(file)).close()
-  const raw = new Sqlite(file)
-  const versions = () => raw.prepare('SELECT version FROM schema_version ORDER BY version').pluck().all()
+  const raw = new DatabaseSync(file)
+  const versions = () =>
+    raw
+      .prepare('SELECT version FROM schema_version ORDER BY version')
+      .all()
+      .map(row => row.version)
   expect(versions()).toEqual([1, 2, 3, 4, 5, 6])
-  expect(raw.prepare("SELECT COUNT(*) FROM sqlite_schema WHERE type = 'table'").pluck().get()).toBe(17)
+  expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(17)
 
   raw.exec(
     'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations',
@@ -33,10 +38,10 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
 
 it('rolls a failing migration back with its version and keeps the ones before it', async () => {
   const file = newFile()
-  const raw = new Sqlite(file)
+  const raw = new DatabaseSync(file)
   raw.exec('CREATE TABLE connections (id TEXT)')
   await expect(SqliteStore.open(file)).rejects.toThrow('connections already exists')
-  expect(raw.prepare('SELECT MAX(version) FROM schema_version').pluck().get()).toBe(3)
+  expect(raw.prepare('SELECT MAX(version) AS newest FROM schema_version').get()).toEqual({ newest: 3 })
   raw.close()
 })
 
@@ -55,7 +60,7 @@ it('lays patches over records and keeps the stored text compact and in order', a
   expect(patched.updatedAt).toMatch(/^\d{4}-.*Z$/)
   expect(store.getTask('t')).toEqual(patched)
 
-  const raw = new Sqlite(file)
+  const raw = new DatabaseSync(file)
   const row = raw.prepare('SELECT state, updated_at, data FROM tasks').get()
   expect(row).toEqual({ state: 'running', updated_at: patched.updatedAt, data: JSON.stringify(patched) })
   expect(Object.keys(patched)).toEqual(Object.keys(sampleTask('t')))
@@ -150,7 +155,7 @@ it('stores nothing of a transaction in which the disk was full, also when that w
       expect(() => store.setSetting('large', 'x'.repeat(100_000))).toThrow('full')
       store.setSetting('after', 1)
     })
-  expect(write).toThrow('full')
+  expect(write).toThrow(expect.toSatisfy(isDiskFault))
   limit(1_000_000)
   store.transaction(() => store.setSetting('later', 1))
   expect(['before', 'after', 'later'].map(key => store.getSetting(key))).toEqual([undefined, undefined, 1])
@@ -194,7 +199,7 @@ it.each([
 it('reports an event that could not be committed', async () => {
   const file = newFile()
   const store = await SqliteStore.open(file)
-  const raw = new Sqlite(file)
+  const raw = new DatabaseSync(file)
   raw.exec(`
     CREATE TABLE missing (id INTEGER PRIMARY KEY);
     CREATE TABLE broken (id INTEGER REFERENCES missing (id) DEFERRABLE INITIALLY DEFERRED);

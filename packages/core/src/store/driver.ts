@@ -1,4 +1,5 @@
 import { closeSync, existsSync, fsyncSync, openSync } from 'node:fs'
+import { DatabaseSync } from 'node:sqlite'
 
 export type SqlValue = null | number | string
 
@@ -26,12 +27,11 @@ export interface StoreDriver {
 
 /** Opens the database file, creating it when it is missing. */
 export async function openNodeSqlite(filename: string): Promise<StoreDriver> {
-  const { default: Sqlite } = await import('better-sqlite3')
-  const connection = new Sqlite(filename)
+  const connection = new DatabaseSync(filename, { timeout: 5000 })
   return {
-    exec: sql => void connection.exec(sql),
-    prepare: sql => connection.prepare<SqlParameter[], Row>(sql),
-    close: () => void connection.close(),
+    exec: sql => connection.exec(sql),
+    prepare: sql => connection.prepare(sql) as StoreStatement,
+    close: () => connection.close(),
     sync: () => syncFile(`${filename}-wal`),
   }
 }

@@ -3,7 +3,7 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import Sqlite from 'better-sqlite3'
+import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
 import { createPlatform } from '../createPlatform.ts'
@@ -392,7 +392,7 @@ test('an older browser opens no window of its own about what a newer one has lef
   window.page.on('gone', gone)
   kill('user-data-dir')
   await until(() => expect(gone).toHaveBeenCalled())
-  const history = new Sqlite(join(desktop.home, 'data/window-profile/Default/History'))
+  const history = new DatabaseSync(join(desktop.home, 'data/window-profile/Default/History'))
   history.exec("UPDATE meta SET value = '9999' WHERE key LIKE '%version'")
   history.close()
   await window.load('app://velmora/index.html')

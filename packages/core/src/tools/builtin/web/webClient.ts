@@ -18,7 +18,12 @@ export type WebFetch = (
 export interface WebAnswer {
   readonly status: number
   readonly headers: { get(name: string): string | null }
-  readonly body: ReadableStream<Uint8Array> | null
+  readonly body: WebBody | null
+}
+
+interface WebBody {
+  getReader(): { read(): Promise<{ readonly value?: Uint8Array | undefined }>; cancel(): Promise<void> }
+  cancel(): Promise<void>
 }
 
 const lookUpPublic: LookupFunction = (host, options, answer) => {
