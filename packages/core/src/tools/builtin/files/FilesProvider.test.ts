@@ -426,9 +426,13 @@ it('tells before the user is asked what cannot work, and only of allowed folders
     return JSON.parse(JSON.stringify(told).replaceAll(root, '~'))
   }
   const going = { label: 'The 2 lines that go', value: 'b\na' }
-  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [going] })
+  const written = { label: 'The new text', value: 'a' }
+  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [going, written] })
   const leading = { label: 'Leads to', value: '~/in/old' }
-  expect(await foresee('files_write', 'in/link')).toEqual({ possible: true, details: [leading, going] })
+  expect(await foresee('files_write', 'in/link')).toEqual({
+    possible: true,
+    details: [leading, going, written],
+  })
   expect(await foresee('files_write', 'in/old', { mode: 'create' })).toContain('"~/in/old" already exists')
   expect(await foresee('files_write', 'in/old', { replace: 'new' })).toContain('is not in it')
   expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
@@ -438,7 +442,7 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   const create = { summary: 'Create the file ~/out/new', consequential: false, reversible: true }
   expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create, details: [] })
   const old = { label: 'The line that goes', value: 'old' }
-  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [old] })
+  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [old, written] })
   const missing = { label: 'Note', value: expect.stringContaining('its folder does not exist') }
   const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new' } }
   expect(await foresee('files_write', 'out/none/new')).toEqual({ ...unlikely, details: [missing] })

@@ -131,7 +131,9 @@ async function whatGoes(at: string, { size }: Stats, content: string): Promise<r
   if (!isWhole || (size > 0 && !text)) return [{ label: 'Replaces', value: `All ${size} bytes of the file` }]
   const lines = linesGone(await defaultRedactor.redactLong(text, 'model'), content)
   const label = lines.length === 1 ? 'The line that goes' : `The ${lines.length} lines that go`
-  return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
+  if (lines.length === 0) return []
+  const written = content ? [{ label: 'The new text', value: content }] : []
+  return [{ label, value: lines.join('\n') }, ...written]
 }
 
 function existsAlready(path: string): string {
