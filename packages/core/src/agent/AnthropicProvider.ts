@@ -215,9 +215,7 @@ function withConversation(messages: MessageCreateParamsNonStreaming['messages'])
     const params = JSON.parse(String(request.body))
     const { body, length } = requestBody({ ...params, messages })
     request.headers.set('content-length', String(length))
-    // The library's type lacks what `fetch` wants to know of a body that is read as it is sent.
-    const streamed = { ...request, body, duplex: 'half' }
-    return next(streamed)
+    return next({ ...request, body, duplex: 'half' })
   }
 }
 
