@@ -215,7 +215,7 @@ function withConversation(messages: MessageCreateParamsNonStreaming['messages'])
     const params = JSON.parse(String(request.body))
     const { body, length } = requestBody({ ...params, messages })
     request.headers.set('content-length', String(length))
-    return next({ ...request, body, duplex: 'half' })
+    return next({ ...request, body, duplex: 'half' as const })
   }
 }
 
