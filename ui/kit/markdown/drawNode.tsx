@@ -11,6 +11,8 @@ export function drawNode({ token, children }: MarkdownNode, codeBlock?: CodeBloc
   switch (token.type) {
     case 'text':
       return content
+    case 'figure':
+      return <span className="unbroken">{content}</span>
     case 'softbreak':
       return '\n'
     case 'hardbreak':

@@ -14,8 +14,9 @@ const name = (text: string, address: string) =>
 const link = (text: string, address: string) =>
   `<span class="markdown-link" role="link" tabindex="0" title="${address}" aria-haspopup="menu">${text}</span>`
 
-test('draws what CommonMark’s own examples show, but for HTML, pictures and bare links', () => {
-  const examples = commonmark.filter(({ markdown }) => !/<|!\[|^https:/.test(markdown))
+test('draws what CommonMark’s own examples show, but for HTML, pictures, bare links, sums and names', () => {
+  const others = /<|!\[|^https:|[a-z\d]\*[a-z\d]|__[a-z]+__/
+  const examples = commonmark.filter(({ markdown }) => !others.test(markdown))
   expect(examples.length).toBeGreaterThan(450)
   const drawn = examples.map(({ markdown }) => [markdown, sameNames(markup(markdown))])
   expect(drawn).toEqual(examples.map(({ markdown, html }) => [markdown, sameNames(ourWay(html))]))
@@ -41,6 +42,20 @@ function sameNames(html: string): string {
 }
 
 test.each([
+  [
+    'signs of sums and names stay',
+    '5*3*2 €, 12*30*24 = 8640, 2**10**2, **2*pi*r**, (a+b)*c*d and *h*ere: __init__.py, __init__ and src/__Tests__/a. __No one__ 重*要*的',
+    '<p>5*3*2 €, 12*30*24 = 8640, 2**10**2, <strong>2*pi*r</strong>, (a+b)*c*d and <em>h</em>ere: __init__.py, __init__ and ' +
+      'src/__Tests__/a. <strong>No one</strong> 重<em>要</em>的</p>',
+  ],
+  [
+    'in a table, a figure keeps its unit',
+    '|Flat|\n|-|\n|about 1 200,50 € a month|\n|**12 kg** or US$ 5|\n|3 rooms|',
+    '<div class="markdown-table" dir="auto"><table><thead><tr><th>Flat</th></tr></thead><tbody>' +
+      '<tr><td>about <span class="unbroken">1 200,50 €</span> a month</td></tr>' +
+      '<tr><td><strong><span class="unbroken">12 kg</span></strong> or <span class="unbroken">US$ 5</span></td></tr>' +
+      '<tr><td>3 rooms</td></tr></tbody></table></div>',
+  ],
   [
     'names and addresses stay whole',
     '- IMG_2026_12_24.jpg from first_last@a.example\n- **`npm install`**\n- 5~6, 7~8 and ~~9~~',

@@ -1,4 +1,5 @@
 import MarkdownIt, { type Env, type StateCore, type StateInline, type Token } from 'markdown-it'
+import { keepSigns } from './keepSigns.ts'
 import { markdownFile } from './markdownFile.ts'
 
 /** A part of a text: the token that opens it, and what stands inside. */
@@ -27,6 +28,7 @@ markdown.linkify.set({ fuzzyLink: false, fuzzyEmail: false }).add('//', null)
 markdown.validateLink = () => true
 markdown.normalizeLink = address => address
 markdown.normalizeLinkText = address => address
+keepSigns(markdown)
 const alt = ['paragraph', 'reference', 'blockquote', 'list']
 markdown.block.ruler.before('fence', 'markdown_file', markdownFile, { alt })
 markdown.inline.ruler.before('autolink', 'line_break', lineBreak)
