@@ -1,5 +1,5 @@
 import { NOTE_LIMIT } from '@velmora/core/types'
-import { type FormEvent, type KeyboardEvent, useId, useState } from 'react'
+import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
 import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
@@ -32,18 +32,21 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const [whole, setWhole] = useState(false)
   const [showsDetails, setShowsDetails] = useState(false)
   const detailsId = useId()
+  const text = useRef<HTMLDivElement>(null)
 
   const { heading, others } = actionParts({ ...action, summary: withoutCause(action) })
   const shown = { details: approval.details ?? [], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
   const unread = !whole && isCut(shown)
-  const notices = unread ? [...warnings, 'Show the whole text first.'] : warnings
   const approve = (remember: boolean) => act(() => velmora.decideApproval(id, 'approve', { remember }))
-  const approving = {
-    type: 'button',
-    disabled: busy || expired || unread,
-  } as const
+  const main = first ? 'button primary' : 'button'
+  const approving = { type: 'button', disabled: busy || expired } as const
+  const showWhole = () => {
+    setWhole(true)
+    // A second press must not approve what has only now come into sight.
+    text.current?.focus({ preventScroll: true })
+  }
   return (
     <DecisionCard
       name={`Needs your approval: ${action.summary}`}
@@ -57,12 +60,12 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             {...shown}
             picture={approval.pictured && <ForeseenPicture toolCallId={approval.toolCallId} />}
             whole={whole}
-            onShowWhole={() => setWhole(true)}
+            ref={text}
           />
         )}
         <div className="decision-foot">
           <p className="asks-because">
-            {[reason, ...notices.map((notice, index) => <strong key={index}>{notice}</strong>)].map(
+            {[reason, ...warnings.map((notice, index) => <strong key={index}>{notice}</strong>)].map(
               (part, index) => [index > 0 && ' ', part],
             )}
           </p>
@@ -77,14 +80,16 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             />
           ) : (
             <div className="actions">
-              <button
-                {...approving}
-                className={first ? 'button primary' : 'button'}
-                onClick={() => approve(false)}
-              >
-                Approve once
-              </button>
-              {grantTargets.length > 0 && (
+              {unread ? (
+                <button type="button" className={main} disabled={expired} onClick={showWhole}>
+                  Show the whole text first
+                </button>
+              ) : (
+                <button key="approve" {...approving} className={main} onClick={() => approve(false)}>
+                  Approve once
+                </button>
+              )}
+              {!unread && grantTargets.length > 0 && (
                 <button {...approving} className="button" onClick={() => approve(true)}>
                   Approve and always allow
                 </button>
@@ -122,7 +127,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
 function GrantHint({ targets }: { readonly targets: ApprovalView['grantTargets'] }) {
   return (
     <p className="hint">
-      “Approve once” allows {grantedNoun('the', targets)} until this task ends. “Always allow” also adds{' '}
+      “Approve once” allows {grantedNoun('the', targets)} in this conversation. “Always allow” also adds{' '}
       <span className="code">{targets.map(({ value }) => value).join(', ')}</span> to what Velmora may use
       without asking first. You can remove it in <SettingsLink section="permissions" />.
     </p>

@@ -1,5 +1,5 @@
 import type { ApprovalDetail, Target } from '@velmora/core/types'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { plural } from '../text/index.ts'
 import { keepOptions } from './keepOptions.tsx'
 
@@ -21,15 +21,15 @@ export function isCut(shown: Shown): boolean {
 interface ApprovalPreviewProps extends Shown {
   readonly picture: ReactNode
   readonly whole: boolean
-  readonly onShowWhole: () => void
+  readonly ref: Ref<HTMLDivElement>
 }
 
 /** Exactly what an action touches and writes, each part in lines of its own, beside a picture of where it does. */
-export function ApprovalPreview({ picture, whole, onShowWhole, ...shown }: ApprovalPreviewProps) {
+export function ApprovalPreview({ picture, whole, ref, ...shown }: ApprovalPreviewProps) {
   const missing = whole ? 0 : missingIn(shown)
   const cut = (text: string) => (whole ? text : text.slice(0, SHOWN_CHARS))
   return (
-    <div className="well asks-for">
+    <div ref={ref} className="well asks-for" tabIndex={-1}>
       <div className="asks-texts">
         {shown.details.length > 0 && (
           <dl className="terms">
@@ -45,12 +45,7 @@ export function ApprovalPreview({ picture, whole, onShowWhole, ...shown }: Appro
           <pre key={index}>{keepOptions(cut(value))}</pre>
         ))}
         {missing > 0 && (
-          <p className="asks-more">
-            {plural(missing, 'character is', 'characters are')} missing here.{' '}
-            <button type="button" className="button small" onClick={onShowWhole}>
-              Show the whole text
-            </button>
-          </p>
+          <p className="asks-more">{plural(missing, 'character is', 'characters are')} missing here.</p>
         )}
       </div>
       {picture}

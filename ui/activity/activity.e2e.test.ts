@@ -33,7 +33,7 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
     },
   })
   const first = card(page, 'Needs your approval: Open https://example.com/news')
-  await first.getByText('“Approve once” allows the site until this task ends.').waitFor()
+  await first.getByText('“Approve once” allows the site in this conversation.').waitFor()
   const always = first.getByRole('button', { name: 'Approve and always allow' })
   await always.click()
   await first.getByRole('alert').getByText('The engine is not ready.').waitFor()
@@ -112,13 +112,13 @@ test('Nothing is approved before all of it could be read', async ({ open }) => {
     answers: { listPendingApprovals: () => [approval], listOpenQuestions: () => [] },
   })
   const approving = page.getByRole('button', { name: /^Approve/ })
-  expect(await approving.evaluateAll(isDisabled)).toEqual([true, true])
+  expect(await approving.count()).toBe(0)
   await page.getByText(`${content.length - 8000} characters are missing here.`).waitFor()
-  const showWhole = button(page, 'Show the whole text')
-  await showWhole.evaluate(element => element.scrollIntoView({ block: 'nearest' }))
+  const showWhole = button(page, 'Show the whole text first')
   expect(await showWhole.evaluate(isInSight)).toBe(true)
-  await showWhole.click()
+  await showWhole.press('Enter')
   expect(await approving.evaluateAll(isDisabled)).toEqual([false, false])
+  expect(await approving.first().evaluate(isFocused)).toBe(false)
   await page.getByText('await rm("/home/ana", { recursive: true })').waitFor()
 })
 
