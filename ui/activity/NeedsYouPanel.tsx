@@ -1,13 +1,16 @@
+import { stuckTasks } from '../../src/shared/stuckTasks.ts'
 import { EmptyState } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
 import { QuestionCard } from './QuestionCard.tsx'
+import { TaskCard } from './TaskCard.tsx'
 
 /** Everything that waits for the user, the approvals first. */
 export function NeedsYouPanel() {
   const { approvals, questions, tasks } = useAppStore()
-  if (approvals.length + questions.length === 0) {
+  const stuck = stuckTasks(tasks, [...approvals, ...questions])
+  if (approvals.length + questions.length + stuck.length === 0) {
     return (
       <EmptyState title="Nothing needs you right now.">
         When a task wants to do something consequential, or has a question, it waits here.
@@ -38,6 +41,9 @@ export function NeedsYouPanel() {
           showTask
           onOpenTask={() => appStore.go({ view: 'task', taskId: question.taskId })}
         />
+      ))}
+      {stuck.map(task => (
+        <TaskCard key={task.id} task={task} />
       ))}
     </div>
   )

@@ -2,6 +2,7 @@ import { whyPaused } from '@velmora/core/types'
 import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel } from '../kit/index.ts'
+import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useHour } from '../store/useHour.ts'
 import { useTaskChange } from '../task/useTaskChange.ts'
@@ -32,7 +33,11 @@ export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskVi
           {cleanTitle(task.title)}
         </button>
       </h2>
-      {stateReason && <p className="task-card-reason">{whyPaused(task)}</p>}
+      {stateReason && (
+        <p className="task-card-reason">
+          <WithSettingsLinks text={whyPaused(task)} />
+        </p>
+      )}
       <p className="figures">
         <span>
           {formatCost(usage.costUsd)} of {formatBudget(budget.maxCostUsd)}

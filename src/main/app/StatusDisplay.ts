@@ -1,5 +1,6 @@
 import type { SqliteStore, TaskEngine, TaskState } from '@velmora/core'
 import type { OpenQuestion } from '../../shared/bridge/index.ts'
+import { stuckTasks } from '../../shared/stuckTasks.ts'
 import type { HostStatus } from '../desktop/tray.ts'
 
 const RUNNING_STATES: readonly TaskState[] = ['queued', 'planning', 'running', 'waiting_for_resource']
@@ -25,10 +26,12 @@ export class StatusDisplay {
   hostStatus(): HostStatus {
     const { store, engine, openQuestions } = this.#with
     try {
+      const asking = [...engine.listPendingApprovals(), ...openQuestions()]
+      const paused = store.listTaskSummaries({ states: ['paused'], parentId: null })
       return {
         automationEnabled: engine.isAutomationEnabled(),
         running: store.listTasks({ states: RUNNING_STATES }).length,
-        needsYou: engine.listPendingApprovals().length + openQuestions().length,
+        needsYou: asking.length + stuckTasks(paused, asking).length,
       }
     } catch {
       return { automationEnabled: false, running: 0, needsYou: 0 }

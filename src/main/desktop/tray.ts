@@ -6,7 +6,7 @@ import { trayIcon } from './icons.ts'
 export interface HostStatus {
   readonly automationEnabled: boolean
   readonly running: number
-  /** Approvals and questions that wait for the user. */
+  /** Approvals, questions and tasks that can't go on without the user. */
   readonly needsYou: number
 }
 

@@ -2,11 +2,12 @@ import '../../styles/rail.css'
 import { memo, type RefObject, useCallback, useEffect, useRef } from 'react'
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
 import type { View } from '../../../src/shared/route.ts'
+import { stuckTasks } from '../../../src/shared/stuckTasks.ts'
 import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'
 import { ObservingIndicator } from '../../manage/observation/ObservingIndicator.tsx'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
-import { activityText } from '../../text/index.ts'
+import { activityText, BUSY_TASK_STATES } from '../../text/index.ts'
 import { type Go, navKey } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
 import { activityOf, markState } from './activity.ts'
@@ -32,7 +33,11 @@ export const Rail = memo(function Rail(props: RailProps) {
   const { view, taskId, go, onSearch, onNewTask, collapsed, onToggle } = props
   const snapshot = useAppStore()
   const activity = activityOf(snapshot)
-  const waiting = new Set([...snapshot.approvals, ...snapshot.questions].map(item => item.taskId))
+  const asking = [...snapshot.approvals, ...snapshot.questions]
+  const waiting = new Set([
+    ...asking.map(({ taskId }) => taskId),
+    ...stuckTasks(snapshot.tasks, asking).map(({ id }) => id),
+  ])
   const openTask = useCallback((id: string) => go({ view: 'task', taskId: id }), [go])
   const openModels = useCallback(() => go({ view: 'models' }), [go])
   const { busy, error, act } = useAction()
@@ -73,6 +78,7 @@ export const Rail = memo(function Rail(props: RailProps) {
             task={task}
             current={task.id === taskId}
             waiting={waiting.has(task.id)}
+            busy={snapshot.automationEnabled && BUSY_TASK_STATES.includes(task.state)}
             onOpen={openTask}
           />
         ))}

@@ -1,20 +1,22 @@
 import { memo } from 'react'
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
 import { StatusDot, showWhole } from '../../kit/index.ts'
-import { BUSY_TASK_STATES, cleanTitle, taskStateLabel } from '../../text/index.ts'
+import { cleanTitle, taskStateLabel } from '../../text/index.ts'
 
 interface RailTaskProps {
   readonly task: TaskView
   /** Its page is the one that shows. */
   readonly current: boolean
-  /** It has an approval or a question for the user. */
+  /** It needs the user. */
   readonly waiting: boolean
+  /** It is at work. */
+  readonly busy: boolean
   readonly onOpen: (taskId: string) => void
 }
 
-export const RailTask = memo(function RailTask({ task, current, waiting, onOpen }: RailTaskProps) {
+export const RailTask = memo(function RailTask(props: RailTaskProps) {
+  const { task, current, waiting, busy, onOpen } = props
   const title = cleanTitle(task.title)
-  const busy = BUSY_TASK_STATES.includes(task.state)
   return (
     <button
       type="button"

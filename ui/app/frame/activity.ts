@@ -1,9 +1,10 @@
+import { stuckTasks } from '../../../src/shared/stuckTasks.ts'
 import type { MarkState } from '../../kit/index.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
 import { BUSY_TASK_STATES, isOpenTask } from '../../text/index.ts'
 
 export interface Activity {
-  /** Approvals and questions that wait for the user. */
+  /** Approvals, questions and tasks that can't go on without the user. */
   readonly waiting: number
   /** Tasks at work. */
   readonly busy: number
@@ -11,10 +12,11 @@ export interface Activity {
   readonly open: number
 }
 
-export function activityOf({ approvals, questions, tasks }: AppSnapshot): Activity {
+export function activityOf({ approvals, questions, tasks, automationEnabled }: AppSnapshot): Activity {
+  const asking = [...approvals, ...questions]
   return {
-    waiting: approvals.length + questions.length,
-    busy: tasks.filter(task => BUSY_TASK_STATES.includes(task.state)).length,
+    waiting: asking.length + stuckTasks(tasks, asking).length,
+    busy: automationEnabled ? tasks.filter(task => BUSY_TASK_STATES.includes(task.state)).length : 0,
     open: tasks.filter(task => isOpenTask(task.state)).length,
   }
 }

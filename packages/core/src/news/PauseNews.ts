@@ -1,15 +1,5 @@
-import type { PauseReason, Task } from '../types/task.ts'
-
-/** The pauses that wait for the user. The user's own are none of them: nobody is told of what they did themselves. */
-export const BLOCKING_PAUSES: readonly PauseReason[] = [
-  'budget',
-  'recovery_needed',
-  'approval_expired',
-  'error',
-  'screen_locked',
-  'user_took_control',
-  'app_restarted',
-]
+import { BLOCKING_PAUSES, needsMending } from '../engine/whyPaused.ts'
+import type { Task } from '../types/task.ts'
 
 /** How long something that passes by itself may take before it is worth a word. */
 const PATIENCE_MS = 120_000
@@ -40,8 +30,7 @@ export class PauseNews {
       if (passingReason || work !== id) this.#told.add(news)
       this.#tell(task)
     }
-    // A model that is off waits for the user to start it.
-    if (!passingReason || passingReason === 'model_off') tell()
+    if (needsMending(task)) tell()
     else this.#patience.set(id, setTimeout(tell, PATIENCE_MS).unref())
   }
 
