@@ -1,10 +1,12 @@
-import type { ToolCallState } from '@velmora/core/types'
+import type { PolicyDecision, ToolCallState } from '@velmora/core/types'
 import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
+import { askedBecause } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { Screenshot } from './Screenshot.tsx'
+import { errorWords, permissionWords } from './stepWords.ts'
 import { TimelineEntry } from './TimelineEntry.tsx'
 
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
@@ -14,6 +16,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
   const reported = call.tool === 'task_complete'
   const refused = call.state === 'denied' || call.state === 'rejected'
   const outcome = approvalOutcome(approvals)
+  const error = call.error && errorWords(call.error)
   return (
     <TimelineEntry kind="step" at={at} id={elementId(call.id)} tone={status.tone}>
       <Disclosure
@@ -21,9 +24,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
         summary={
           <>
             <StepMark info={status} />
-            <StepTitle
-              text={reported ? 'Reported the task as finished' : (call.action?.summary ?? call.tool)}
-            />
+            <StepTitle text={reported ? 'Reported the task as finished' : (call.action?.summary ?? '')} />
             <span className="step-kind">
               {call.action && !reported && `${actionClassWord(call.action.class)} · `}
               <span>{status.label}</span>
@@ -35,17 +36,11 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
         {() => <StepRecord item={item} />}
       </Disclosure>
       <Screenshot call={call} />
-      {call.error && !refused && <p className="entry-line error-note">{call.error}</p>}
-      {/* A step that can't work ends before anybody is asked. */}
-      {call.decision && (call.decision.effect === 'deny' || approvals.length > 0) && (
-        <p className="entry-line">{decisionText(call.decision)}</p>
-      )}
       {outcome && <p className="entry-line">{outcome}</p>}
-      {call.verification && (
-        <p className="entry-line">
-          {call.verification.passed ? 'Checked: ' : 'Check failed: '}
-          {call.verification.detail} <span className="code">({call.verification.method})</span>
-        </p>
+      {error && !refused && <p className="entry-line error-note">{error}</p>}
+      {call.decision?.effect === 'deny' && <p className="entry-line">{permissionText(call.decision)}</p>}
+      {call.verification?.passed === false && (
+        <p className="entry-line">Check failed: {call.verification.detail}</p>
       )}
     </TimelineEntry>
   )
@@ -114,7 +109,16 @@ function StepMark({ info }: { readonly info: StatusInfo }) {
   )
 }
 
-function StepRecord({ item: { call, notes } }: { readonly item: ActionItem }) {
+function permissionText(decision: PolicyDecision): string | null {
+  const reason = permissionWords(decision)
+  return reason && decisionText({ ...decision, reason })
+}
+
+function StepRecord({ item: { call, approvals, notes } }: { readonly item: ActionItem }) {
+  const asked = approvals.at(-1)
+  const permission = asked
+    ? askedBecause(asked).reason
+    : call.decision?.effect === 'allow' && permissionText(call.decision)
   return (
     <div className="step-record">
       <h3>Call</h3>
@@ -122,10 +126,18 @@ function StepRecord({ item: { call, notes } }: { readonly item: ActionItem }) {
         {call.tool} · {call.id}
         {call.attempt > 1 && ` · attempt ${call.attempt}`}
       </p>
-      {call.decision?.effect === 'allow' && (
+      {permission && (
         <>
           <h3>Permission</h3>
-          <p>{decisionText(call.decision)}</p>
+          <p>{permission}</p>
+        </>
+      )}
+      {call.verification?.passed && (
+        <>
+          <h3>Checked</h3>
+          <p>
+            {call.verification.detail} <span className="code">({call.verification.method})</span>
+          </p>
         </>
       )}
       <h3>Input</h3>

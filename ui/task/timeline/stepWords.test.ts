@@ -1,0 +1,41 @@
+import type { PolicyDecision } from '@velmora/core/types'
+import { expect, test } from 'vitest'
+import { errorWords, permissionWords } from './stepWords.ts'
+
+test.each<[PolicyDecision['effect'], PolicyDecision['layer'], string, string | null]>([
+  ['allow', 'default', '"navigate" is allowed by default within this agent\'s grants.', null],
+  [
+    'deny',
+    'autonomy',
+    'This task runs in Suggest mode: only observation is allowed.',
+    'This task only makes a plan.',
+  ],
+  ['deny', 'parent', 'The tool "web_read" is not granted to this agent.', 'This agent may not do that.'],
+  [
+    'deny',
+    'grant',
+    'This agent is not allowed to use path "/a", domain "b.c".',
+    'This agent may not use "/a", "b.c".',
+  ],
+  [
+    'allow',
+    'always-ask',
+    'The user approved the same earlier in this task.',
+    'You approved the same earlier in this task.',
+  ],
+  ['deny', 'rule', 'Denied by a rule: no mails', 'Denied by a rule: no mails'],
+])('%s, %s: %s', (effect, layer, reason, words) => {
+  expect(permissionWords({ effect, layer, reason, alwaysAsk: false })).toBe(words)
+})
+
+test.each([
+  [
+    '"/home/ana/a. b.txt" already exists. Use mode "overwrite" or "append" to change it.',
+    '"/home/ana/a. b.txt" already exists.',
+  ],
+  ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
+  ['interrupted', null],
+  ['Input possibly truncated (max_tokens).', null],
+])('%s', (error, words) => {
+  expect(errorWords(error)).toBe(words)
+})

@@ -1,0 +1,29 @@
+import type { PolicyDecision } from '@velmora/core/types'
+
+/*
+ * What the engine and the tools say about a step is written for the agent. The user reads what it means for them, or
+ * nothing where it means nothing.
+ */
+
+/** Why a step was denied, or could be done without a question. */
+export function permissionWords({ effect, layer, reason }: PolicyDecision): string | null {
+  switch (layer) {
+    case 'kill-switch':
+      return 'Automation was off.'
+    case 'autonomy':
+      return 'This task only makes a plan.'
+    case 'default':
+      return effect === 'allow' ? null : reason
+  }
+  return reason
+    .replace(/^The tool ".*" is not granted to this agent\.$/, 'This agent may not do that.')
+    .replace(/^This agent is not allowed to use /, 'This agent may not use ')
+    .replace(/\b(?:app|path|url|domain|command|text) (?=")/g, '')
+    .replace(/^The user /, 'You ')
+}
+
+/** The fact at the beginning of an error; what follows advises the agent. A word in small letters is the engine's own. */
+export function errorWords(error: string): string | null {
+  const [fact] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
+  return /^\p{Ll}/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
+}
