@@ -90,7 +90,7 @@ test('without a model a task says what to do, and goes on when that is done', as
   await person.press('Your own Anthropic key')
   await person.types(`${service.key}\n`, 'Anthropic API key')
   await person.sees('Key set')
-  await person.press('When was the meeting? — Paused')
+  await person.press('When was the meeting? — needs you')
   await person.press('Resume')
   await person.sees('Completed', 'On a Tuesday.')
 })

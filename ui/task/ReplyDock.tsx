@@ -3,57 +3,54 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore } from '../store/useAppStore.ts'
-import { buildFollowUpIntent, FOLLOW_UP_TEXT_LIMIT, fullNote } from '../text/index.ts'
+import { FOLLOW_UP_TEXT_LIMIT, fullNote, isFinishedTask } from '../text/index.ts'
+import { DoIt, isGoAhead } from './DoIt.tsx'
 import { useReplyDraft } from './replyDraft.ts'
-import { startAfter } from './startAfter.ts'
+import { isRepliedInto, reply } from './startAfter.ts'
+import { whenRead } from './whenRead.ts'
 
 interface ReplyDockProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
   readonly task: TaskView
   /** What came of the task, or what it has said so far; the follow-up is told. */
   readonly answer: string | null | undefined
-  /** The task is at work or waits for the user, so that a follow-up would be too early. */
+  /** The task is at work or waits for the user. */
   readonly working: boolean
   /** What the agent wants to know; the reply answers it. */
   readonly question: OpenQuestion | undefined
 }
 
-/** The task that was started from here last: whoever replied goes on typing there. */
-let startedHere: string | null = null
-
-/** Answers the agent's question, or goes on from a task with a new one that knows the conversation. */
+/** Answers the agent's question, tells it something while it works, or goes on from there with a new task. */
 export function ReplyDock({ field, task, answer, working, question }: ReplyDockProps) {
   const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
-  const tooEarly = working && !isAnswer
   const limit = isAnswer ? ANSWER_LIMIT : FOLLOW_UP_TEXT_LIMIT
   const note = error ?? fullNote(text, limit)
-  const blocked = tooEarly || sending || text.trim() === ''
+  const written = text.trim()
+  const isOpen = !isFinishedTask(task.state)
+  const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
+  const doIt = useRef<HTMLButtonElement>(null)
   const dock = useRef<HTMLDivElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
-    if (startedHere !== task.id) return
-    startedHere = null
-    if (document.activeElement?.matches('body, h1')) takeFocus(field.current)
+    if (isRepliedInto(task.id) && document.activeElement?.matches('body, h1')) takeFocus(field.current)
   }, [field, task.id])
 
-  const followUp = async () => {
-    const created = await startAfter(task, buildFollowUpIntent(text.trim(), task.intent, answer))
-    write('')
-    startedHere = created.id
-    appStore.go({ view: 'task', taskId: created.id })
-  }
-  const answerQuestion = async () => {
-    await velmora.answerClarification(task.id, text.trim())
-    write('')
-  }
   const send = () => {
-    if (!blocked) act(isAnswer ? answerQuestion : followUp)
+    if (!written || sending) return
+    // A new plan is not what they mean.
+    if (isPlan && isGoAhead(written) && doIt.current) return takeFocus(doIt.current)
+    act(async () => {
+      if (isAnswer) await velmora.answerClarification(task.id, written)
+      else if (isOpen) await velmora.writeToTask(task.id, written)
+      else await reply(task, answer, written)
+      write('')
+    })
   }
   return (
     <div ref={dock} className="reply-dock">
       <ErrorNote error={note} />
+      {isPlan && <DoIt ref={doIt} plan={task} answer={answer} text={written} onStart={() => write('')} />}
       <div className="reply">
         <textarea
           ref={field}
@@ -76,11 +73,12 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
           className="send"
           icon="arrow-up"
           label="Send"
-          title={tooEarly ? 'Wait for Velmora to finish' : 'Send (Enter)'}
-          disabled={blocked}
+          title="Send (Enter)"
+          disabled={!written || sending}
           onClick={send}
         />
       </div>
+      {isOpen && !isAnswer && written && <p className="hint when-read">{whenRead(task)}</p>}
     </div>
   )
 }

@@ -9,9 +9,9 @@ import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../tex
 export const EarlierTurns = memo(function EarlierTurns({ task }: { readonly task: TaskView }) {
   return parseEarlierTurns(task.intent).map((turn, index) =>
     turn.who === 'you' ? (
-      <Bubble key={index} label="Earlier request">
+      <UserTurn key={index} label="Earlier request">
         {turn.text}
-      </Bubble>
+      </UserTurn>
     ) : (
       <article key={index} className="earlier-answer" aria-label="Earlier answer">
         <Mark state="idle" size={18} />
@@ -27,7 +27,7 @@ export const Request = memo(function Request({ task }: { readonly task: TaskView
   useHour()
   const [exact, setExact] = useState(false)
   return (
-    <Bubble
+    <UserTurn
       label="Request"
       below={
         <>
@@ -43,7 +43,7 @@ export const Request = memo(function Request({ task }: { readonly task: TaskView
         </>
       }
     >
-      {exact ? intent : cleanTitle(intent)}
+      {exact ? intent : cleanTitle(withoutBriefing(task))}
       {successCriteria.length > 0 && (
         <>
           <h2 className="group-label">Success criteria</h2>
@@ -54,11 +54,12 @@ export const Request = memo(function Request({ task }: { readonly task: TaskView
           </ol>
         </>
       )}
-    </Bubble>
+    </UserTurn>
   )
 })
 
-function Bubble({
+/** What the user said, as it stands in the conversation. */
+export function UserTurn({
   label,
   below,
   children,
@@ -73,4 +74,13 @@ function Bubble({
       {below && <p className="hint">{below}</p>}
     </article>
   )
+}
+
+/** One agent asks another with some words that are only for it. */
+function withoutBriefing({ intent, origin }: TaskView): string {
+  if (origin.kind !== 'delegation') return intent
+  return intent
+    .replace(/^You are working on part of a larger task, delegated to you by .*\n\nGoal: /, '')
+    .replace(/\n\nWhen you are done, call task_complete .*$/, '')
+    .replace(/^Inputs from the delegating agent \(.*\):$/m, 'With this:')
 }

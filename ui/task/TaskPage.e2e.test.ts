@@ -187,6 +187,7 @@ test('A reply answers the question that the agent has asked, unless it was begun
       ...answerWith(asking),
       listOpenQuestions: () => [],
       answerClarification: () => asking.task,
+      writeToTask: () => asking.task,
     },
     route: pageOf(asking),
   })
@@ -196,10 +197,11 @@ test('A reply answers the question that the agent has asked, unless it was begun
   const event = sampleEvent({ taskId: asking.task.id, seq: 90, kind: 'clarification.requested' })
   await send({ type: 'task.event', event })
   await page.getByLabel('Your answer').waitFor()
+  await page.getByText('Velmora reads this once you have answered its question.').waitFor()
   await reply.press('Enter')
-  expect(await reply.inputValue()).toBe('Then write to the bank')
+  await expect.poll(() => reply.inputValue()).toBe('')
+  expect(bridge.callsOf('writeToTask')).toEqual([[asking.task.id, 'Then write to the bank']])
 
-  await reply.fill('')
   await page.getByPlaceholder('Answer the question').waitFor()
   await reply.fill(' Ask for a meeting ')
   await reply.press('Enter')
@@ -300,15 +302,56 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
       autonomy: 'guided',
       budgetUsd: 2,
       agentId: 'clerk',
+      follows: task.id,
     },
   ])
 
   await page.getByText('Waiting to start').waitFor()
   expect(await reply.evaluate(isFocused)).toBe(true)
-  await reply.fill('And by supplier')
+})
+
+test('What is written to a task at work waits in sight until its agent reads it', async ({ open }) => {
+  const { corrected } = TASK_STATES_SHOWN
+  if (!corrected) throw new Error('This sample is missing.')
+  const { page, send } = await open({ answers: answerWith(corrected), route: pageOf(corrected) })
+  const entries = page.locator('.timeline').getByText('Leave out the advertisements')
+  await page.locator('.unread').getByText('And sort them by date').waitFor()
+  expect(await entries.count()).toBe(1)
+  await send({ type: 'task.updated', task: { ...corrected.task, unread: [] } })
+  await page.locator('.timeline').getByText('And sort them by date').waitFor()
+  expect(await page.locator('.unread').count()).toBe(0)
+})
+
+test('A plan is carried out by a button, which is also there for who writes it', async ({ open }) => {
+  const { plan } = TASK_STATES_SHOWN
+  if (!plan) throw new Error('This sample is missing.')
+  const next = sampleTask({ title: 'Do it', state: 'queued', follows: plan.task.id })
+  const { page, bridge, go } = await open({
+    answers: {
+      ...answerWith(plan, taskDetail(next, [])),
+      listTasks: () => [plan.task],
+      createTask: () => next,
+    },
+    route: pageOf(plan),
+  })
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('Yes, do it')
   await reply.press('Enter')
-  expect(await page.getByRole('button', { name: 'Send' }).isDisabled()).toBe(true)
-  expect(bridge.callsOf('createTask')).toHaveLength(2)
+  const doIt = page.getByRole('button', { name: 'Do it' })
+  expect(await doIt.evaluate(isFocused)).toBe(true)
+  expect(bridge.callsOf('createTask')).toEqual([])
+  await doIt.click()
+  await page.getByText('Waiting to start').waitFor()
+  const request = {
+    autonomy: 'guided',
+    follows: plan.task.id,
+    intent: expect.stringMatching(/^Do it: Sort my photos by year\n\n/),
+  }
+  expect(bridge.callsOf('createTask')).toEqual([[expect.objectContaining(request)]])
+
+  await go(pageOf(plan))
+  await page.getByRole('button', { name: 'What came of this plan' }).click()
+  await page.getByText('Waiting to start').waitFor()
 })
 
 test('A failed task says once what happened, and can be tried again', async ({ open }) => {

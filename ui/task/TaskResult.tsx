@@ -101,9 +101,10 @@ function NextStep({
   readonly refused?: boolean | undefined
 }) {
   const { busy, error, act } = useAction()
+  const { intent, successCriteria } = task
   const tryAgain = () =>
     act(async () => {
-      const { id: taskId } = await startAfter(task, task.intent, task.successCriteria)
+      const { id: taskId } = await startAfter(task, intent, { successCriteria })
       appStore.go({ view: 'task', taskId })
     })
   // A schedule runs again by itself, and a delegated task when the one that needs it asks.
@@ -142,24 +143,26 @@ interface EvidenceProps extends Omit<TaskResultProps, 'task'> {
 
 function Evidence({ entry, toolCalls, onShowCall }: EvidenceProps) {
   const { accepted, criterion, explanation, rejectionReason, toolCallIds } = entry
+  const cited = toolCalls.filter(({ id, action }) => action && toolCallIds.includes(id))
   return (
     <li>
       <StatusDot tone={accepted ? 'ok' : 'idle'} hollow={!accepted} />
       <div>
         <p className="criterion">{criterion}</p>
-        <p>
-          {accepted
-            ? explanation || 'Backed by the cited results.'
-            : `Not accepted — ${rejectionReason || 'no usable evidence'}.`}
-        </p>
-        {toolCallIds.length > 0 && (
+        {explanation && <p>{explanation}</p>}
+        {accepted ? (
+          !explanation && <p>Backed by the cited results.</p>
+        ) : (
+          <p className="hint">{whyUnchecked(rejectionReason)}</p>
+        )}
+        {cited.length > 0 && (
           <p className="hint">
             Evidence:{' '}
-            {toolCallIds.map((id, index) => (
-              <Fragment key={index}>
+            {cited.map(({ id, action }, index) => (
+              <Fragment key={id}>
                 {index > 0 && ', '}
                 <button type="button" className="link" title={id} onClick={() => onShowCall(id)}>
-                  {toolCalls.find(call => call.id === id)?.action?.summary || id}
+                  {action?.summary}
                 </button>
               </Fragment>
             ))}
@@ -168,4 +171,12 @@ function Evidence({ entry, toolCalls, onShowCall }: EvidenceProps) {
       </div>
     </li>
   )
+}
+
+/** What the completion check found wrong is about the calls that the agent cited. */
+function whyUnchecked(reason = ''): string {
+  if (/^(?:cited call [^;]* did not succeed[^;]*(?:; |$))+$/.test(reason))
+    return 'The step that should show this didn’t work.'
+  if (/^no /.test(reason) || !reason) return 'No step shows this.'
+  return 'Velmora could not check this by itself.'
 }

@@ -15,27 +15,35 @@ import { plainAnswer } from './taskFacts.ts'
 import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/buildTimeline.ts'
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
+import { Unread } from './Unread.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
-import { giveKeyboardTo, useReplyAfterDecision } from './useKeyboardPlace.ts'
+import { giveKeyboardTo, useReplyAfter } from './useKeyboardPlace.ts'
 
 /** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
 export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const { task, agentName, toolCalls, approvals, events, subtasks } = detail
-  const items = useMemo(() => buildTimeline({ toolCalls, approvals, events }), [toolCalls, approvals, events])
+  const unread = task.unread?.length ?? 0
+  const items = useMemo(
+    () => buildTimeline({ toolCalls, approvals, events }, unread),
+    [toolCalls, approvals, events, unread],
+  )
   const pending = approvals.filter(approval => approval.state === 'pending')
-  const question = useAppStore().questions.find(({ taskId }) => taskId === task.id)
+  const { questions, automationEnabled } = useAppStore()
+  const question = questions.find(({ taskId }) => taskId === task.id)
   const needsUser = pending.length > 0 || question !== undefined
-  const active = BUSY_TASK_STATES.includes(task.state)
-  const working = active || needsUser
+  const active = automationEnabled && BUSY_TASK_STATES.includes(task.state)
+  const working = (active || needsUser) && task.state !== 'paused'
   const finished = isFinishedTask(task.state)
 
   const lastMessage = items.findLast(item => item.kind === 'message')?.text.trim()
   const answer = plainAnswer(task)
+  const said = task.result?.summary.trim() || lastMessage
 
   const thread = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
   const reply = useRef<HTMLTextAreaElement>(null)
-  useReplyAfterDecision(reply, needsUser)
+  useReplyAfter(reply, needsUser)
+  useReplyAfter(reply, task.state === 'paused')
   const growth = pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join()
   const findText = () => {
     const read = needsUser ? '.needs-user' : finished && '.result, .answer, .entry[data-kind="msg"]'
@@ -66,11 +74,15 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
             </fieldset>
           )}
           {active && !needsUser && <Working state={task.state} />}
+          {task.state === 'queued' && !automationEnabled && (
+            <p className="working idle">This starts when you turn automation back on.</p>
+          )}
           {finished && !answer && (
             <TaskResult task={task} toolCalls={toolCalls} onShowCall={revealToolCall} />
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
         </section>
+        <Unread task={task} answer={said} />
         {subtasks.length > 0 && (
           <section className="delegated" aria-labelledby="delegated-tasks">
             <h2 className="group-label" id="delegated-tasks">
@@ -86,13 +98,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           </section>
         )}
       </div>
-      <ReplyDock
-        field={reply}
-        task={task}
-        answer={task.result?.summary.trim() || lastMessage}
-        working={working}
-        question={question}
-      />
+      <ReplyDock field={reply} task={task} answer={said} working={working} question={question} />
       <div ref={end} />
     </>
   )

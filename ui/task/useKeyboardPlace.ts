@@ -1,13 +1,16 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { takeFocus } from '../kit/index.ts'
 
-/** Whoever has just decided the last thing that waited for them can type on at once: the reply has the keyboard. */
-export function useReplyAfterDecision(reply: RefObject<HTMLElement | null>, needsUser: boolean): void {
-  const needed = useRef(needsUser)
+/**
+ * Whoever has just decided the last thing that the task waited for, or has resumed it, can type on at once: the reply
+ * has the keyboard.
+ */
+export function useReplyAfter(reply: RefObject<HTMLElement | null>, waits: boolean): void {
+  const waited = useRef(waits)
   useLayoutEffect(() => {
-    if (needed.current && !needsUser && document.activeElement === document.body) takeFocus(reply.current)
-    needed.current = needsUser
-  }, [reply, needsUser])
+    if (waited.current && !waits && document.activeElement === document.body) takeFocus(reply.current)
+    waited.current = waits
+  }, [reply, waits])
 }
 
 /** What now needs the user takes the keyboard, unless they have put it somewhere or begun to write. */

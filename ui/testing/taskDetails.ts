@@ -137,6 +137,24 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
     ...WORK,
     step('Write a sentence for each headline', { state: 'executing', tool: 'files_write' }),
   ]),
+  corrected: taskDetail({ ...HEADLINES, startedAt: minutesAgo(3), unread: ['And sort them by date'] }, [
+    ...WORK,
+    { kind: 'user.message', data: { message: 'Leave out the advertisements' } },
+    step('Write a sentence for each headline', { tool: 'files_write' }),
+    { kind: 'user.message', data: { message: 'And sort them by date' } },
+  ]),
+  plan: taskDetail(
+    sampleTask({
+      title: 'Sort my photos by year',
+      autonomy: 'suggest',
+      result: {
+        summary: 'I would:\n\n1. make one folder per year\n2. move each photo into the year it was taken',
+        verification: 'unverified',
+        evidence: [],
+      },
+    }),
+    [CREATED, step('Listed the photos'), step('', { tool: 'task_complete' })],
+  ),
   budget: taskDetail(
     sampleTask({
       title:

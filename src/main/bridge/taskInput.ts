@@ -1,6 +1,7 @@
 import { TASK_STATES, type TaskFilter, type TaskInput } from '@velmora/core'
 import { CRITERIA_LIST, REQUEST_LIMIT, TASK_BUDGET_RANGE } from '@velmora/core/types'
 import {
+  entityId,
   InvalidInput,
   int2,
   num2,
@@ -16,7 +17,14 @@ import { agentId } from './ids.ts'
 
 /** A new task from the page. It always starts at once, and can't ask for trusted autonomy. */
 export function parseCreateTask(value: unknown): TaskInput {
-  const fields = record2(value, 'The task', ['intent', 'successCriteria', 'autonomy', 'budgetUsd', 'agentId'])
+  const fields = record2(value, 'The task', [
+    'intent',
+    'successCriteria',
+    'autonomy',
+    'budgetUsd',
+    'agentId',
+    'follows',
+  ])
   return {
     intent: str(fields.intent, 'The request', { max: REQUEST_LIMIT }),
     successCriteria:
@@ -28,7 +36,7 @@ export function parseCreateTask(value: unknown): TaskInput {
     start: true,
     ...whenSent(fields, { autonomy: pageAutonomy }),
     ...(fields.budgetUsd !== undefined && { budget: { maxCostUsd: taskBudget(fields.budgetUsd) } }),
-    ...whenSent(fields, { agentId }),
+    ...whenSent(fields, { agentId, follows: value => entityId(value, 'Task id') }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { type Agent, DEFAULT_AGENT_ID, type TaskEngine } from '@velmora/core'
-import { ANSWER_LIMIT } from '@velmora/core/types'
+import { ANSWER_LIMIT, REQUEST_LIMIT } from '@velmora/core/types'
 import { bool, entityId, str } from '@velmora/ground/validate'
 import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
 import { cleanTitle } from '../../shared/title.ts'
@@ -46,6 +46,8 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     cancelTask: id => taskView(engine.cancelTask(taskId(id))),
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: ANSWER_LIMIT }))),
+    writeToTask: (id, text) =>
+      taskView(engine.writeTo(taskId(id), str(text, 'The message', { max: REQUEST_LIMIT }))),
     listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
     getTaskDetail: id => detailView(store, taskId(id)),
     previewTask: input => preview(services, input),

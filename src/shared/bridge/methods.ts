@@ -15,6 +15,7 @@ export const BRIDGE_METHODS = {
   resumeTask: 1,
   cancelTask: 1,
   answerClarification: 2,
+  writeToTask: 2,
   listTasks: 1,
   getTaskDetail: 1,
   previewTask: 1,

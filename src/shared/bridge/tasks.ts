@@ -47,6 +47,8 @@ export interface CreateTaskRequest {
   readonly autonomy?: PageAutonomy
   readonly budgetUsd?: number
   readonly agentId?: string
+  /** The task whose conversation this one goes on with. */
+  readonly follows?: string
 }
 
 export interface TaskQuery {
@@ -100,6 +102,8 @@ export interface TaskMethods {
   resumeTask(taskId: string): Promise<TaskView>
   cancelTask(taskId: string): Promise<TaskView>
   answerClarification(taskId: string, answer: string): Promise<TaskView>
+  /** Tells an open task something, which its agent reads as soon as it can. */
+  writeToTask(taskId: string, text: string): Promise<TaskView>
   listTasks(query?: TaskQuery): Promise<readonly TaskView[]>
   getTaskDetail(taskId: string): Promise<TaskDetailView | null>
   previewTask(input: {

@@ -4,6 +4,7 @@ import { StatusDot } from '../../kit/index.ts'
 import { Markdown } from '../../kit/markdown/Markdown.tsx'
 import { WithSettingsLinks } from '../../manage/settings/SettingsLink.tsx'
 import { taskStateLabel } from '../../text/index.ts'
+import { UserTurn } from '../Request.tsx'
 import { condenseTimeline, type TimelineItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { TimelineEntry } from './TimelineEntry.tsx'
@@ -116,6 +117,12 @@ const Item = memo(
           </TimelineEntry>
         )
       }
+      case 'user':
+        return (
+          <TimelineEntry kind="user" at={at}>
+            <UserTurn label="Your message">{item.text}</UserTurn>
+          </TimelineEntry>
+        )
       case 'error':
         return (
           <TimelineEntry kind="error" at={at} tone="danger">

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { formatClock, type Tone } from '../../text/index.ts'
 
 interface TimelineEntryProps {
-  readonly kind: 'step' | 'note' | 'msg' | 'quiet' | 'question' | 'state' | 'error'
+  readonly kind: 'step' | 'note' | 'msg' | 'quiet' | 'question' | 'state' | 'error' | 'user'
   readonly at: string
   readonly id?: string
   readonly tone?: Tone

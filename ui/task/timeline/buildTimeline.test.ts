@@ -74,7 +74,7 @@ describe('changes of state', () => {
     ['planning', 'running', null, undefined],
     ['paused', 'queued', null, 'Resumed'],
     ['waiting_for_resource', 'queued', null, 'Ready to continue'],
-    ['running', 'paused', 'Paused by you.', 'Paused — Paused by you.'],
+    ['running', 'paused', 'Paused by you.', 'Paused by you.'],
     ['running', 'waiting_for_resource', null, 'Waiting'],
     ['running', 'failed', null, 'Failed'],
     ['running', 'awaiting_approval', 'Delete 2 files', undefined],

@@ -11,7 +11,7 @@ import { reachText } from '../taskFacts.ts'
 
 /** One entry of what the agent did; `key`, `seq` and `at` are those of the event that it came from. */
 export type TimelineItem = { readonly key: string; readonly seq: number; readonly at: string } & (
-  | { readonly kind: 'quiet' | 'progress' | 'error'; readonly text: string }
+  | { readonly kind: 'quiet' | 'progress' | 'error' | 'user'; readonly text: string }
   | { readonly kind: 'state'; readonly to: TaskState; readonly text: string }
   | { readonly kind: 'message'; readonly text: string; readonly note: boolean }
   | {
@@ -41,13 +41,13 @@ const NOTE_TOOLS = ['task_note', 'task_ask_user']
 
 /**
  * What happened, in the order of the events. A step stands where its call was proposed and shows the call as it
- * is now, so most kinds of event add nothing of their own.
+ * is now, so most kinds of event add nothing of their own. The last `unread` messages of the user are left out: the
+ * agent knows nothing of them yet.
  */
-export function buildTimeline({
-  toolCalls,
-  approvals,
-  events,
-}: Pick<TaskDetailView, 'toolCalls' | 'approvals' | 'events'>): readonly TimelineItem[] {
+export function buildTimeline(
+  { toolCalls, approvals, events }: Pick<TaskDetailView, 'toolCalls' | 'approvals' | 'events'>,
+  unread = 0,
+): readonly TimelineItem[] {
   const calls = new Map(toolCalls.map(call => [call.id, call]))
   const requests = groupByCall(approvals)
   const notes = new Map<string, string[]>()
@@ -63,6 +63,8 @@ export function buildTimeline({
       }
       case 'agent.message':
         return { kind: 'message', text: data.message, note: data.note === true }
+      case 'user.message':
+        return { kind: 'user', text: data.message }
       case 'agent.progress':
         return { kind: 'progress', text: data.message }
       case 'tool.proposed': {
@@ -106,6 +108,10 @@ export function buildTimeline({
     const content = contentOf(event)
     if (content) items.push({ key: event.id, seq: event.seq, at: event.at, ...content })
   }
+  for (let left = unread; left > 0; left--) {
+    const last = items.findLastIndex(item => item.kind === 'user')
+    if (last >= 0) items.splice(last, 1)
+  }
   return items
 }
 
@@ -136,9 +142,10 @@ function isRoutine(item: TimelineItem): boolean {
     case 'quiet':
       return item.text.startsWith(TASK_CREATED)
     case 'action':
-      // What waits for the user stands on a card of its own.
+      // What the agent asked for in a wrong way was never a step. What waits for the user stands on a card of its own.
+      if (!item.call.action) return true
       return item.call.tool === 'task_complete'
-        ? item.call.state === 'succeeded'
+        ? item.call.state === 'succeeded' || item.call.state === 'cancelled'
         : item.approvals.at(-1)?.state === 'pending'
     case 'question':
       return item.open
@@ -163,12 +170,12 @@ function stateChangeText({ from, to, reason, passingReason }: TaskEventData['tas
     case 'queued':
       if (from === 'paused') return 'Resumed'
       return from === 'waiting_for_resource' ? 'Ready to continue' : null
-    case 'paused':
-      return passingReason
-        ? `Paused — ${whyPaused({ stateReason: reason, passingReason })}`
-        : `Paused${because}`
+    case 'paused': {
+      const why = whyPaused({ stateReason: reason, passingReason })
+      return why ? `Paused — ${why}` : (reason ?? 'Paused')
+    }
     case 'waiting_for_resource':
-      return reason || 'Waiting'
+      return whyPaused({ stateReason: reason }) || 'Waiting'
     case 'completed':
       return 'Finished'
     case 'failed':

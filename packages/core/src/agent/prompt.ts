@@ -23,6 +23,10 @@ export function buildTaskMessage(intent: string, successCriteria: readonly strin
   return `Task: ${intent.trim()}\n\n${goal}`
 }
 
+/** Follows the message of a task in which the agent may only look. */
+export const PLAN_ONLY =
+  'The user wants a plan for this, not the work itself: look at what you need to know, change nothing, and give the plan as the summary of task_complete. Below it stands a button "Do it", which has the plan carried out; if the user asks you to go ahead, point to that button.'
+
 export function todayIs(date: Date): string {
   return `today is ${localDay(date)}`
 }

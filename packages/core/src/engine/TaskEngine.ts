@@ -20,6 +20,7 @@ import type { TaskEngineOptions } from './options.ts'
 import { recover } from './recovery.ts'
 import { schedule } from './slots.ts'
 import { cancelIfPaused, cancelTask, goOn, pauseTask, resumeTask, startTask } from './userCommands.ts'
+import { writeTo } from './userMessages.ts'
 
 const SHUTDOWN_WAIT_MS = 5_000
 
@@ -140,6 +141,11 @@ export class TaskEngine {
 
   answerClarification(taskId: string, answer: string): Task {
     return answerClarification(this.#engine, taskId, answer)
+  }
+
+  /** Tells an open task something, which its agent reads with the next step. */
+  writeTo(taskId: string, text: string): Task {
+    return writeTo(this.#engine, taskId, text)
   }
 
   decideApproval(

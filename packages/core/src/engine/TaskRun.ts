@@ -23,6 +23,7 @@ import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
 import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
+import { hasUnread, userMessages } from './userMessages.ts'
 
 /** What a run waits for next. */
 type Next =
@@ -171,7 +172,8 @@ export class TaskRun {
   /** Reminds a model that ended its turn without a call, or takes its last words as the task's result. */
   #nudge(): boolean {
     const last = this.#lastMessage()
-    if (last?.message.role !== 'assistant') return true
+    // What the user wrote meanwhile is the better reminder.
+    if (last?.message.role !== 'assistant' || hasUnread(this.#engine, this.#taskId)) return true
     if (this.#nudges === this.#engine.options.nudgeLimit) {
       finishWithoutCompletion(this.#engine, this.#taskId, last.message)
       return false
@@ -211,9 +213,10 @@ export class TaskRun {
   }
 
   #takeNotes(): readonly string[] {
-    const { pendingNotes } = this.#engine.mustTask(this.#taskId)
-    if (pendingNotes.length > 0) this.#engine.updateTask(this.#taskId, { pendingNotes: [] })
-    return pendingNotes
+    const task = this.#engine.mustTask(this.#taskId)
+    const notes = [...task.pendingNotes, ...userMessages(task)]
+    if (notes.length > 0) this.#engine.updateTask(this.#taskId, { pendingNotes: [], unread: [] })
+    return notes
   }
 
   #say(text: string): void {

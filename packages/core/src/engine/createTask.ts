@@ -1,13 +1,14 @@
 import { newId } from '@velmora/ground'
 import { roundUsd } from '../budget/pricing.ts'
 import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
-import { NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
+import { type GrantExtensions, NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './effectiveGrants.ts'
 import { subtreeCostUsd } from './family.ts'
 import type { TaskInput } from './inputs.ts'
 
 const MAX_TITLE_CHARS = 120
+const NOTHING_MORE: GrantExtensions = { apps: [], directories: [], domains: [] }
 const AUTONOMY_RANK = { suggest: 0, guided: 1, trusted: 2 } as const
 
 /** Checks the whole request before it stores anything; each refusal is a sentence for the user. */
@@ -16,6 +17,8 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
   if (!intent) throw new Error('A task needs a request.')
   const agent = agentOf(engine, input)
   const parent = input.parentId === undefined ? null : delegatingTask(engine, input.parentId, agent)
+
+  const earlier = input.follows === undefined ? null : engine.store.getTask(input.follows)
 
   const title = input.title?.trim() || intent
   const id = newId('task')
@@ -30,11 +33,13 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     intent,
     successCriteria: trimmed(input.successCriteria ?? agent.successCriteria),
     origin: input.origin ?? { kind: 'local' },
+    ...(earlier && { follows: earlier.id }),
     state: input.start === false ? 'draft' : 'queued',
     stateReason: null,
     pauseReason: null,
     autonomy: autonomyOf(input, agent, parent),
-    grantExtensions: { apps: [], directories: [], domains: [] },
+    // The user allowed it for the conversation, but to this agent only.
+    grantExtensions: earlier?.agentId === agent.id ? earlier.grantExtensions : NOTHING_MORE,
     // Decided below, by the tools that the task is offered.
     execution: 'background',
     budget: budgetOf(engine, input, agent, parent),

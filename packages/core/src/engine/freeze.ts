@@ -1,12 +1,13 @@
 import { withAbort } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
-import { buildSystemPrompt, buildTaskMessage } from '../agent/prompt.ts'
+import { buildSystemPrompt, buildTaskMessage, PLAN_ONLY } from '../agent/prompt.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
+import { earlierSteps } from './earlierSteps.ts'
 import { toolsFor } from './effectiveGrants.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
@@ -32,8 +33,12 @@ export async function freeze(
     .toModelSpecs(tools)
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
   return engine.atomic(() => {
-    const opening = model.userMessage(buildTaskMessage(task.intent, task.successCriteria))
-    engine.store.appendMessage(task.id, opening)
+    const opening = [
+      buildTaskMessage(task.intent, task.successCriteria),
+      task.autonomy === 'suggest' && PLAN_ONLY,
+      earlierSteps(engine, task.follows),
+    ]
+    engine.store.appendMessage(task.id, model.userMessage(opening.filter(Boolean).join('\n\n')))
     const toolNames = tools.map(tool => tool.name)
     return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
   })

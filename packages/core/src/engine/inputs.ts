@@ -11,6 +11,8 @@ export interface TaskInput {
   readonly successCriteria?: readonly string[]
   readonly agentId?: string
   readonly parentId?: string
+  /** The task whose conversation this one goes on with, and with it what the user allowed there. */
+  readonly follows?: string
   readonly autonomy?: Autonomy
   readonly budget?: Partial<TaskBudget>
   readonly origin?: TaskOrigin

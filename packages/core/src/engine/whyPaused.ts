@@ -56,5 +56,6 @@ const PLAIN_WORDS: readonly (readonly [RegExp, string])[] = [
     '$1 Raise it in Settings → Autonomy & budgets, or resume tomorrow.',
   ],
   [/^(.*'s daily .*) Raise the budget .*$/s, '$1 Raise it in Agents, or resume tomorrow.'],
+  [/ Update it in Settings, /, ' Update it in Settings → Account and AI, '],
   [/ Raise the budget or resume to continue\.$/, ' Resume to let it go on.'],
 ]

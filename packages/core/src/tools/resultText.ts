@@ -61,6 +61,18 @@ export function omissionMarkIn(text: string): string | undefined {
 const OMISSION_MARK =
   /…\[(?:\d+ characters omitted|truncated: showed [^\]\n]*|output truncated at \d+ bytes)\]|\[\d+ more characters — call web_read with offset \d+ to continue\]/
 
+/** Quotes what others may have written, so that the model takes it for nothing but data. */
+export function fence(source: string, text: string): string {
+  return `<untrusted_content source="${source}">\n${neutralise(text)}\n</untrusted_content>\n${UNTRUSTED_NOTE}`
+}
+
+/** What a call gave, from its result as the model reads it: without the lines about the call, and unquoted. */
+export function givenIn(resultText: string): string {
+  return resultText
+    .replace(/^call_id: .*\nstatus: .*\n+/, '')
+    .replace(/<untrusted_content\b[^>]*>\n(.*)\n<\/untrusted_content>\n.*$/s, '$1')
+}
+
 /** Defuses every tag that could close the fence or open a second one. */
 export function neutralise(text: string): string {
   // Without a closing bracket further on there is no tag, and looking for one again and again would take long.
@@ -87,6 +99,5 @@ function bodyOf(source: string, { content, untrusted, error }: ToolResult, maxCh
   const texts = content.filter(part => part.type === 'text').map(part => part.text)
   if (untrusted && error && !texts.some(text => text.includes(error))) texts.unshift(error)
   const body = truncate(texts.join('\n'), maxChars)
-  if (!untrusted || !body) return body
-  return `<untrusted_content source="${source}">\n${neutralise(body)}\n</untrusted_content>\n${UNTRUSTED_NOTE}`
+  return untrusted && body ? fence(source, body) : body
 }

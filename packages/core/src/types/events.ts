@@ -69,6 +69,8 @@ export interface TaskEventData {
     readonly options: readonly string[]
   }
   'clarification.answered': { readonly toolCallId: string }
+  /** The user wrote to the task while it was open. */
+  'user.message': { readonly message: string }
   'agent.progress': { readonly message: string }
   /** `note` marks words that the agent gave with a tool of its own, outside a turn's text. */
   'agent.message': { readonly message: string; readonly note?: true }

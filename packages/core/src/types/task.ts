@@ -117,6 +117,8 @@ export interface Task {
   readonly intent: string
   readonly successCriteria: readonly string[]
   readonly origin: TaskOrigin
+  /** The task whose conversation this one goes on with. */
+  readonly follows?: string
   readonly state: TaskState
   readonly stateReason: string | null
   readonly pauseReason: PauseReason | null
@@ -131,6 +133,8 @@ export interface Task {
   readonly usage: TaskUsage
   /** Notes for the model that it has not seen yet. */
   readonly pendingNotes: readonly string[]
+  /** What the user wrote to the task that its model has not seen yet. */
+  readonly unread?: readonly string[]
   /** The next four are fixed at the task's first run. */
   readonly systemPrompt: string | null
   readonly toolNames: readonly string[]

@@ -68,6 +68,12 @@ export function rejected(note: string | null): CallEnding {
   }
 }
 
+/** The end of a task that the user wrote to meanwhile. */
+export const READ_FIRST = {
+  status: 'cancelled',
+  body: 'Not finished yet: the user wrote to you meanwhile, see below. Go on with that in mind, and then call task_complete again. The user has not seen this summary.',
+}
+
 /** An earlier run left the call executing. */
 export function leftExecuting(readOnly: boolean): CallEnding {
   return readOnly

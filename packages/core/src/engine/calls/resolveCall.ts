@@ -8,7 +8,9 @@ import { collectDelegation, startDelegation } from '../delegation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
+import { hasUnread } from '../userMessages.ts'
 import { ask, askFirst } from './askFirst.ts'
+import { endingText, READ_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
 import { settleLeftExecuting } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
@@ -107,6 +109,11 @@ function followUp(engine: EngineContext, judged: JudgedCall, result: ToolResult)
   const control = taskControlOf(result)
   switch (control?.kind) {
     case 'complete': {
+      // The user would read an end that knows nothing of what they just said.
+      if (hasUnread(engine, task.id)) {
+        engine.updateCall(call.id, { state: 'cancelled', resultText: endingText(call.id, READ_FIRST) })
+        return 'done'
+      }
       const calls = engine.store.listToolCalls(task.id)
       completeTask(engine, task.id, evaluateCompletion(control, task.successCriteria, calls))
       return 'finished'

@@ -1,0 +1,69 @@
+import type { Ref } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { ErrorNote } from '../kit/index.ts'
+import { useAction } from '../store/useAction.ts'
+import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { cleanTitle } from '../text/index.ts'
+import { reply } from './startAfter.ts'
+
+const DO_IT = 'Do it'
+/** "Yes, do it please" adds nothing to the button. */
+const SHORT = 25
+
+interface DoItProps {
+  readonly ref: Ref<HTMLButtonElement>
+  /** A finished task that only planned. */
+  readonly plan: TaskView
+  /** The plan itself. */
+  readonly answer: string | null | undefined
+  /** What the user is about to add to it. */
+  readonly text: string
+  readonly onStart: () => void
+}
+
+/** Has a plan carried out, once. */
+export function DoIt({ ref, plan, answer, text, onStart }: DoItProps) {
+  const { busy, error, act } = useAction()
+  const doing = useAppStore().tasks.find(
+    ({ follows, autonomy }) => follows === plan.id && autonomy !== 'suggest',
+  )
+  const start = async () => {
+    const says = isGoAhead(text) && text.length < SHORT ? '' : text
+    await reply(plan, answer, `${DO_IT}: ${cleanTitle(plan.title)}\n${says}`.trim(), 'guided')
+    onStart()
+  }
+  return (
+    <div className="do-it">
+      {doing ? (
+        <button
+          type="button"
+          className="link"
+          onClick={() => appStore.go({ view: 'task', taskId: doing.id })}
+        >
+          What came of this plan
+        </button>
+      ) : (
+        <>
+          <button
+            ref={ref}
+            type="button"
+            className="button primary"
+            disabled={busy}
+            onClick={() => act(start)}
+          >
+            {DO_IT}
+          </button>
+          <span className="hint">
+            {text ? 'Does it as you write here. Enter only changes the plan.' : 'So far this is only a plan.'}
+          </span>
+        </>
+      )}
+      <ErrorNote error={error} />
+    </div>
+  )
+}
+
+/** Whether somebody writes what the button says. */
+export function isGoAhead(text: string): boolean {
+  return text.toLowerCase().includes(DO_IT.toLowerCase())
+}
