@@ -3,6 +3,7 @@ import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'rea
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
 import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
+import { useDraft } from '../store/drafts.ts'
 import { formatUntil, fullNote } from '../text/index.ts'
 import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
@@ -27,8 +28,8 @@ interface ApprovalCardProps {
 export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }: ApprovalCardProps) {
   const { id, action, grantTargets, expiresAt } = approval
   const { busy, error, act } = useDecision()
-  const [form, setForm] = useState<'unopened' | 'open' | 'closed'>('unopened')
-  const [note, setNote] = useState('')
+  const [note, setNote] = useDraft(`reject/${id}`, '')
+  const [form, setForm] = useState<'unopened' | 'open' | 'closed'>(note ? 'open' : 'unopened')
   const [whole, setWhole] = useState(false)
   const [showsDetails, setShowsDetails] = useState(false)
   const detailsId = useId()
@@ -75,7 +76,12 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
               note={note}
               onNote={setNote}
               busy={busy}
-              onReject={() => act(() => velmora.decideApproval(id, 'reject', { note }))}
+              onReject={() =>
+                act(async () => {
+                  await velmora.decideApproval(id, 'reject', { note })
+                  setNote('')
+                })
+              }
               onClose={() => setForm('closed')}
             />
           ) : (
@@ -158,6 +164,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
       <label className="field">
         <span>Tell the agent why (optional)</span>
         <input
+          data-kept
           className="text-field"
           maxLength={NOTE_LIMIT}
           placeholder="For example: send it only to Maria, not to the whole team"

@@ -1,7 +1,8 @@
 import { ANSWER_LIMIT } from '@velmora/core/types'
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
+import { useDraft } from '../store/drafts.ts'
 import { cleanTitle, formatWhen, fullNote } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { OpenPage } from './OpenPage.tsx'
@@ -20,11 +21,15 @@ interface QuestionCardProps {
 export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
   const { taskId, taskTitle, taskState, options, askedAt, page } = question
   const { busy, error, act } = useDecision()
-  const [text, setText] = useState('')
+  const [text, setText] = useDraft(`answer/${question.toolCallId}`, '')
 
   const answer = (chosen: string) => {
     const trimmed = chosen.trim()
-    if (trimmed) act(() => velmora.answerClarification(taskId, trimmed))
+    if (!trimmed) return
+    act(async () => {
+      await velmora.answerClarification(taskId, trimmed)
+      setText('')
+    })
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -60,6 +65,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
       )}
       <form className="answer-row" onSubmit={submit}>
         <input
+          data-kept
           className="text-field"
           aria-label="Your answer"
           maxLength={ANSWER_LIMIT}

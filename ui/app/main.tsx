@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { drafts } from '../store/drafts.ts'
 import { watchUnsaved } from '../store/unsaved.ts'
 import { appStore } from '../store/useAppStore.ts'
 import '../styles/index.css'
@@ -14,6 +15,7 @@ page.dataset.platform = /Mac OS X|Macintosh/.test(navigator.userAgent) ? 'mac' :
 watchPresses(window)
 watchTyping(document)
 watchUnsaved(document)
+window.addEventListener('beforeunload', drafts.handOver)
 
 const root = document.getElementById('root')
 if (root) {

@@ -1,7 +1,8 @@
 import '../home/composer.css'
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import { MAX_QUESTION } from '../../src/shared/bridge/index.ts'
 import { Icon, Notice, SegmentedControl, sendOnEnter, takeFocus } from '../kit/index.ts'
+import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
@@ -15,10 +16,16 @@ const LENGTHS = [
   { value: 'debate', label: 'Debate' },
 ] as const
 
+interface Begun {
+  readonly question: string
+  readonly length: 'quick' | 'debate'
+}
+
+const NOTHING_ASKED: Begun = { question: '', length: 'debate' }
+
 /** The question, who answers it and how long they debate; below it, the earlier councils. */
 export function CouncilStart() {
-  const [question, setQuestion] = useState('')
-  const [length, setLength] = useState<'quick' | 'debate'>('debate')
+  const [{ question, length }, write] = useDraft('council', NOTHING_ASKED)
   const { error, attempt } = useAttempt()
   const { busy, act } = useAction(attempt)
   const members = useMembers()
@@ -30,6 +37,7 @@ export function CouncilStart() {
     act(async () => {
       const rounds = length === 'debate' ? 2 : 1
       const { id } = await velmora.startCouncil({ question: asked, members: members.keys, rounds })
+      write(NOTHING_ASKED)
       appStore.go({ view: 'council', councilId: id })
     })
   }
@@ -47,6 +55,7 @@ export function CouncilStart() {
       <form className="composer" onSubmit={submit}>
         <textarea
           ref={takeFocus}
+          data-kept
           className="growing-text"
           aria-label="Question for the council"
           placeholder="Ask the council a hard question"
@@ -54,7 +63,7 @@ export function CouncilStart() {
           maxLength={MAX_QUESTION}
           spellCheck
           value={question}
-          onChange={event => setQuestion(event.target.value)}
+          onChange={event => write({ question: event.target.value, length })}
           onKeyDown={sendOnEnter(start)}
         />
         <div className="composer-bar">
@@ -62,7 +71,7 @@ export function CouncilStart() {
             label="How long they debate"
             value={length}
             options={LENGTHS}
-            onChange={setLength}
+            onChange={chosen => write({ question, length: chosen })}
           />
           <button
             type="submit"

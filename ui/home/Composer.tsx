@@ -58,6 +58,7 @@ export function Composer(props: ComposerProps) {
     <form className="composer" onSubmit={submit} onKeyDown={closeOnEscape}>
       <textarea
         ref={field}
+        data-kept
         id="command"
         className="growing-text"
         aria-label="What should Velmora do?"

@@ -1,11 +1,12 @@
 import './composer.css'
 import './home.css'
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer } from '../models/modelOffer.ts'
+import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
@@ -18,7 +19,7 @@ import { useTaskPreview } from './useTaskPreview.ts'
 
 /** Where work starts: a request in plain words, run as a task or put to the council. */
 export function HomeScreen() {
-  const [text, setText] = useState('')
+  const [text, setText] = useDraft('home', '')
   const { error, attempt } = useAttempt()
   const { busy: submitting, act } = useAction(attempt)
   const options = useTaskOptions()
@@ -28,12 +29,19 @@ export function HomeScreen() {
   const offer = ai && ai.installed.length === 0 ? modelOffer(ai) : null
   const field = useRef<HTMLTextAreaElement>(null)
 
+  const startAfresh = useEffectEvent(() => {
+    if (text === '') options.reset()
+  })
+  // What was chosen for a request waits with it, and for no other.
+  useEffect(() => startAfresh(), [])
+
   const request = text.trim()
   const submit = (send: () => Promise<Route>) => {
     if (!request) return
     act(async () => {
       const started = await send()
       setText('')
+      options.reset()
       appStore.go(started)
     })
   }

@@ -1,6 +1,6 @@
 import { type AgentView, DEFAULT_AGENT_ID, DEFAULT_TASK_BUDGET } from '@velmora/core/types'
-import { useState } from 'react'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
+import { useDraft } from '../store/drafts.ts'
 import { enabledAgents, useAgents } from '../store/useAgents.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 
@@ -27,11 +27,11 @@ export function useTaskOptions(): TaskOptions {
   const { settings } = useAppStore()
   const usualAutonomy = settings?.defaultAutonomy ?? 'guided'
   const usualBudget = settings?.taskBudgetUsd ?? DEFAULT_TASK_BUDGET.maxCostUsd
-  const [autonomy, setAutonomy] = useFollowing(usualAutonomy)
-  const [budgetUsd, setBudget] = useFollowing(usualBudget)
+  const [autonomy, setAutonomy] = useFollowing('home/autonomy', usualAutonomy)
+  const [budgetUsd, setBudget] = useFollowing('home/budget', usualBudget)
 
   const agents = enabledAgents(useAgents())
-  const [chosen, setAgent] = useState(DEFAULT_AGENT_ID)
+  const [chosen, setAgent] = useDraft<string>('home/agent', DEFAULT_AGENT_ID)
   const agentId = agents.some(({ id }) => id === chosen) ? chosen : DEFAULT_AGENT_ID
   const specialist = agentId !== DEFAULT_AGENT_ID
   return {
@@ -50,13 +50,11 @@ export function useTaskOptions(): TaskOptions {
   }
 }
 
-/** State that a change of its source replaces. */
-function useFollowing<T>(source: T) {
-  const [followed, setFollowed] = useState(source)
-  const [value, setValue] = useState(source)
-  if (followed !== source) {
-    setFollowed(source)
-    setValue(source)
-  }
-  return [value, setValue] as const
+/** A choice that a change of its source replaces. */
+function useFollowing<T>(place: string, source: T) {
+  const [{ followed, value }, write] = useDraft(place, { followed: source, value: source })
+  return [
+    followed === source ? value : source,
+    (chosen: T) => write({ followed: source, value: chosen }),
+  ] as const
 }

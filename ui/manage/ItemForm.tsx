@@ -12,6 +12,7 @@ export function ItemForm({
   error,
   buttons,
   note,
+  kept,
 }: {
   readonly label: string
   readonly title: string
@@ -20,9 +21,17 @@ export function ItemForm({
   readonly buttons: ReactNode
   /** What saving would bring about. */
   readonly note?: string | false
+  /** What is filled in is a draft, which outlives the form. */
+  readonly kept?: true
 }) {
   return (
-    <section ref={enter} className="card item-form" aria-label={label} onKeyDown={saveOnEnter}>
+    <section
+      ref={enter}
+      data-kept={kept}
+      className="card item-form"
+      aria-label={label}
+      onKeyDown={saveOnEnter}
+    >
       <h2>{title}</h2>
       {children}
       <footer className="form-foot">

@@ -1,6 +1,7 @@
 import { PROFILE_FACT_LIMIT, type ProfileQuestion, type ProfileTopic } from '@velmora/core/types'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { ErrorNote, singlePress } from '../kit/index.ts'
+import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { fullNote } from '../text/index.ts'
 
@@ -8,7 +9,7 @@ type Answers = Readonly<Partial<Record<ProfileTopic, string>>>
 
 /** Asks about the user's work; nothing while there is nothing to ask. */
 export function DiscoveryQuestions({ questions }: { readonly questions: readonly ProfileQuestion[] }) {
-  const [answers, setAnswers] = useState<Answers>({})
+  const [answers, setAnswers] = useDraft<Answers>('discovery', {})
   const { busy, error, act } = useAction()
   if (questions.length === 0) return null
   const given = questions.flatMap(({ topic }) => {
@@ -67,6 +68,7 @@ function Question({
       <div>
         <input
           id={id}
+          data-kept
           className="text-field"
           maxLength={PROFILE_FACT_LIMIT}
           placeholder={`e.g. ${examples[0] ?? hint}`}

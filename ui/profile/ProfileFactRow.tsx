@@ -1,6 +1,6 @@
 import { PROFILE_FACT_LIMIT, type ProfileFact } from '@velmora/core/types'
-import { useState } from 'react'
 import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
+import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { fullNote } from '../text/index.ts'
 import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
@@ -8,7 +8,7 @@ import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts
 /** One thing that Velmora knows, to be put right or forgotten. */
 export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { readonly fact: ProfileFact }) {
   /** The text as it is being edited. */
-  const [edited, setEdited] = useState<string | null>(null)
+  const [edited, setEdited] = useDraft<string | null>(`fact/${id}`, null)
   const { busy, error, act } = useAction()
   const change = (run: () => Promise<unknown>) =>
     act(async () => {
@@ -24,6 +24,7 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
         ) : (
           <textarea
             ref={takeFocus}
+            data-kept
             className="text-field"
             aria-label="Edit"
             maxLength={PROFILE_FACT_LIMIT}

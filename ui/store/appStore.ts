@@ -6,6 +6,7 @@ import {
   type AppEvent,
   type ApprovalView,
   type AppState,
+  BOXES,
   type NodeStatus,
   QUESTION_STATES,
   type SettingsView,
@@ -16,6 +17,7 @@ import {
 } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
 import { thrownMessage } from '../text/index.ts'
+import { drafts } from './drafts.ts'
 import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
 type Navigate = (route: Route) => void
@@ -188,6 +190,7 @@ export class AppStore {
       ai,
       node,
       updates,
+      begun,
     ] = await Promise.all([
       bridge.getAppState(),
       bridge.getAppInfo(),
@@ -201,7 +204,9 @@ export class AppStore {
       bridge.getAiStatus().catch(() => null),
       bridge.getNodeStatus().catch(() => null),
       bridge.getUpdateStatus().catch(() => null),
+      bridge.listDrafts(BOXES).catch(() => ({})),
     ])
+    drafts.restore(begun)
     for (const task of tasks) this.#taskMap.set(task.id, task)
     const before = this.#snapshot
     this.set({

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-/** What the page holds that loading it again would lose. */
+/** What the page holds that loading it again would lose: all that isn't kept as a draft. */
 const checks = new Set<() => boolean>()
 const typedInto = new Set<HTMLInputElement | HTMLTextAreaElement>()
 
@@ -15,16 +15,15 @@ export function useUnsaved(held: boolean): void {
   useEffect(() => (held ? holdUnsaved(() => true) : undefined), [held])
 }
 
-/** Files with changes object to the end of the page; whatever is typed in a field counts here too. */
 export function hasUnsaved(): boolean {
   for (const field of typedInto) if (!field.isConnected || field.value === '') typedInto.delete(field)
-  const objects = !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  return objects || typedInto.size > 0 || [...checks].some(check => check())
+  return typedInto.size > 0 || [...checks].some(check => check())
 }
 
 /** Follows what is typed. The main process asks by an event, which is cancelled when something would be lost. */
 export function watchUnsaved(page: Document): void {
   page.addEventListener('input', ({ target }) => {
+    if (target instanceof Element && target.closest('[data-kept]')) return
     if (target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && isText(target)))
       typedInto.add(target)
   })

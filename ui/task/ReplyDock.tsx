@@ -54,6 +54,7 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
       <div className="reply">
         <textarea
           ref={field}
+          data-kept
           className="growing-text"
           rows={1}
           maxLength={limit}

@@ -1,17 +1,12 @@
-import { useState } from 'react'
-import { holdUnsaved } from '../store/unsaved.ts'
+import { useDraft } from '../store/drafts.ts'
 
 interface Draft {
   readonly text: string
   /** The question that was open when it was begun. */
-  readonly question: string | undefined
+  readonly question: string | null
 }
 
-const EMPTY: Draft = { text: '', question: undefined }
-
-/** What was typed but not sent, by task, for as long as the page lives. */
-const drafts = new Map<string, Draft>()
-holdUnsaved(() => drafts.size > 0)
+const EMPTY: Draft = { text: '', question: null }
 
 export interface ReplyDraft {
   readonly text: string
@@ -22,13 +17,9 @@ export interface ReplyDraft {
 
 /** The reply to a task, which waits while the user looks at something else. */
 export function useReplyDraft(taskId: string, question: string | undefined): ReplyDraft {
-  const [draft, setDraft] = useState(() => drafts.get(taskId) ?? EMPTY)
-  const write = (text: string) => {
-    const next = { text, question: draft.text ? draft.question : question }
-    if (text) drafts.set(taskId, next)
-    else drafts.delete(taskId)
-    setDraft(next)
-  }
+  const [draft, setDraft] = useDraft(`reply/${taskId}`, EMPTY)
+  const write = (text: string) =>
+    setDraft(text ? { text, question: draft.text ? draft.question : (question ?? null) } : EMPTY)
   const isAnswer = question !== undefined && (draft.text === '' || draft.question === question)
   return { text: draft.text, isAnswer, write }
 }

@@ -84,6 +84,8 @@ export function sampleWorld(): Answers {
     getRemoteStatus: () => REMOTE_ONLINE,
     listDevices: () => sampleDevices(),
     listDeviceApprovals: () => [],
+    listDrafts: () => ({}),
+    keepDraft: () => {},
     uiReady: () => {},
     stopAll: () => {},
     setAutomationEnabled: () => {},

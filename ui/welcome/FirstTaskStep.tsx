@@ -89,6 +89,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           </button>
         ))}
         <textarea
+          data-kept
           className="growing-text"
           aria-label="Your first task"
           rows={2}

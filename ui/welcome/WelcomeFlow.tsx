@@ -1,6 +1,7 @@
 import './welcome.css'
 import { useEffect, useState } from 'react'
 import { pressedIn, useUnclaimedKeys } from '../app/keys.ts'
+import { useDraft } from '../store/drafts.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { useSettingsUpdate } from '../store/useSettingsUpdate.ts'
 import { DefaultsStep } from './DefaultsStep.tsx'
@@ -19,10 +20,11 @@ export function WelcomeFlow() {
   const [step, setStep] = useState<WelcomeStep>(() =>
     replayingWelcome ? 'welcome' : firstWelcomeStep(apiKey?.set === true || account?.state === 'signed_in'),
   )
-  const [task, setTask] = useState('')
+  // Whoever skips the first task finds it at home.
+  const [task, setTask] = useDraft('home', '')
   const { error, setError, attempt, update } = useSettingsUpdate()
   const ownKey = useOwnKey()
-  const finish = useFinishWelcome(task, attempt)
+  const finish = useFinishWelcome(task, () => setTask(''), attempt)
 
   // Says it explicitly: a key that is added on the way would otherwise count as a finished set-up.
   useEffect(() => {

@@ -11,7 +11,7 @@ export interface Finish {
 }
 
 /** Ends the welcome: starts the first task when asked to, remembers that it is done, and goes on. */
-export function useFinishWelcome(text: string, attempt: Attempt['attempt']): Finish {
+export function useFinishWelcome(text: string, clear: () => void, attempt: Attempt['attempt']): Finish {
   const { settings, replayingWelcome } = useAppStore()
   const { busy, act } = useAction(attempt)
   const started = useRef<{ readonly intent: string; readonly taskId: string } | null>(null)
@@ -39,6 +39,7 @@ export function useFinishWelcome(text: string, attempt: Attempt['attempt']): Fin
     if (!replayingWelcome) {
       appStore.setSettings(await velmora.updateSettings({ onboardingCompleted: true }))
     }
+    if (runTask) clear()
     appStore.replayWelcome(false)
     appStore.go(route)
   }

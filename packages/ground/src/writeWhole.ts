@@ -15,7 +15,7 @@ export async function writeFileAtomic(
 ): Promise<void> {
   const draft = draftBeside(target)
   await writeNew(draft, content, permissions)
-  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
+  await takePlace(draft, target)
 }
 
 /**
@@ -39,7 +39,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     if (isRecord(error) && ['EACCES', 'EPERM'].includes(String(error.code))) return writeOver(path, content)
     throw error
   }
-  await renameWhenFree(draft, path).catch(error => removeAfter(error, draft))
+  await takePlace(draft, path)
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
@@ -83,6 +83,16 @@ async function writeOver(path: string, content: string | Uint8Array): Promise<vo
   } finally {
     await file.close()
   }
+}
+
+async function takePlace(draft: string, target: string): Promise<void> {
+  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
+  // The new name is safe, too. Not every system lets a folder be opened, nor every drive.
+  const folder = await open(systemPath().dirname(target)).catch(() => undefined)
+  await folder
+    ?.sync()
+    .catch(() => {})
+    .finally(() => folder.close())
 }
 
 function draftBeside(target: string): string {

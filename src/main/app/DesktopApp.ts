@@ -14,6 +14,7 @@ import { watchPower } from '../desktop/power.ts'
 import { interfaceUrl, isUiUrl } from '../desktop/protocol.ts'
 import { StopShortcut } from '../desktop/shortcut.ts'
 import { createMainWindow } from '../desktop/window.ts'
+import { DraftKeeper } from '../drafts/DraftKeeper.ts'
 import { attempt } from '../services/PartRunner.ts'
 import { findService, type ServicePart } from '../services/ServicePart.ts'
 import type { Services } from '../services/Services.ts'
@@ -75,6 +76,7 @@ export class DesktopApp {
       address: interfaceUrl,
       log,
       isQuitting,
+      draftsKept: async () => (await findService(this.#parts, DraftKeeper)?.settle()) !== false,
       onClose: (request, window) => leaving.onWindowClose(request, window),
       onPainted: () => this.#surfaces.windowAppeared(),
       onFailed: error => {

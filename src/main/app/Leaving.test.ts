@@ -49,7 +49,7 @@ async function leaving({ keepRunning = true, tray = true, working = 0, canAsk = 
     window: {
       get: () => window,
       send: event => window.page.push('event', event),
-      open: () => window.show(),
+      show: () => window.show(),
       mayUnload: () => window.page.mayUnload(),
     },
     isQuitting: () => false,
@@ -127,7 +127,7 @@ test('unsaved changes are asked about, also from the tray', async () => {
   window.hide()
   const first = made.requestQuit()
   await vi.waitFor(
-    () => expect(questions[0]?.question.message).toBe('Some files have unsaved changes.'),
+    () => expect(questions[0]?.question.message).toBe('What you have typed could not be kept.'),
     10_000,
   )
   questions[0]?.press(1)

@@ -18,14 +18,14 @@ interface Collaborators {
   >
   readonly notifier: Pick<Notifier, 'confirm'>
   readonly log: Logger
-  readonly window: Pick<MainWindow, 'get' | 'send' | 'open' | 'mayUnload'>
+  readonly window: Pick<MainWindow, 'get' | 'send' | 'show' | 'mayUnload'>
   readonly isQuitting: () => boolean
   readonly quit: () => void
 }
 
 /**
  * What closing the window and choosing Quit mean: the user is asked before work under way is paused, and before
- * unsaved changes are lost.
+ * what they have typed is lost.
  */
 export class Leaving {
   readonly #with: Collaborators
@@ -70,7 +70,7 @@ export class Leaving {
     if (!(await window.mayUnload())) {
       const prompt = { ...UNSAVED_PROMPT, default: 1, cancel: 1 }
       const answer = await this.#ask(prompt, window.get(), 'unsaved prompt failed')
-      if (answer === 1) window.open({ view: 'code' })
+      if (answer === 1) window.show()
       if (answer !== 0) return
     }
     quit()

@@ -24,6 +24,7 @@ function mainWindow() {
     log,
     isQuitting: () => false,
     onClose: () => {},
+    draftsKept: async () => true,
     onPainted: () => {},
     onFailed,
   })

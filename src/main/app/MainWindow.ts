@@ -19,6 +19,8 @@ interface Collaborators {
   readonly address: () => string
   readonly log: Logger
   readonly isQuitting: () => boolean
+  /** Whether all that the user has begun to write is safe. */
+  readonly draftsKept: () => Promise<boolean>
   readonly onClose: (request: Cancellable, window: AppWindow) => void
   readonly onPainted: () => void
   /** The user has no window then, and has to be told another way. */
@@ -119,13 +121,13 @@ export class MainWindow {
     })
   }
 
-  /** Whether the page could end now without losing changes to a file. One that has crashed has nothing left to save. */
+  /** Whether the page could end now without losing anything. Asked, it hands over what it still holds. */
   async mayUnload(): Promise<boolean> {
-    try {
-      return (await this.get()?.page.mayUnload()) !== false
-    } catch {
-      return true
-    }
+    // One that has crashed has nothing left to hand over.
+    const agrees = await this.get()
+      ?.page.mayUnload()
+      .catch(() => true)
+    return agrees !== false && (await this.#with.draftsKept())
   }
 
   /** Nothing waits for a page that isn't there: it reads the present state when it comes. */

@@ -2,6 +2,7 @@ import { createAiService } from '../ai/createAiService.ts'
 import { modelParts } from '../ai/modelParts.ts'
 import { codePart } from '../code/codePart.ts'
 import { councilPart } from '../council/councilPart.ts'
+import { draftsPart } from '../drafts/draftsPart.ts'
 import { deviceParts } from '../remote/deviceParts.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import { updateParts } from '../updates/updateParts.ts'
@@ -22,6 +23,7 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
   return [
     ...modelParts(ai, context),
     ...parts,
+    draftsPart(context),
     codePart(context, ai),
     councilPart(context, ai),
     ...updateParts(context),

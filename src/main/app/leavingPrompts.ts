@@ -16,11 +16,11 @@ export function quitPrompt(working: number): Prompt {
   }
 }
 
-/** Asked when quitting would lose what the user has typed. */
+/** Asked when quitting would lose what the user has typed, which is kept otherwise. */
 export const UNSAVED_PROMPT: Prompt = {
-  message: 'Some files have unsaved changes.',
-  detail: 'Quitting now drops them.',
-  buttons: ['Quit without saving', 'Go back to them'],
+  message: 'What you have typed could not be kept.',
+  detail: 'Quitting now loses it. Check that the disk has room, or save it first.',
+  buttons: ['Quit anyway', 'Go back'],
 }
 
 /** Asked when closing the window would quit. */

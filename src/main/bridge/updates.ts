@@ -4,9 +4,9 @@ import type { UpdateMethods } from '../../shared/bridge/index.ts'
 import type { Handlers } from './registerIpc.ts'
 
 const UNSAVED =
-  'Files in the code workspace have changes that aren’t saved. Save or close them, then restart Velmora.'
+  'What you have typed could not be kept. Check that the disk has room, or save it, then restart Velmora.'
 
-/** `mayEnd` says whether the page could end now without losing a file's changes. */
+/** `mayEnd` says whether the page could end now without losing anything. */
 export function updateMethods(
   updates: UpdatesService,
   mayEnd: () => Promise<boolean>,

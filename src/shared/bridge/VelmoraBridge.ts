@@ -6,6 +6,7 @@ import type { ConnectionMethods } from './connections.ts'
 import type { CouncilMethods } from './council.ts'
 import type { DeviceMethods } from './devices.ts'
 import type { DiscoveryMethods } from './discovery.ts'
+import type { DraftMethods } from './drafts.ts'
 import type { AppEvent } from './events.ts'
 import type { LiveInterfaceMethods } from './liveInterface.ts'
 import type { ModelMethods } from './models.ts'
@@ -31,6 +32,7 @@ export interface VelmoraBridge
     CouncilMethods,
     DeviceMethods,
     DiscoveryMethods,
+    DraftMethods,
     LiveInterfaceMethods,
     ModelMethods,
     NodeMethods,

@@ -1,3 +1,4 @@
+import { BOXES } from './drafts.ts'
 import type { BRIDGE_METHODS } from './methods.ts'
 
 /** The page keeps no more tasks than these, the newest. */
@@ -20,4 +21,5 @@ export const FIRST_REQUESTS: readonly {
   { method: 'getAiStatus', args: [] },
   { method: 'getNodeStatus', args: [] },
   { method: 'getUpdateStatus', args: [] },
+  { method: 'listDrafts', args: [BOXES] },
 ]

@@ -167,6 +167,9 @@ export const BRIDGE_METHODS = {
 
   code: 2,
 
+  listDrafts: 1,
+  keepDraft: 2,
+
   councilOptions: 0,
   startCouncil: 1,
   listCouncils: 0,

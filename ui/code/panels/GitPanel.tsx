@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import type { ChangeStatus, GitStatus } from '../../../src/shared/bridge/index.ts'
+import type { ChangeStatus, CodeState, GitStatus } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
+import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
@@ -11,8 +12,8 @@ import { LongList } from './LongList.tsx'
 
 interface Props {
   readonly api: WorkbenchApi
-  /** The folder was a repository when it was opened. */
-  readonly isRepository: boolean
+  /** `git`: it was a repository when it was opened. */
+  readonly folder: CodeState
   readonly visible: boolean
 }
 
@@ -31,14 +32,14 @@ const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
 }
 
 /** The uncommitted changes, each to be looked through, and the commit that takes them all. */
-export function GitPanel({ api, isRepository, visible }: Props) {
+export function GitPanel({ api, folder, visible }: Props) {
   const [status, setStatus] = useState<GitStatus | null>(null)
-  const [message, setMessage] = useState('')
+  const [message, setMessage, messageNow] = useDraft(`commit/${folder.root}`, '')
   const { busy, error, act } = useAction()
   useEvery(POLL_MS, visible, () => {
     velmora.code('git').then(setStatus, () => setStatus(null))
   })
-  if (!isRepository) {
+  if (!folder.git) {
     return (
       <div className="pane-empty">
         <Icon name="branch" size={22} />
@@ -61,7 +62,7 @@ export function GitPanel({ api, isRepository, visible }: Props) {
       try {
         setStatus(await velmora.code('gitCommit', { message: message.trim() }))
         // The next one may have been begun meanwhile.
-        setMessage(now => (now === message ? '' : now))
+        if (messageNow() === message) setMessage('')
       } finally {
         clearTimeout(late)
       }
@@ -80,6 +81,7 @@ export function GitPanel({ api, isRepository, visible }: Props) {
           )}
         </p>
         <textarea
+          data-kept
           className="text-field commit-message"
           rows={2}
           placeholder="Commit message"

@@ -66,7 +66,7 @@ function Body({
     case 'search':
       return <SearchPanel api={api} />
     case 'git':
-      return <GitPanel api={api} isRepository={folder.git} visible={visible} />
+      return <GitPanel api={api} folder={folder} visible={visible} />
     case 'run':
       return <RunPanel api={api} activePath={activePath} plugins={plugins} />
     case 'plugins':

@@ -1,10 +1,12 @@
-import { AGENT_LIMITS, type AgentDraft, type AgentInput, type AgentView } from '@velmora/core/types'
-import { useState } from 'react'
+import { AGENT_LIMITS, type AgentInput, type AgentView } from '@velmora/core/types'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../../kit/index.ts'
+import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { fullNote, splitLines } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
+import { agentForm, agentPlace, type FilledForm } from './agentForm.ts'
+import { agentInput, BLANK_AGENT } from './agentInput.ts'
 import { CheckList } from './CheckList.tsx'
 import { ConductChoices } from './ConductChoices.tsx'
 import { connectionOption, NO_CONNECTIONS } from './connectionOption.ts'
@@ -14,11 +16,8 @@ import { ToolChoices } from './ToolChoices.tsx'
 import { savedTools } from './toolGrants.ts'
 
 interface AgentFormProps {
-  readonly initial: AgentInput
   /** The specialist to change; absent for a new one. */
   readonly editing?: AgentView
-  /** Where the initial values come from, unless they are the user's own. */
-  readonly draft?: AgentDraft | undefined
   readonly tools: readonly ToolView[]
   readonly agents: readonly AgentView[]
   readonly connections: readonly Connection[]
@@ -30,27 +29,28 @@ interface AgentFormProps {
 
 /** Creates or changes a specialist: what it is for, and exactly what it may use. */
 export function AgentForm(props: AgentFormProps) {
-  const { initial, editing, draft, tools, agents, connections, onTouch, onDone } = props
-  const [input, setInput] = useState(initial)
-  const [apps, setApps] = useState(() => initial.grants?.apps?.join('\n') ?? '')
-  const [sites, setSites] = useState(() => initial.grants?.domains?.join('\n') ?? '')
-  const [criteria, setCriteria] = useState(() => initial.successCriteria?.join('\n') ?? '')
+  const { editing, tools, agents, connections, onTouch, onDone } = props
+  const initial = agentForm(editing ? agentInput(editing) : BLANK_AGENT)
+  const [form, write, latest] = useDraft(agentPlace(editing), initial)
+  const { input, apps, sites, criteria, draft } = form
   const { busy, error, act } = useAction()
   const { name, purpose, instructions = '', grants, accounts = [], delegation, outputFormat = '' } = input
   const targets = delegation?.canDelegateTo ?? []
   const others = agents.filter(({ id }) => id !== editing?.id)
 
-  const change = (changed: Partial<AgentInput>) => {
+  const fill = (changed: Partial<FilledForm>) => {
     onTouch()
-    setInput(current => ({ ...current, ...changed }))
+    write({ ...latest(), ...changed })
   }
+  const change = (changed: Partial<AgentInput>) => fill({ input: { ...latest().input, ...changed } })
   /** Made to the folders as they stand by then: choosing one takes a while, in which the rest can change. */
   const changeFolders = (changed: (folders: readonly string[]) => readonly string[]) => {
-    onTouch()
-    setInput(current => {
-      const directories = changed(current.grants?.directories ?? [])
-      return { ...current, grants: { ...current.grants, directories } }
-    })
+    const { grants } = latest().input
+    change({ grants: { ...grants, directories: changed(grants?.directories ?? []) } })
+  }
+  const close = () => {
+    write(initial)
+    onDone()
   }
   const save = () =>
     act(async () => {
@@ -70,10 +70,11 @@ export function AgentForm(props: AgentFormProps) {
         },
       }
       await (editing ? velmora.updateAgent(editing.id, saved) : velmora.createAgent(saved))
-      onDone()
+      close()
     })
   return (
     <ItemForm
+      kept
       label={editing ? `Edit ${editing.name}` : 'New specialist'}
       title={editing ? `Edit “${editing.name}”` : 'New specialist'}
       error={error}
@@ -82,7 +83,7 @@ export function AgentForm(props: AgentFormProps) {
           <button type="button" className="button primary" disabled={busy || !name.trim()} onClick={save}>
             {editing ? 'Save changes' : 'Create specialist'}
           </button>
-          <button type="button" className="button quiet" disabled={busy} onClick={() => act(onDone)}>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => act(close)}>
             Cancel
           </button>
         </>
@@ -139,16 +140,14 @@ export function AgentForm(props: AgentFormProps) {
           aside="(one per line, e.g. notepad.exe)"
           rows={3}
           text={apps}
-          onChange={setApps}
-          onTouch={onTouch}
+          onChange={apps => fill({ apps })}
         />
         <Lines
           label="Websites"
           aside="(one per line, e.g. example.com)"
           rows={3}
           text={sites}
-          onChange={setSites}
-          onTouch={onTouch}
+          onChange={sites => fill({ sites })}
         />
       </div>
       <div className="choices">
@@ -187,15 +186,13 @@ export function AgentForm(props: AgentFormProps) {
           maxLength={AGENT_LIMITS.outputFormat}
           text={outputFormat}
           onChange={outputFormat => change({ outputFormat })}
-          onTouch={onTouch}
         />
         <Lines
           label="Success criteria — one per line"
           aside="(optional)"
           rows={2}
           text={criteria}
-          onChange={setCriteria}
-          onTouch={onTouch}
+          onChange={criteria => fill({ criteria })}
         />
       </div>
       <ErrorNote error={fullNote(outputFormat, AGENT_LIMITS.outputFormat)} />
@@ -209,14 +206,12 @@ function Lines({
   aside,
   text,
   onChange,
-  onTouch,
   ...area
 }: {
   readonly label: string
   readonly aside: string
   readonly text: string
   readonly onChange: (text: string) => void
-  readonly onTouch: () => void
   readonly rows: number
   readonly maxLength?: number
 }) {
@@ -229,10 +224,7 @@ function Lines({
         {...area}
         className="text-field area"
         value={text}
-        onChange={event => {
-          onTouch()
-          onChange(event.target.value)
-        }}
+        onChange={event => onChange(event.target.value)}
       />
     </label>
   )

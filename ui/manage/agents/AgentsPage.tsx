@@ -1,8 +1,9 @@
 import '../items.css'
 import './agents.css'
-import type { AgentDraft, AgentInput } from '@velmora/core/types'
+import type { AgentDraft, AgentView } from '@velmora/core/types'
 import { useRef, useState } from 'react'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
+import { drafts, useDraft } from '../../store/drafts.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAgents } from '../../store/useAgents.ts'
@@ -12,16 +13,14 @@ import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/SettingsSectionProps.ts'
 import { AgentCard } from './AgentCard.tsx'
 import { AgentForm } from './AgentForm.tsx'
-import { agentInput, BLANK_AGENT } from './agentInput.ts'
+import { AGENT_FORMS, agentForm, agentPlace, type FilledForm, NEW_AGENT } from './agentForm.ts'
+import { BLANK_AGENT } from './agentInput.ts'
 import { DescribeCard } from './DescribeCard.tsx'
 import { MemoryList } from './MemoryList.tsx'
 import { OperatorHandoffForm } from './OperatorHandoffForm.tsx'
 
 /** What is open besides the cards: at most one thing. */
-type Mode =
-  | { readonly kind: 'none' | 'describe' }
-  | { readonly kind: 'new'; readonly initial: AgentInput; readonly draft?: AgentDraft }
-  | { readonly kind: 'edit'; readonly id: string }
+type Mode = { readonly kind: 'none' | 'describe' | 'new' } | { readonly kind: 'edit'; readonly id: string }
 
 const AGENT_EXAMPLES = [
   {
@@ -46,10 +45,10 @@ export function AgentsPage({ label }: SettingsSectionProps) {
   const agents = useAgents()
   const tools = useReload(() => velmora.listTools()).value ?? []
   const connections = useConnections() ?? []
-  const { mode, open, touch, draftArrived } = useMode()
-  const [description, setDescription] = useState('')
+  const { mode, open, fillIn, touch, draftArrived } = useMode(agents)
+  const [description, setDescription] = useDraft(DESCRIPTION, '')
   const drafting = useAction()
-  useUnsaved(drafting.busy || (mode.kind === 'new' && mode.draft !== undefined))
+  useUnsaved(drafting.busy)
   const closing = useAction()
   /** What closed last. The keyboard goes on where it was opened. */
   const [closed, setClosed] = useState<Mode>()
@@ -88,19 +87,15 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             onDraft={draft}
             onFillIn={() => {
               const purpose = description.trim().slice(0, 300)
-              open({ kind: 'new', initial: { ...BLANK_AGENT, purpose } })
+              fillIn(agentForm({ ...BLANK_AGENT, purpose }))
             }}
-            onCancel={() => closing.act(close)}
+            onCancel={() => {
+              setDescription('')
+              closing.act(close)
+            }}
           />
         )}
-        {mode.kind === 'new' && (
-          <AgentForm
-            key={mode.draft ? 'draft' : 'blank'}
-            {...form}
-            initial={mode.initial}
-            draft={mode.draft}
-          />
-        )}
+        {mode.kind === 'new' && <AgentForm {...form} />}
         {!agents && <p className="hint">Loading agents…</p>}
         {agents?.map(agent => (
           <div key={agent.id}>
@@ -114,7 +109,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             ) : agent.builtIn ? (
               <OperatorHandoffForm {...form} operator={agent} />
             ) : (
-              <AgentForm {...form} initial={agentInput(agent)} editing={agent} />
+              <AgentForm {...form} editing={agent} />
             )}
           </div>
         ))}
@@ -154,24 +149,43 @@ export function AgentsPage({ label }: SettingsSectionProps) {
  * A draft opens its form when it arrives, whatever the user did meanwhile; but one that they are filling in stays, and
  * the draft follows it.
  */
-function useMode() {
-  const [mode, setMode] = useState<Mode>({ kind: 'none' })
-  const touched = useRef(false)
+function useMode(agents: readonly AgentView[] | null) {
+  const [opened, setMode] = useState(begun)
+  const [, writeNew] = useDraft(agentPlace(), agentForm(BLANK_AGENT))
+  const touched = useRef(opened.kind !== 'none')
   const waiting = useRef<AgentDraft>(undefined)
+  const fillIn = (form: FilledForm) => {
+    writeNew(form)
+    touched.current = false
+    setMode({ kind: 'new' })
+  }
   const open = (next: Mode) => {
     const draft = next.kind === 'none' ? waiting.current : undefined
-    if (draft) waiting.current = undefined
     touched.current = false
-    setMode(draft ? { kind: 'new', initial: draft.input, draft } : next)
+    if (!draft) return setMode(next)
+    waiting.current = undefined
+    fillIn(agentForm(draft.input, draft))
   }
   const draftArrived = (draft: AgentDraft) => {
     if (touched.current) waiting.current = draft
-    else open({ kind: 'new', initial: draft.input, draft })
+    else fillIn(agentForm(draft.input, draft))
   }
   const touch = () => {
     touched.current = true
   }
-  return { mode, open, touch, draftArrived }
+  const isGone = opened.kind === 'edit' && agents?.some(({ id }) => id === opened.id) === false
+  const mode: Mode = isGone ? { kind: 'none' } : opened
+  return { mode, open, fillIn, touch, draftArrived }
+}
+
+const DESCRIPTION = 'new specialist'
+
+/** What the user was at when they left the page. */
+function begun(): Mode {
+  const form = drafts.findIn(AGENT_FORMS)
+  if (form === NEW_AGENT) return { kind: 'new' }
+  if (form !== undefined) return { kind: 'edit', id: form }
+  return { kind: drafts.findIn(DESCRIPTION) === undefined ? 'none' : 'describe' }
 }
 
 function SharedMemory() {

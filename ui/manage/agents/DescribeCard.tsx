@@ -22,6 +22,7 @@ export function DescribeCard(props: DescribeCardProps) {
         <span>Describe the specialist</span>
         <textarea
           ref={takeFocus}
+          data-kept
           className="text-field area"
           rows={3}
           maxLength={AGENT_LIMITS.description}

@@ -2,7 +2,6 @@ import type { AgentDraft, MemoryEntry } from '@velmora/core/types'
 import { expect } from 'vitest'
 import type { ToolView } from '../../../src/shared/bridge/index.ts'
 import { sampleAgent, sampleMemory, UNTESTED, VELMORA } from '../../testing/automation.ts'
-import { mayReload } from '../../testing/browser.ts'
 import { lookAt } from '../../testing/lookAt.ts'
 import { sampleTask } from '../../testing/samples.ts'
 import { test } from '../../testing/test.ts'
@@ -160,8 +159,6 @@ test('A draft that comes late waits for the form that is being filled in', async
   await page.clock.runFor(500)
   await page.getByRole('button', { name: 'Save changes' }).click()
   await page.getByText('Velmora narrowed the draft:').waitFor()
-  // It took a model its time, so that nothing may take it away unasked.
-  expect(await mayReload(page)).toBe(false)
   // Everything else is sent as it was, in its order, so that the specialist stays on.
   const { grants, delegation, accounts, successCriteria } = DRAFTER
   expect(bridge.callsOf('updateAgent')).toMatchObject([

@@ -7,14 +7,14 @@ import {
   type ScheduleView,
   TASK_BUDGET_RANGE,
 } from '@velmora/core/types'
-import { useState } from 'react'
 import { ErrorNote, MoneyInput, SegmentedControl, Select } from '../../kit/index.ts'
+import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAgents } from '../../store/useAgents.ts'
 import { fullNote } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { TimetableChoice } from './TimetableChoice.tsx'
-import { NEW_TIMETABLE, parseTimetable, timetableToCron } from './timetable.ts'
+import { NEW_TIMETABLE, parseTimetable, type TimetableForm, timetableToCron } from './timetable.ts'
 import { useTimetableDescription } from './useTimetableDescription.ts'
 
 const MISSED = [
@@ -37,10 +37,9 @@ interface ScheduleFormProps {
 
 /** Creates or changes a schedule. */
 export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormProps) {
-  const [name, setName] = useState(initial?.name ?? '')
-  const [timetable, setTimetable] = useState(() => (initial ? parseTimetable(initial.cron) : NEW_TIMETABLE))
-  const [missed, setMissed] = useState(initial?.missed ?? 'skip')
-  const [job, setJob] = useState<Job>(() => initial ?? newJob(defaultBudget))
+  const start = initial ? formOf(initial) : newForm(defaultBudget)
+  const [form, write] = useDraft(`schedule/${initial?.id ?? NEW_SCHEDULE}`, start)
+  const { name, timetable, missed, job } = form
   const { busy, error, act } = useAction()
   const agents = useAgents() ?? []
   const choices = agentChoices(agents, initial?.agentId ?? DEFAULT_AGENT_ID)
@@ -51,17 +50,23 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
   const cron = timetableToCron(timetable)
   const description = useTimetableDescription(cron)
 
-  const change = (changed: Partial<Job>) => setJob({ ...job, ...changed })
+  const fill = (changed: Partial<Form>) => write({ ...form, ...changed })
+  const change = (changed: Partial<Job>) => fill({ job: { ...job, ...changed } })
+  const close = () => {
+    write(start)
+    onDone()
+  }
   const save = () =>
     act(async () => {
       const { prompt, autonomy, budgetUsd, agentId } = job
       const input: ScheduleInput = { name, prompt, cron, missed, autonomy, budgetUsd, agentId }
       await (initial ? velmora.updateSchedule(initial.id, input) : velmora.createSchedule(input))
-      onDone()
+      close()
     })
   const isIncomplete = !name.trim() || !job.prompt.trim() || description?.ok === false
   return (
     <ItemForm
+      kept
       label={initial ? `Edit ${initial.name}` : 'New schedule'}
       title={initial ? `Edit “${initial.name}”` : 'New schedule'}
       error={error}
@@ -75,7 +80,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
           <button type="button" className="button primary" disabled={busy || isIncomplete} onClick={save}>
             {initial ? 'Save changes' : 'Create schedule'}
           </button>
-          <button type="button" className="button quiet" disabled={busy} onClick={() => act(onDone)}>
+          <button type="button" className="button quiet" disabled={busy} onClick={() => act(close)}>
             Cancel
           </button>
         </>
@@ -88,7 +93,7 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
           maxLength={SCHEDULE_LIMITS.name}
           placeholder="Morning downloads summary"
           value={name}
-          onChange={event => setName(event.target.value)}
+          onChange={event => fill({ name: event.target.value })}
         />
       </label>
       <label className="field">
@@ -117,11 +122,20 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
             }
           />
         )}
-        <TimetableChoice timetable={timetable} description={description} onChange={setTimetable} />
+        <TimetableChoice
+          timetable={timetable}
+          description={description}
+          onChange={chosen => fill({ timetable: chosen })}
+        />
         <Choice
           label="If a run is missed because Velmora was closed or the computer was asleep"
           control={
-            <SegmentedControl label="Missed runs" value={missed} options={MISSED} onChange={setMissed} />
+            <SegmentedControl
+              label="Missed runs"
+              value={missed}
+              options={MISSED}
+              onChange={chosen => fill({ missed: chosen })}
+            />
           }
         />
         <Choice
@@ -159,11 +173,26 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
   )
 }
 
+/** Names the form of a schedule that isn't there yet. */
+export const NEW_SCHEDULE = 'new'
+
+interface Form {
+  readonly name: string
+  readonly timetable: TimetableForm
+  readonly missed: ScheduleView['missed']
+  readonly job: Job
+}
+
 /** What a run does. A budget of null leaves it to the agent's own, until the user sets one. */
 type Job = Pick<ScheduleView, 'prompt' | 'autonomy' | 'agentId' | 'budgetUsd'>
 
-function newJob(budgetUsd: number): Job {
-  return { prompt: '', autonomy: 'guided', agentId: DEFAULT_AGENT_ID, budgetUsd }
+function newForm(budgetUsd: number): Form {
+  const job: Job = { prompt: '', autonomy: 'guided', agentId: DEFAULT_AGENT_ID, budgetUsd }
+  return { name: '', timetable: NEW_TIMETABLE, missed: 'skip', job }
+}
+
+function formOf({ name, cron, missed, prompt, autonomy, agentId, budgetUsd }: ScheduleView): Form {
+  return { name, timetable: parseTimetable(cron), missed, job: { prompt, autonomy, agentId, budgetUsd } }
 }
 
 function isOtherJob(stored: Job, job: Job): boolean {

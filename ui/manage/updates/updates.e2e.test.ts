@@ -81,18 +81,23 @@ test('The version before this one is fetched after a question, and a channel is 
   expect(bridge.callsOf('downloadUpdate')).toEqual([['rollback']])
 })
 
-test('A newer interface waits for what is being written', async ({ open }) => {
-  const { page, bridge, send } = await open({ answers: { reloadUi: () => {} } })
+test('A newer interface waits for what is being written and isn’t kept', async ({ open }) => {
+  const { page, bridge, send } = await open({
+    route: { view: 'connections' },
+    answers: { reloadUi: () => {} },
+  })
+  await page.getByRole('button', { name: 'Connect a service' }).click()
+  const field = page.getByLabel('Which app or service?')
   await send({ type: 'ui.status', status: { build: 1, bridge: 4, source: 'bundled', pending: 202701010000 } })
   const chip = page.getByRole('button', { name: 'New look ready · Reload' })
   expect(await mayReload(page)).toBe(true)
-  await page.locator('#command').fill('Sort my')
+  await field.fill('GitH')
   expect(await mayReload(page)).toBe(false)
   await chip.click()
   expect(await lookAt(page, 'reload-question')).toEqual([])
   await page.getByRole('button', { name: 'Not now' }).click()
   expect(bridge.callsOf('reloadUi')).toHaveLength(0)
-  await page.locator('#command').fill('')
+  await field.fill('')
   await chip.click()
   await expect.poll(() => bridge.callsOf('reloadUi')).toHaveLength(1)
 })

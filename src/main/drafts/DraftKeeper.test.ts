@@ -1,0 +1,70 @@
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Redactor } from '@velmora/ground'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, test } from 'vitest'
+import { DraftKeeper } from './DraftKeeper.ts'
+
+const SECRET = 'use sk-ant-abcdefghijklmnop1234 for it'
+let folder: string
+let hasKeyring: boolean
+
+/** Seals by reversing the text. */
+const reverse = (text: string) => [...text].reverse().join('')
+const vault = {
+  available: async () => hasKeyring,
+  seal: async (text: string) => Buffer.from(reverse(text)),
+  open: async (data: Uint8Array) => ({ text: reverse(Buffer.from(data).toString()), sealAgain: false }),
+}
+const start = () => new DraftKeeper({ folder, vault, redactor: new Redactor(), log: { warn: () => {} } })
+const onDisk = () => readdirSync(folder).map(name => readFileSync(join(folder, name), 'utf8'))
+
+beforeEach(() => {
+  folder = join(temporaryFolder(), 'drafts')
+  hasKeyring = true
+})
+
+test('what was begun survives the program until it is ended', async () => {
+  const keeper = start()
+  await Promise.all([
+    keeper.keep('box/home', 'List the inv'),
+    keeper.keep('box/home', 'List the invoices'),
+    keeper.keep('box/schedule/new', { name: 'Morning', job: { budgetUsd: null } }),
+    keeper.keep('code/a', { text: 'const a = 1' }),
+  ])
+  if (process.platform !== 'win32')
+    for (const name of readdirSync(folder)) expect(statSync(join(folder, name)).mode & 0o077).toBe(0)
+  writeFileSync(join(folder, 'damaged.json'), '{"place":')
+
+  const next = start()
+  expect(await next.list('box/')).toEqual({
+    'box/home': 'List the invoices',
+    'box/schedule/new': { name: 'Morning', job: { budgetUsd: null } },
+  })
+  await next.keep('box/home', null)
+  await next.keep('box/schedule/new', null)
+  expect(await start().list('')).toEqual({ 'code/a': { text: 'const a = 1' } })
+})
+
+test('a secret is sealed, and without a keyring never reaches the disk', async () => {
+  const keeper = start()
+  await keeper.keep('box/home', SECRET)
+  expect(onDisk().join()).not.toContain('sk-ant')
+  expect(await start().list('')).toEqual({ 'box/home': SECRET })
+
+  hasKeyring = false
+  await keeper.keep('box/home', SECRET)
+  await keeper.keep('code/.env', { text: SECRET })
+  expect(await keeper.list('')).toEqual({ 'box/home': SECRET, 'code/.env': { text: SECRET } })
+  expect(await start().list('')).toEqual({ 'box/home': 'use [REDACTED] for it' })
+})
+
+test('what can’t be written now is written once it can', async () => {
+  writeFileSync(folder, 'a file in the folder’s place')
+  const keeper = start()
+  await keeper.keep('box/home', 'one')
+  expect(await keeper.settle()).toBe(false)
+  rmSync(folder)
+  expect(await keeper.settle()).toBe(true)
+  expect(await start().list('')).toEqual({ 'box/home': 'one' })
+})

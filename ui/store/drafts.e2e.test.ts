@@ -1,0 +1,74 @@
+import { expect } from 'vitest'
+import type { Drafts } from '../../src/shared/bridge/index.ts'
+import { sampleAgent, VELMORA } from '../testing/automation.ts'
+import { sampleTask } from '../testing/samples.ts'
+import type { Answers } from '../testing/scriptedBridge.ts'
+import { test } from '../testing/test.ts'
+
+/** Keeps drafts as the application does, for one page after another. */
+function keeper(): Answers & { readonly kept: () => Drafts } {
+  const kept = new Map<string, unknown>()
+  return {
+    kept: () => Object.fromEntries(kept),
+    listDrafts: start => Object.fromEntries([...kept].filter(([place]) => place.startsWith(start))),
+    keepDraft: (place, draft) => {
+      if (draft === null) kept.delete(place)
+      else kept.set(place, draft)
+    },
+  }
+}
+
+test('what was begun waits through other pages and the end of this one, and ends when it is sent', async ({
+  open,
+}) => {
+  const { kept, ...answers } = keeper()
+  const { page, go, bridge } = await open({
+    answers: {
+      ...answers,
+      answerClarification: id => sampleTask({ id }),
+    },
+  })
+  const box = (name: string) => page.getByRole('textbox', { name, exact: true })
+  await box('What should Velmora do?').fill('List the invoices of')
+  await go({ view: 'needs' })
+  await box('Your answer').fill('The blue')
+  await go({ view: 'council' })
+  await box('Question for the council').fill('Which of them')
+  await go({ view: 'schedules' })
+  await page.getByRole('button', { name: 'New schedule' }).click()
+  await box('Name').fill('Every morning')
+  await page.getByRole('radio', { name: 'Run once when back' }).check({ force: true })
+  await expect.poll(() => Object.keys(kept()).length, { timeout: 10_000 }).toBe(4)
+
+  await page.reload()
+  await page.locator('html[data-screens-fetched="1"]').waitFor({ state: 'attached' })
+  expect(await box('What should Velmora do?').inputValue()).toBe('List the invoices of')
+  await go({ view: 'council' })
+  expect(await box('Question for the council').inputValue()).toBe('Which of them')
+  await go({ view: 'schedules' })
+  expect(await box('Name').inputValue()).toBe('Every morning')
+  expect(await page.getByRole('radio', { name: 'Run once when back' }).isChecked()).toBe(true)
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await go({ view: 'needs' })
+  expect(await box('Your answer').inputValue()).toBe('The blue')
+  await page.getByRole('button', { name: 'Answer', exact: true }).click()
+  await expect.poll(() => Object.keys(kept()), { timeout: 10_000 }).toEqual(['box/home', 'box/council'])
+  expect(bridge.callsOf('answerClarification')).toHaveLength(1)
+})
+
+test('a specialist’s form comes back as it was left', async ({ open }) => {
+  const { kept: _, ...answers } = keeper()
+  const listAgents = () => [VELMORA, sampleAgent('researcher', 'Researcher')]
+  const { page, go } = await open({ answers: { ...answers, listAgents }, route: { view: 'agents' } })
+  const instructions = page.getByRole('textbox', { name: 'Instructions' })
+  await page.locator('[data-agent=researcher]').getByRole('button', { name: 'Edit' }).click()
+  await instructions.fill('Only papers of this year.')
+  await page.getByRole('textbox', { name: /^Websites/ }).fill('example.com')
+  await go({ view: 'home' })
+  await go({ view: 'agents' })
+  expect(await instructions.inputValue()).toBe('Only papers of this year.')
+  expect(await page.getByRole('textbox', { name: /^Websites/ }).inputValue()).toBe('example.com')
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await page.locator('[data-agent=researcher]').getByRole('button', { name: 'Edit' }).click()
+  expect(await instructions.inputValue()).not.toBe('Only papers of this year.')
+})

@@ -1,0 +1,78 @@
+import { useSyncExternalStore } from 'react'
+import { BOXES, type Drafts } from '../../src/shared/bridge/index.ts'
+import { isLike } from './isLike.ts'
+
+/** So that no more than a second's typing can be lost, the way to the disk included. */
+const HAND_OVER_MS = 500
+
+/** What the user has begun to write in this page. The application keeps it too, for the next one. */
+class DraftStore {
+  readonly #drafts = new Map<string, unknown>()
+  readonly #listeners = new Set<() => void>()
+  /** The places of which the application doesn't know the latest. */
+  readonly #untold = new Set<string>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  /** What earlier pages have left. */
+  restore(drafts: Drafts): void {
+    for (const [place, draft] of Object.entries(drafts)) this.#drafts.set(place, draft)
+  }
+
+  get(place: string): unknown {
+    return this.#drafts.get(place)
+  }
+
+  /** The rest of the first place's name that starts so and holds something. */
+  findIn(start: string): string | undefined {
+    for (const place of this.#drafts.keys())
+      if (place.startsWith(BOXES + start)) return place.slice(BOXES.length + start.length)
+    return undefined
+  }
+
+  /** Nothing ends what was begun there. */
+  set(place: string, draft: unknown): void {
+    if (draft === undefined) this.#drafts.delete(place)
+    else this.#drafts.set(place, draft)
+    this.#untold.add(place)
+    this.#timer ??= setTimeout(this.handOver, HAND_OVER_MS)
+    for (const listener of this.#listeners) listener()
+  }
+
+  /** Also called when the page is about to end. */
+  readonly handOver = (): void => {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    // The application says itself when it can't keep something.
+    for (const place of this.#untold)
+      velmora.keepDraft(place, this.#drafts.get(place) ?? null).catch(() => {})
+    this.#untold.clear()
+  }
+}
+
+export const drafts = new DraftStore()
+
+/**
+ * State that outlives its component, the page and the program, for whatever the user writes. It begins with `initial`;
+ * writing that again ends it, as sending, saving and throwing away have to. `latest` is for what was begun a while ago.
+ * The fields of it carry `data-kept`. A secret has no place here.
+ */
+export function useDraft<T>(
+  place: string,
+  initial: T,
+): readonly [draft: T, write: (draft: T) => void, latest: () => T] {
+  const name = BOXES + place
+  const read = () => drafts.get(name)
+  const known = (held: unknown) => (held !== undefined && isLike(initial, held) ? held : initial)
+  const draft = known(useSyncExternalStore(drafts.subscribe, read))
+  const write = (next: T) => drafts.set(name, isSame(next, initial) ? undefined : next)
+  return [draft, write, () => known(read())]
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other)
+}
