@@ -10,6 +10,8 @@ export interface WorkbenchApi {
    * undefined for what is on the disk.
    */
   review(path: string, proposed: string, original: string | null | undefined, label: string): Promise<void>
+  /** Shows the user's own text against an earlier one: null when the file has none. */
+  look(path: string, original: string | null, label: string): Promise<void>
   reloadIfClean(path: string): Promise<void>
   /** Lets open files follow an item that was renamed. */
   renamed(from: string, to: string): void

@@ -9,8 +9,8 @@ const HAND_OVER_MS = 500
 class DraftStore {
   readonly #drafts = new Map<string, unknown>()
   readonly #listeners = new Set<() => void>()
-  /** The places of which the application doesn't know the latest. */
-  readonly #untold = new Set<string>()
+  /** The places of which the application doesn't know the latest, each with what gives it. */
+  readonly #untold = new Map<string, () => unknown>()
   #timer: ReturnType<typeof setTimeout> | undefined
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -38,9 +38,14 @@ class DraftStore {
   set(place: string, draft: unknown): void {
     if (draft === undefined) this.#drafts.delete(place)
     else this.#drafts.set(place, draft)
-    this.#untold.add(place)
-    this.#timer ??= setTimeout(this.handOver, HAND_OVER_MS)
+    this.follow(place, () => draft ?? null)
     for (const listener of this.#listeners) listener()
+  }
+
+  /** For what would take too long to be read at each key, and stays out of this store: `read` gives it when it's time. */
+  follow(place: string, read: () => unknown): void {
+    this.#untold.set(place, read)
+    this.#timer ??= setTimeout(this.handOver, HAND_OVER_MS)
   }
 
   /** Also called when the page is about to end. */
@@ -48,8 +53,7 @@ class DraftStore {
     clearTimeout(this.#timer)
     this.#timer = undefined
     // The application says itself when it can't keep something.
-    for (const place of this.#untold)
-      velmora.keepDraft(place, this.#drafts.get(place) ?? null).catch(() => {})
+    for (const [place, read] of this.#untold) velmora.keepDraft(place, read()).catch(() => {})
     this.#untold.clear()
   }
 }

@@ -1,9 +1,10 @@
 import { type Change, type DiffConfig, diff, getChunks, unifiedMergeView } from '@codemirror/merge'
 import {
+  ChangeSet,
   Compartment,
   type EditorState,
   type StateEffect,
-  type Text,
+  Text,
   type TransactionSpec,
 } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
@@ -51,6 +52,42 @@ export function changesBetween(from: Text, to: Text): readonly TextChange[] {
     insert: wanted.slice(fromB, toB),
   }))
 }
+
+/** What two have made of one text. Where both changed the same lines, theirs stand before mine. */
+export function withBoth(from: Text, mine: Text, theirs: Text): Text {
+  const [base, one, other] = [withEnd(from), withEnd(mine), withEnd(theirs)]
+  const both = changedLines(base, other).map(changedLines(base, one), true).apply(one)
+  return both.slice(0, both.length - 1)
+}
+
+/** Makes every line a whole one. */
+const withEnd = (text: Text) => text.append(Text.of(['', '']))
+
+/** Each line counts as one letter, but for the empty rest after the last one. */
+function changedLines(from: Text, to: Text): ChangeSet {
+  const letters = new Map<string, string>()
+  const lettersOf = (text: Text) => {
+    let word = ''
+    for (const line of text.iterLines()) {
+      const letter = letters.get(line) ?? String.fromCharCode(letters.size)
+      letters.set(line, letter)
+      word += letter
+    }
+    return word.slice(0, -1)
+  }
+  const words = [lettersOf(from), lettersOf(to)] as const
+  if (letters.size > MOST_LETTERS) return ChangeSet.of(changesBetween(from, to), from.length)
+  const startOf = (text: Text, line: number) => text.line(line + 1).from
+  const changes = diff(...words, DIFF_LIMITS).map(({ fromA, toA, fromB, toB }) => ({
+    from: startOf(from, fromA),
+    to: startOf(from, toA),
+    insert: to.slice(startOf(to, fromB), startOf(to, toB)),
+  }))
+  return ChangeSet.of(changes, from.length)
+}
+
+/** Those above stand for half a letter each. */
+const MOST_LETTERS = 0xd800
 
 /** The component's own buttons can't be pressed from the keyboard. */
 function changeButton(name: 'accept' | 'reject', act: (event: MouseEvent) => void): HTMLElement {

@@ -10,6 +10,7 @@ export interface EditorTab {
   readonly dirty: boolean
   /** The label of the review that the file is in. */
   readonly review: string | null
+  readonly changedElsewhere: boolean
 }
 
 export interface OpenTabs {
@@ -75,6 +76,7 @@ export class EditorTabs {
     const view = new EditorView({ parent, root, state: this.#active?.state ?? EditorState.create() })
     // A press beside the text, on a line number, leaves the keyboard with it.
     view.scrollDOM.onfocus = () => view.focus()
+    view.scrollDOM.onscroll = () => this.#notify()
     this.#view = view
     return () => {
       view.destroy()
@@ -99,17 +101,30 @@ export class EditorTabs {
   }
 
   activate(file: OpenFile): void {
+    this.show(file)
+    this.focus()
+  }
+
+  /** Leaves the keyboard where it is. */
+  show(file: OpenFile): void {
     const view = this.#view
     const before = this.#active
     this.#active = file
     if (view && before !== file) {
-      if (before) before.scroll = view.scrollSnapshot()
+      if (before) {
+        before.scroll = view.scrollSnapshot()
+        before.top = topLine(view)
+      }
       view.setState(file.state)
       if (file.scroll) view.dispatch({ effects: file.scroll })
       else view.scrollDOM.scrollTo(0, 0)
     }
     this.publish()
-    this.focus()
+  }
+
+  /** The offset of the first line in sight. */
+  topOf(file: OpenFile): number {
+    return this.#view && this.#active === file ? topLine(this.#view) : file.top
   }
 
   /** Closes a file. The last of the others takes its place in the editor. */
@@ -152,7 +167,12 @@ export class EditorTabs {
 
   /** Tells what has become of the files. */
   publish(): void {
-    const tabs = this.files.map(({ path, dirty, review }) => ({ path, dirty, review: review?.label ?? null }))
+    const tabs = this.files.map(({ path, dirty, review, changedElsewhere }) => ({
+      path,
+      dirty,
+      review: review?.label ?? null,
+      changedElsewhere,
+    }))
     this.#tabs = { tabs, active: this.#active?.path ?? null }
     this.#tell()
   }
@@ -177,6 +197,14 @@ export class EditorTabs {
     const head = state?.selection.main.head ?? 0
     const line = state?.doc.lineAt(head)
     this.#position = line ? { line: line.number, column: head - line.from + 1 } : START
+    this.#notify()
+  }
+
+  #notify(): void {
     for (const listener of this.#listeners) listener()
   }
+}
+
+function topLine(view: EditorView): number {
+  return view.lineBlockAtHeight(view.scrollDOM.scrollTop).from
 }

@@ -2,11 +2,13 @@ import type { ChangeDesc, EditorState, StateEffect, Text } from '@codemirror/sta
 import type { FileVersion } from '../../../src/shared/bridge/index.ts'
 import type { DiskFile } from './diskFile.ts'
 
-/** A proposed text that the user looks through before it is saved. */
+/** A text that the user looks through beside an earlier one. */
 export interface Review {
   /** What it is compared with; none when the file has no earlier version. */
   readonly original: Text | null
   readonly label: string
+  /** It is the user's own, and no proposal: to look at it changes nothing, and only a question may put it back. */
+  readonly isOwn: boolean
 }
 
 /** The code that an inline edit will replace. It moves along with what is typed around it. */
@@ -21,13 +23,18 @@ export class OpenFile {
   /** Changes when the file is renamed here. */
   path: string
   state: EditorState
-  /** Where the editor stood when another file took its place. */
+  /** Where the editor stood when another file took its place, and the offset of the first line that it showed. */
   scroll: StateEffect<unknown> | null = null
+  top = 0
   /** What unsaved changes are told by. */
   saved: Text
   /** What the disk held when we last read or wrote it; none without a file. */
   version: FileVersion | null
+  /** When that was changed last, if we have read it. */
+  readAt: number | undefined
   dirty = false
+  /** Something else has changed the file, which isn't saved here. */
+  changedElsewhere = false
   review: Review | null = null
   edited: EditedRange | null = null
   /** Ends with the last write; two at once could leave a mixed file. */
@@ -41,13 +48,15 @@ export class OpenFile {
   }
 
   get clean(): boolean {
-    return !this.dirty && !this.review
+    return !this.dirty && this.review?.isOwn !== false
   }
 
   /** This text was read from the disk, or written to it. */
-  tookDisk({ text, version }: DiskFile): void {
+  tookDisk({ text, version, mtime }: DiskFile): void {
+    this.readAt = mtime
     this.saved = text
     this.version = version
+    this.changedElsewhere = false
   }
 
   /** Takes in a change of the document. */

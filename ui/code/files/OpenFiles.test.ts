@@ -1,10 +1,13 @@
 import { undo } from '@codemirror/commands'
 import { EditorState } from '@codemirror/state'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { drafts } from '../../store/drafts.ts'
 import { CodeProject } from '../../testing/codeProject.ts'
-import { ScriptedBridge } from '../../testing/scriptedBridge.ts'
+import { type Answers, ScriptedBridge } from '../../testing/scriptedBridge.ts'
+import type { Choose } from '../useQuestion.tsx'
 import { EditorTabs } from './EditorTabs.ts'
 import { finishEdit, startEdit, textAround } from './inlineEdits.ts'
+import { KeptFiles } from './KeptFiles.ts'
 import { OpenFiles } from './OpenFiles.ts'
 
 const LABEL = 'Proposed by the AI'
@@ -14,6 +17,7 @@ let bridge: ScriptedBridge
 let tabs: EditorTabs
 let files: OpenFiles
 const ask = vi.fn(async (_question: string, _action: string) => true)
+const choose = vi.fn<Choose>()
 const notify = vi.fn()
 
 beforeEach(() => {
@@ -25,6 +29,7 @@ function start(made: CodeProject): void {
   bridge = new ScriptedBridge(project.answers)
   vi.stubGlobal('velmora', bridge.bridge)
   ask.mockReset().mockResolvedValue(true)
+  choose.mockReset()
   notify.mockReset()
   tabs = new EditorTabs({
     onSave() {},
@@ -33,7 +38,7 @@ function start(made: CodeProject): void {
     complete: async () => '',
     completionOn: () => false,
   })
-  files = new OpenFiles({ tabs, ask, notify, onReloaded() {} })
+  files = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {} })
 }
 
 /** Types at the start of the open file. */
@@ -88,12 +93,83 @@ test('changes from elsewhere come into a clean file, and are not overwritten wit
   project.files.set('a.ts', 'from git\n')
   await files.reloadClean()
   expect(shown()).toBe('xone\ntwo\nthree\n')
-  ask.mockResolvedValue(false)
+  expect(tabOf('a.ts')?.changedElsewhere).toBe(true)
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('from git\n')
-  ask.mockResolvedValue(true)
+  choose.mockResolvedValue('Save over it')
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('xone\ntwo\nthree\n')
+})
+
+test('what others have written can be kept beside unsaved text', async () => {
+  start(new CodeProject({ 'a.ts': 'one\ntwo\nthree\nfour\n' }))
+  await files.open('a.ts')
+  type('TWO', 4, 7)
+  type('and more\n', 19)
+  project.files.set('a.ts', 'zero\none\n2\nthree\nfour\n')
+  choose.mockResolvedValue('Keep both')
+  await files.save('a.ts')
+  const both = 'zero\none\n2\nTWO\nthree\nfour\nand more\n'
+  expect(shown()).toBe(both)
+  expect(tabOf('a.ts')).toMatchObject({ dirty: true, changedElsewhere: false })
+  ask.mockResolvedValue(false)
+  await files.rejectAll()
+  expect(shown()).toBe(both)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe(both)
+  expect(choose).toHaveBeenCalledOnce()
+})
+
+test('who looks at what they changed has nothing to save, and only a question puts it back', async () => {
+  await files.look('a.ts', 'one\n', 'Changes since the last commit')
+  expect(tabOf('a.ts')).toMatchObject({ dirty: false, review: 'Changes since the last commit' })
+  ask.mockResolvedValue(false)
+  await files.rejectAll()
+  expect(project.files.get('a.ts')).toBe('one\ntwo\n')
+  ask.mockClear()
+  await files.close('a.ts')
+  expect(ask).not.toHaveBeenCalled()
+  expect(tabs.getTabs().tabs).toEqual([])
+
+  await files.look('a.ts', 'one\n', 'Changes since the last commit')
+  await files.save('a.ts')
+  expect(tabOf('a.ts')?.review).toBeNull()
+  expect(bridge.callsOf('code').filter(([operation]) => operation === 'write')).toEqual([])
+})
+
+test('the next page opens what was open, with all that wasn’t saved and what changed meanwhile', async () => {
+  const kept = new Map<string, unknown>()
+  const answers: Answers = {
+    keepDraft: (place, draft) => void (draft === null ? kept.delete(place) : kept.set(place, draft)),
+    listDrafts: () => Object.fromEntries(kept),
+  }
+  bridge.answer(answers)
+  const off = new KeptFiles('/home/ada/a', tabs).follow()
+  await files.open('a.ts')
+  type('mine ')
+  await files.review('new.ts', 'new\n', undefined, LABEL)
+  await files.open('b.ts')
+  await files.open('a.ts', 2)
+  drafts.handOver()
+  off()
+
+  const { files: disk } = project
+  start(new CodeProject(Object.fromEntries(disk)))
+  bridge.answer(answers)
+  project.files.set('a.ts', 'theirs\n')
+  await new KeptFiles('/home/ada/a', tabs).restore()
+  expect(tabs.getTabs()).toEqual({
+    active: 'a.ts',
+    tabs: [
+      { path: 'a.ts', dirty: true, review: null, changedElsewhere: true },
+      { path: 'new.ts', dirty: true, review: LABEL, changedElsewhere: false },
+      { path: 'b.ts', dirty: false, review: null, changedElsewhere: false },
+    ],
+  })
+  expect(shown()).toBe('mine one\ntwo\n')
+  expect(tabs.getPosition()).toEqual({ line: 2, column: 1 })
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('theirs\n')
 })
 
 test('an open file follows its new name, also with unsaved text', async () => {
@@ -107,7 +183,7 @@ test('an open file follows its new name, also with unsaved text', async () => {
   await files.save('lib/b.py')
   expect(tabs.getTabs()).toEqual({
     active: 'lib/b.py',
-    tabs: [{ path: 'lib/b.py', dirty: false, review: null }],
+    tabs: [{ path: 'lib/b.py', dirty: false, review: null, changedElsewhere: false }],
   })
   expect(project.files.get('lib/b.py')).toBe('xone\ntwo\n')
   expect(project.files.has('a.ts')).toBe(false)
@@ -139,16 +215,16 @@ test('a review compares, saves what was accepted, or puts the earlier text back'
   await files.open('a.ts')
   await files.review('a.ts', 'one\n2\n', undefined, LABEL)
   await files.saveTyped('a.ts')
-  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: true, review: LABEL })
+  expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: LABEL })
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('one\n2\n')
-  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: false, review: null })
+  expect(tabOf('a.ts')).toMatchObject({ dirty: false, review: null })
 
   await files.review('a.ts', 'one\n2\n', 'one\ntwo\n', LABEL)
   await files.rejectAll()
   expect(project.files.get('a.ts')).toBe('one\ntwo\n')
   expect(shown()).toBe('one\ntwo\n')
-  expect(tabOf('a.ts')).toEqual({ path: 'a.ts', dirty: false, review: null })
+  expect(tabOf('a.ts')).toMatchObject({ dirty: false, review: null })
 })
 
 test('a review never replaces unsaved changes by itself', async () => {

@@ -3,7 +3,8 @@ import { ChangeSet, type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { CodeAiEvent, FileSaved, FileVersion } from '../../../src/shared/bridge/index.ts'
 import { thrownMessage } from '../../text/index.ts'
-import { changesBetween, endReview, showFirstChange, startReview } from '../editor/review.ts'
+import { changesBetween, endReview, showFirstChange, startReview, withBoth } from '../editor/review.ts'
+import type { Ask, Choose } from '../useQuestion.tsx'
 import { readDisk, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile } from './OpenFile.ts'
@@ -11,7 +12,9 @@ import type { OpenFile } from './OpenFile.ts'
 interface Collaborators {
   readonly tabs: EditorTabs
   /** Asks the user, who may decline. */
-  readonly ask: (question: string, action: string) => Promise<boolean>
+  readonly ask: Ask
+  /** Asks which of several ways to go, and gives its name; none when they decline. */
+  readonly choose: Choose
   readonly notify: (text: string) => void
   /** Text came from the disk that another program wrote. */
   readonly onReloaded: () => void
@@ -54,7 +57,9 @@ export class OpenFiles {
 
   activate(path: string): void {
     const file = this.#with.tabs.find(path)
-    if (file) this.#activate(file)
+    if (!file) return
+    this.#activate(file)
+    void this.#reload(file)
   }
 
   async close(path: string): Promise<void> {
@@ -79,7 +84,10 @@ export class OpenFiles {
 
   async save(path: string): Promise<void> {
     const file = this.#with.tabs.find(path)
-    if (file) await this.#write(file, () => file.state.doc)
+    if (!file) return
+    // Who only looked has nothing to save.
+    if (file.review && file.clean) this.#endReview(file)
+    else await this.#write(file, () => file.state.doc)
   }
 
   /** Saves what the user has typed. A proposal waits until they accept it. */
@@ -100,8 +108,9 @@ export class OpenFiles {
    */
   async followEdit({ path, before, after, version }: AgentEdit): Promise<void> {
     const file = this.#with.tabs.find(path)
-    if (!file || file.review || after === null || version === null) return
+    if (!file || after === null || version === null) return
     if (file.clean) return this.#reload(file)
+    if (file.review) return
     const text = textOf(after)
     if (!file.saved.eq(textOf(before ?? ''))) return
     const made = ChangeSet.of(changesBetween(file.saved, text), file.saved.length)
@@ -119,13 +128,25 @@ export class OpenFiles {
     await Promise.all(this.#with.tabs.files.map(file => this.#reload(file)))
   }
 
+  /** The same for the file that shows. */
+  async reloadActive(): Promise<void> {
+    const { active } = this.#with.tabs
+    if (active) await this.#reload(active)
+  }
+
   async #reload(file: OpenFile): Promise<void> {
     const { tabs, onReloaded } = this.#with
-    if (!file.clean) return
     const { saved } = file
-    const disk = await readDisk(file.path)
-    // Typed in or saved meanwhile.
-    if (!disk || !file.clean || file.saved !== saved) return
+    const disk = await readDisk(file.path, file.readAt)
+    // Saved meanwhile.
+    if (!disk || file.saved !== saved) return
+    if (!file.clean) {
+      const isChanged = disk.version !== file.version && !disk.text.eq(file.state.doc)
+      file.readAt = disk.mtime
+      if (isChanged === file.changedElsewhere) return
+      file.changedElsewhere = isChanged
+      return tabs.publish()
+    }
     file.tookDisk(disk)
     if (disk.text.eq(saved)) return
     tabs.apply(file, {
@@ -151,6 +172,41 @@ export class OpenFiles {
     await this.reviewText(path, textOf(proposed), base ?? null, label, disk?.version)
   }
 
+  /** Shows the user's own text against an earlier one: null when the file has none. */
+  async look(path: string, original: string | null, label: string): Promise<void> {
+    const { tabs } = this.#with
+    await this.reloadIfClean(path)
+    await this.open(path)
+    const file = tabs.find(path)
+    // A proposal waits for the user's word.
+    if (file && file.review?.isOwn !== false)
+      this.#startLook(file, original === null ? null : textOf(original), label)
+  }
+
+  /** Puts what something else has written into the user's text, which then holds both, and shows it against the disk's. */
+  async compare(path: string): Promise<void> {
+    const { tabs } = this.#with
+    const file = tabs.find(path)
+    const disk = file && (await readDisk(path))
+    if (!disk) return
+    const both = withBoth(file.saved, file.state.doc, disk.text)
+    file.tookDisk(disk)
+    tabs.apply(file, {
+      changes: changesBetween(file.state.doc, both),
+      annotations: isolateHistory.of('full'),
+    })
+    file.dirty = !file.state.doc.eq(disk.text)
+    this.#startLook(file, disk.text, 'Your changes beside those of others')
+  }
+
+  #startLook(file: OpenFile, original: Text | null, label: string): void {
+    const { tabs } = this.#with
+    file.review = { original, label, isOwn: true }
+    tabs.apply(file, { effects: startReview(original ?? file.state.toText('')) })
+    this.#activate(file)
+    tabs.apply(file, showFirstChange(file.state))
+  }
+
   async reviewText(
     path: string,
     text: Text,
@@ -169,7 +225,7 @@ export class OpenFiles {
     const file = open ?? tabs.add(path, text, version)
     if (version) file.version = version
     if (!open && original) file.saved = original
-    file.review = { original, label }
+    file.review = { original, label, isOwn: false }
     tabs.apply(file, {
       changes: changesBetween(file.state.doc, text),
       effects: startReview(original ?? file.state.toText('')),
@@ -185,8 +241,10 @@ export class OpenFiles {
     const { tabs, ask, notify } = this.#with
     const file = tabs.active
     if (!file?.review) return
-    const { original } = file.review
+    const { original, isOwn } = file.review
     if (original) {
+      const question = `Put ${file.path} back to the earlier text? What you have changed since then is lost.`
+      if (isOwn && !file.state.doc.eq(original) && !(await ask(question, 'Put back'))) return
       if (await this.#write(file, () => original))
         tabs.apply(file, { changes: changesBetween(file.state.doc, original) })
       return
@@ -222,10 +280,7 @@ export class OpenFiles {
         notify(thrownMessage(error))
         return false
       }
-      if (file.review) {
-        file.review = null
-        tabs.apply(file, { effects: endReview() })
-      }
+      if (file.review) this.#endReview(file)
       // What was typed meanwhile is still unsaved.
       file.dirty = !file.state.doc.eq(text)
       tabs.publish()
@@ -236,14 +291,22 @@ export class OpenFiles {
     return written
   }
 
+  #endReview(file: OpenFile): void {
+    file.review = null
+    this.#with.tabs.apply(file, { effects: endReview() })
+    this.#with.tabs.publish()
+  }
+
   /** Asks when somebody else has changed the file since we last saw it. */
   async #replace({ path, version }: OpenFile, text: Text): Promise<FileSaved | null> {
     const write = (replaces: FileVersion | null) =>
       velmora.code('write', { path, content: text.toString(), replaces })
     let answer = await write(version)
     while ('present' in answer) {
-      const question = `Something else has changed ${path} since you opened it. Save your text over it?`
-      if (!(await this.#with.ask(question, 'Save over it'))) return null
+      const question = `Something else has changed ${path} since you opened it.`
+      const choice = await this.#with.choose(question, ['Keep both', 'Save over it'])
+      if (choice === 'Keep both') await this.compare(path)
+      if (choice !== 'Save over it') return null
       answer = await write(answer.present)
     }
     return answer

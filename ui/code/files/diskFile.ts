@@ -5,16 +5,18 @@ import type { FileVersion } from '../../../src/shared/bridge/index.ts'
 export interface DiskFile {
   readonly text: Text
   readonly version: FileVersion
+  /** When it was changed last; none for what was only written. */
+  readonly mtime?: number
 }
 
 /** With line feeds only: whoever writes the file gives its lines the ends that they had. */
 export const textOf = (content: string): Text => Text.of(content.replaceAll('\r\n', '\n').split('\n'))
 
-/** None when there is no such file, or no text in it that an editor could show. */
-export async function readDisk(path: string): Promise<DiskFile | null> {
+/** None when there is no such file, when no text is in it that an editor could show, or when it was changed last at the known time. */
+export async function readDisk(path: string, known?: number): Promise<DiskFile | null> {
   try {
-    const { content, version } = await velmora.code('read', { path })
-    return content === null ? null : { text: textOf(content), version }
+    const { content, version, mtime } = await velmora.code('read', { path, ...(known && { known }) })
+    return content === null ? null : { text: textOf(content), version, mtime }
   } catch {
     return null
   }

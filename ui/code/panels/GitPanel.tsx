@@ -155,6 +155,5 @@ async function openChange(path: string, status: ChangeStatus, api: WorkbenchApi)
     ({ content }) => content,
     () => null,
   )
-  const { content } = await velmora.code('read', { path })
-  if (content !== null) await api.review(path, content, original, 'Changes since the last commit')
+  await api.look(path, original, 'Changes since the last commit')
 }

@@ -7,16 +7,18 @@ import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
 import { InlineEdit } from '../assistant/InlineEdit.tsx'
 import { EditorTabs } from '../files/EditorTabs.ts'
 import { finishEdit, type InlineEditTarget, startEdit, textAround } from '../files/inlineEdits.ts'
+import { KeptFiles } from '../files/KeptFiles.ts'
 import { OpenFiles } from '../files/OpenFiles.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import { EmptyEditor } from '../panels/EmptyEditor.tsx'
 import { QuickOpen } from '../panels/QuickOpen.tsx'
 import { type TerminalHandle, TerminalPanel } from '../terminal/TerminalPanel.tsx'
 import { useCodeModels } from '../useCodeModels.ts'
+import { useEvery } from '../useEvery.ts'
 import { useQuestion } from '../useQuestion.tsx'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { ActivityBar } from './ActivityBar.tsx'
-import { Breadcrumbs, FileTabs, ReviewBar } from './FileTabs.tsx'
+import { Breadcrumbs, ChangedBar, FileTabs, ReviewBar } from './FileTabs.tsx'
 import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
 import { StatusBar } from './StatusBar.tsx'
@@ -35,7 +37,7 @@ interface Props {
 
 /** The open project: its files in an editor, with the panels, the terminal and the assistant around them. */
 export function CodeWorkbench({ folder, onState, visible }: Props) {
-  const [ask, question] = useQuestion()
+  const [ask, choose, question] = useQuestion()
   const [notice, notify] = usePassingNotice()
   const [plugins, setPlugins] = usePlugins()
   const completion = useCompletionSwitch()
@@ -53,7 +55,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const terminal = useHiddenPart(terminalPanel, { shownAtFirst: false, backToEditor })
   const ai = useHiddenPart(aiPanel, { shownAtFirst: true, backToEditor })
 
-  const [{ tabs, files }] = useState(() => {
+  const [{ tabs, files, kept }] = useState(() => {
     const editorTabs: EditorTabs = new EditorTabs({
       onSave: () => editorTabs.active && void openFiles.save(editorTabs.active.path),
       // At once, since the next key is already meant for what opens.
@@ -71,8 +73,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       completionOn: completion.isOn,
     })
     const onReloaded = () => setReloads(count => count + 1)
-    const openFiles = new OpenFiles({ tabs: editorTabs, ask, notify, onReloaded })
-    return { tabs: editorTabs, files: openFiles }
+    const openFiles = new OpenFiles({ tabs: editorTabs, ask, choose, notify, onReloaded })
+    return { tabs: editorTabs, files: openFiles, kept: new KeptFiles(folder.root ?? '', editorTabs) }
   })
   const [api] = useState<WorkbenchApi>(() => ({
     async open(path, line) {
@@ -81,6 +83,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
     },
     async review(path, proposed, original, label) {
       await files.review(path, proposed, original, label)
+      side.clearEditor()
+    },
+    async look(path, original, label) {
+      await files.look(path, original, label)
       side.clearEditor()
     },
     reloadIfClean: path => files.reloadIfClean(path),
@@ -111,20 +117,17 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   }))
   const open = useSyncExternalStore(tabs.subscribe, tabs.getTabs)
   const active = open.tabs.find(tab => tab.path === open.active)
-  const hasUnsaved = open.tabs.some(tab => tab.dirty)
 
   useLayoutEffect(focusHeading, [])
   useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
-  useFreshFiles(files)
-  useEffect(() => {
-    if (!hasUnsaved) return
-    const object = (event: Event) => event.preventDefault()
-    window.addEventListener('beforeunload', object)
-    return () => window.removeEventListener('beforeunload', object)
-  }, [hasUnsaved])
+  useKeptFiles(kept)
+  useFreshFiles(files, visible)
 
   const changeFolder = async (operation: 'openFolder' | 'closeFolder') => {
-    if (await files.mayCloseAll()) onState(await velmora.code(operation))
+    if (!(await files.mayCloseAll())) return
+    const state = await velmora.code(operation)
+    if (state.root !== folder.root) kept.forgetUnsaved()
+    onState(state)
   }
   const closeEdit = () => {
     setEdited(null)
@@ -191,6 +194,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               onClose={path => void files.close(path)}
             />
             {active && <Breadcrumbs path={active.path} />}
+            {active?.changedElsewhere && <ChangedBar onCompare={() => void files.compare(active.path)} />}
             {active?.review && (
               <ReviewBar
                 label={active.review}
@@ -254,8 +258,33 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   )
 }
 
+/** Opens what the last page had open, and keeps it for the next. */
+function useKeptFiles(kept: KeptFiles): void {
+  useEffect(() => {
+    let isGone = false
+    let off = () => {}
+    const follow = () => {
+      if (!isGone) off = kept.follow()
+    }
+    kept
+      .restore()
+      .catch(() => {})
+      .then(follow)
+    return () => {
+      isGone = true
+      off()
+    }
+  }, [kept])
+}
+
+/** Whoever watches a file change sees it soon; the others are read when something has ended that may have changed them. */
+const LOOK_EVERY_MS = 1_500
+
 /** Takes in what commands and other programs have written: after each command, and when the user comes back. */
-function useFreshFiles(files: OpenFiles): void {
+function useFreshFiles(files: OpenFiles, visible: boolean): void {
+  useEvery(LOOK_EVERY_MS, visible, () => {
+    if (document.visibilityState === 'visible') void files.reloadActive()
+  })
   useEffect(() => {
     const reload = () => void files.reloadClean()
     const off = appStore.onAppEvent(event => {

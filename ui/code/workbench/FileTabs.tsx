@@ -85,6 +85,21 @@ export function Breadcrumbs({ path }: { readonly path: string }) {
   )
 }
 
+/** What is typed here isn't saved, and the file on the disk is another by now. */
+export function ChangedBar({ onCompare }: { readonly onCompare: () => void }) {
+  return (
+    <div className="review-bar" role="status">
+      <StatusDot tone="attention" lit />
+      <p>Something else has changed this file since you opened it.</p>
+      <div className="actions">
+        <button type="button" className="button small" onClick={onCompare}>
+          Keep both
+        </button>
+      </div>
+    </div>
+  )
+}
+
 interface ReviewBarProps {
   readonly label: string
   readonly onAccept: () => void

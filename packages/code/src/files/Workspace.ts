@@ -19,6 +19,8 @@ import { type SearchOptions, search } from './search.ts'
 import { type TextSaved, type TextTurn, textTurn } from './TextTurn.ts'
 import { editableText, MAX_READ } from './text.ts'
 
+const DRIVE_CLOCK_MS = 2_500
+
 /** The open project folder. Nothing outside it can be read or changed through it. */
 export class Workspace {
   readonly root: string
@@ -78,13 +80,17 @@ export class Workspace {
     return search(this.root, query, options)
   }
 
-  async read(path: string): Promise<FileContent> {
+  /** Leaves the content out when the file was changed last at the known time. */
+  async read(path: string, known?: number): Promise<FileContent> {
     const file = this.resolve(path)
     const { status, bytes, version } = await (await this.#saved.at(file)).read(MAX_READ)
     if (status.isDirectory()) throw new InvalidInput('That is a folder.')
+    const about = { path: this.rel(file), size: status.size, mtime: status.mtimeMs, version }
+    // Not every drive tells two changes apart that follow each other at once.
+    if (status.mtimeMs === known && Date.now() - known > DRIVE_CLOCK_MS)
+      return { ...about, content: null, tooLarge: false, binary: false }
     const content = editableText(bytes)?.text ?? null
     const tooLarge = bytes === null && status.isFile()
-    const about = { path: this.rel(file), size: status.size, mtime: status.mtimeMs, version }
     return { ...about, content, tooLarge, binary: content === null && !tooLarge }
   }
 

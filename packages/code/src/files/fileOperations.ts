@@ -24,8 +24,8 @@ export function fileOperations({ need, reveal }: Collaborators): Answers<FileOpe
     },
     files: () => need().files(),
     read(input) {
-      const { path } = record2(input, 'The file', ['path'])
-      return need().read(relPath(path))
+      const { path, known } = record2(input, 'The file', ['path', 'known'])
+      return need().read(relPath(path), typeof known === 'number' ? known : undefined)
     },
     async write(input) {
       const fields = record2(input, 'The file', ['path', 'content', 'replaces'])

@@ -18,7 +18,7 @@ export interface FileList {
 
 export interface FileContent {
   readonly path: string
-  /** None for a binary file or one that is too large. An empty file has an empty text. */
+  /** None for a binary file, one that is too large, or one that the reader knows already. An empty file has an empty text. */
   readonly content: string | null
   readonly binary: boolean
   readonly tooLarge: boolean

@@ -25,7 +25,8 @@ export interface CodeOperations {
   /** One folder; an empty text stands for the top. */
   list(input: { readonly dir: string }): readonly FileEntry[]
   files(): FileList
-  read(input: AtPath): FileContent
+  /** Without its content when the file has not been changed since the time that the reader knows. */
+  read(input: AtPath & { readonly known?: number }): FileContent
   /** Replaces only the given version, none for a new file, or whatever is there when none is named. */
   write(
     input: AtPath & { readonly content: string; readonly replaces?: FileVersion | null },

@@ -1,0 +1,130 @@
+import { EditorView } from '@codemirror/view'
+import { drafts } from '../../store/drafts.ts'
+import { isLike } from '../../store/isLike.ts'
+import { changesBetween, startReview } from '../editor/review.ts'
+import { readDisk, textOf } from './diskFile.ts'
+import type { EditorTabs } from './EditorTabs.ts'
+import type { OpenFile, Review } from './OpenFile.ts'
+
+/** Where the user was, as offsets in the text. */
+interface Place {
+  readonly path: string
+  readonly cursor: number
+  readonly top: number
+}
+
+interface Layout {
+  readonly tabs: readonly Place[]
+  /** Empty when no file shows. */
+  readonly active: string
+}
+
+interface Unsaved {
+  readonly text: string
+  /** What it was to replace; none for a new file. */
+  readonly version: string | null
+  readonly review: (Omit<Review, 'original'> & { readonly original: string | null }) | null
+}
+
+const NO_LAYOUT: Layout = { tabs: [{ path: '', cursor: 0, top: 0 }], active: '' }
+const NO_TEXT: Unsaved = { text: '', version: null, review: null }
+
+/** The open files of a project, as the application keeps them for the next page: their tabs, and what isn't saved. */
+export class KeptFiles {
+  readonly #tabs: EditorTabs
+  readonly #start: string
+  /** What the application was last told of, by path. */
+  readonly #told = new Map<string, Pick<OpenFile, 'state' | 'clean' | 'version'>>()
+
+  constructor(root: string, tabs: EditorTabs) {
+    this.#tabs = tabs
+    this.#start = `code/${root}//`
+  }
+
+  /** Opens what was open, with all that wasn't saved. */
+  async restore(): Promise<void> {
+    const tabs = this.#tabs
+    const kept = new Map(Object.entries(await velmora.listDrafts(this.#start)))
+    const layout = kept.get(this.#start)
+    const { tabs: places, active } = isLike(NO_LAYOUT, layout) ? layout : { tabs: [], active: '' }
+    const paths = new Set(places.map(({ path }) => path))
+    for (const place of kept.keys()) if (place !== this.#start) paths.add(place.slice(this.#start.length))
+    const found = [...paths].map(async path => ({ path, disk: await readDisk(path) }))
+    for (const { path, disk } of await Promise.all(found)) {
+      const unsaved = kept.get(this.#start + path)
+      const isUnsaved = unsaved !== undefined && isLike(NO_TEXT, unsaved)
+      // Opened meanwhile, or deleted with nothing left to save.
+      if (tabs.find(path) || (!disk && !isUnsaved)) continue
+      const file = tabs.add(path, disk?.text ?? textOf(''), disk?.version ?? null)
+      if (isUnsaved) this.#putBack(file, unsaved)
+      const { cursor = 0, top = 0 } = places.find(place => place.path === path) ?? {}
+      const within = (at: number) => Math.min(at, file.state.doc.length)
+      tabs.apply(file, { selection: { anchor: within(cursor) } })
+      file.scroll = EditorView.scrollIntoView(within(top), { y: 'start', yMargin: 0 })
+    }
+    const shown = tabs.find(active) ?? tabs.files.at(-1)
+    if (shown && !tabs.active) tabs.show(shown)
+    tabs.publish()
+  }
+
+  #putBack(file: OpenFile, { text, version, review }: Unsaved): void {
+    if (review) {
+      const original = review.original === null ? null : textOf(review.original)
+      file.review = { ...review, original }
+      this.#tabs.apply(file, { effects: startReview(original ?? textOf('')) })
+    }
+    this.#tabs.apply(file, { changes: changesBetween(file.state.doc, textOf(text)) })
+    // Whatever else has changed the file meanwhile, saving asks before it goes.
+    file.changedElsewhere = file.version !== null && file.version !== version
+    file.version = version
+  }
+
+  /** Hands over whatever changes from now on. Gives the function that ends it. */
+  follow(): () => void {
+    return this.#tabs.subscribe(() => this.#tell())
+  }
+
+  /** The user has thrown away what isn't saved. */
+  forgetUnsaved(): void {
+    for (const path of this.#told.keys()) drafts.follow(this.#start + path, () => null)
+  }
+
+  #tell(): void {
+    const tabs = this.#tabs
+    drafts.follow(this.#start, () => this.#layout())
+    for (const path of this.#told.keys()) {
+      if (tabs.find(path)) continue
+      this.#told.delete(path)
+      drafts.follow(this.#start + path, () => null)
+    }
+    for (const file of tabs.files) {
+      const { path, state, clean, version } = file
+      const told = this.#told.get(path)
+      if (told ? told.state.doc === state.doc && told.clean === clean && told.version === version : clean)
+        continue
+      this.#told.set(path, { state, clean, version })
+      drafts.follow(this.#start + path, () => unsavedIn(file))
+    }
+  }
+
+  #layout(): Layout {
+    const tabs = this.#tabs
+    return {
+      tabs: tabs.files.map(file => ({
+        path: file.path,
+        cursor: file.state.selection.main.head,
+        top: tabs.topOf(file),
+      })),
+      active: tabs.active?.path ?? '',
+    }
+  }
+}
+
+function unsavedIn({ clean, state, version, review }: OpenFile): Unsaved | null {
+  if (clean) return null
+  return {
+    text: state.doc.toString(),
+    version,
+    review: review && { ...review, original: review.original?.toString() ?? null },
+  }
+}
