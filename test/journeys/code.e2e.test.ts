@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect } from 'vitest'
 import type { Desktop } from '../support/desktop.ts'
-import { call, gate, test } from './journey.ts'
+import { call, finish, gate, test } from './journey.ts'
 
 const BEFORE = 'one\ntwo\nthree\nfour\nfive\nsix\nseven\neight\n'
 
@@ -61,6 +61,33 @@ test('the agent ends with the page in which it could be stopped', async ({ deskt
   answered.open()
   await sleep(500)
   expect(readFileSync(file, 'utf8')).toBe(BEFORE)
+})
+
+test('what was being written is there again after a crash', async ({ desktop, start }) => {
+  const { project, file } = makeProject(desktop)
+  const first = await start({ user: 'with a key', model: [] })
+  await first.person.types('List the invoices', 'What should Velmora do?')
+  await first.person.press('Code')
+  await first.person.press(`ferry ${project}`)
+  await first.person.press('txt list.txt')
+  await first.person.sees('one', 'eight')
+  await first.person.types('zero and ')
+  await first.person.sees('zero and one')
+  await sleep(1_000)
+  await first.person.quits('SIGKILL')
+
+  writeFileSync(file, `${BEFORE}nine\n`)
+  const { person } = await start({ user: 'with a key', model: [finish('There are three.')] })
+  await person.press('Code')
+  await person.sees('Something else has changed this file since you opened it.', 'zero and one')
+  await person.press('Keep both')
+  await person.sees('Review:', 'zero and one', 'nine')
+  await person.press('Accept all and save')
+  await person.sees('Saved')
+  expect(readFileSync(file, 'utf8')).toBe(`zero and ${BEFORE}nine\n`)
+  await person.keys('ctrl+1')
+  await person.press('Run')
+  await person.sees('List the invoices', 'There are three.')
 })
 
 function edit(from: string, to: string) {

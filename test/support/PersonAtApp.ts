@@ -79,11 +79,11 @@ export class PersonAtApp {
     await this.#inPage('void setTimeout(() => velmora.reloadUi())')
   }
 
-  /** Ends the application as the end of the session does. */
-  async quits(): Promise<void> {
+  /** Ends the application as the end of the session does, or as a power cut would. */
+  async quits(how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
     if (this.#hasEnded()) return
     const ended = once(this.#application, 'exit')
-    this.#application.kill('SIGTERM')
+    this.#application.kill(how)
     await ended
   }
 

@@ -29,12 +29,15 @@ interface Unsaved {
 const NO_LAYOUT: Layout = { tabs: [{ path: '', cursor: 0, top: 0 }], active: '' }
 const NO_TEXT: Unsaved = { text: '', version: null, review: null }
 
+/** No path of a project begins so: what stands there is the text from which the unsaved one was made. */
+const SAVED = '/'
+
 /** The open files of a project, as the application keeps them for the next page: their tabs, and what isn't saved. */
 export class KeptFiles {
   readonly #tabs: EditorTabs
   readonly #start: string
-  /** What the application was last told of, by path. */
-  readonly #told = new Map<string, Pick<OpenFile, 'state' | 'clean' | 'version'>>()
+  /** What the application knows of the unsaved ones, by path. */
+  readonly #told = new Map<string, Pick<OpenFile, 'state' | 'version' | 'saved'>>()
 
   constructor(root: string, tabs: EditorTabs) {
     this.#tabs = tabs
@@ -45,20 +48,23 @@ export class KeptFiles {
   async restore(): Promise<void> {
     const tabs = this.#tabs
     const kept = new Map(Object.entries(await velmora.listDrafts(this.#start)))
-    const layout = kept.get(this.#start)
+    const at = (path: string) => kept.get(this.#start + path)
+    const layout = at('')
     const { tabs: places, active } = isLike(NO_LAYOUT, layout) ? layout : { tabs: [], active: '' }
-    const paths = new Set(places.map(({ path }) => path))
-    for (const place of kept.keys()) if (place !== this.#start) paths.add(place.slice(this.#start.length))
-    const found = [...paths].map(async path => ({ path, disk: await readDisk(path) }))
+    const unsaved = [...kept.keys()].map(place => place.slice(this.#start.length))
+    const paths = new Set([...places.map(({ path }) => path), ...unsaved])
+    const found = [...paths]
+      .filter(path => path !== '' && !path.startsWith(SAVED))
+      .map(async path => ({ path, disk: await readDisk(path) }))
     for (const { path, disk } of await Promise.all(found)) {
-      const unsaved = kept.get(this.#start + path)
-      const isUnsaved = unsaved !== undefined && isLike(NO_TEXT, unsaved)
+      const typed = at(path)
+      const isUnsaved = typed !== undefined && isLike(NO_TEXT, typed)
       // Opened meanwhile, or deleted with nothing left to save.
       if (tabs.find(path) || (!disk && !isUnsaved)) continue
       const file = tabs.add(path, disk?.text ?? textOf(''), disk?.version ?? null)
-      if (isUnsaved) this.#putBack(file, unsaved)
+      if (isUnsaved) this.#putBack(file, typed, at(SAVED + path))
       const { cursor = 0, top = 0 } = places.find(place => place.path === path) ?? {}
-      const within = (at: number) => Math.min(at, file.state.doc.length)
+      const within = (offset: number) => Math.min(offset, file.state.doc.length)
       tabs.apply(file, { selection: { anchor: within(cursor) } })
       file.scroll = EditorView.scrollIntoView(within(top), { y: 'start', yMargin: 0 })
     }
@@ -67,44 +73,51 @@ export class KeptFiles {
     tabs.publish()
   }
 
-  #putBack(file: OpenFile, { text, version, review }: Unsaved): void {
+  #putBack(file: OpenFile, { text, version, review }: Unsaved, saved: unknown): void {
+    // Whatever else has changed the file meanwhile, saving asks before it goes.
+    file.changedElsewhere = file.version !== null && file.version !== version
+    if (file.changedElsewhere && typeof saved === 'string') file.saved = textOf(saved)
+    file.version = version
     if (review) {
       const original = review.original === null ? null : textOf(review.original)
       file.review = { ...review, original }
       this.#tabs.apply(file, { effects: startReview(original ?? textOf('')) })
     }
     this.#tabs.apply(file, { changes: changesBetween(file.state.doc, textOf(text)) })
-    // Whatever else has changed the file meanwhile, saving asks before it goes.
-    file.changedElsewhere = file.version !== null && file.version !== version
-    file.version = version
+    // A proposal may change nothing.
+    file.dirty = true
   }
 
-  /** Hands over whatever changes from now on. Gives the function that ends it. */
+  /** Hands over how things are, and whatever changes from now on. Gives the function that ends it. */
   follow(): () => void {
+    this.#tell()
     return this.#tabs.subscribe(() => this.#tell())
   }
 
   /** The user has thrown away what isn't saved. */
   forgetUnsaved(): void {
-    for (const path of this.#told.keys()) drafts.follow(this.#start + path, () => null)
+    for (const path of this.#told.keys()) this.#end(path)
   }
 
   #tell(): void {
     const tabs = this.#tabs
     drafts.follow(this.#start, () => this.#layout())
-    for (const path of this.#told.keys()) {
-      if (tabs.find(path)) continue
-      this.#told.delete(path)
-      drafts.follow(this.#start + path, () => null)
-    }
+    for (const path of this.#told.keys()) if (tabs.find(path)?.clean !== false) this.#end(path)
     for (const file of tabs.files) {
-      const { path, state, clean, version } = file
+      const { path, state, version, saved, clean } = file
       const told = this.#told.get(path)
-      if (told ? told.state.doc === state.doc && told.clean === clean && told.version === version : clean)
-        continue
-      this.#told.set(path, { state, clean, version })
+      const isKnown = told?.state.doc === state.doc && told.version === version && told.saved === saved
+      if (clean || isKnown) continue
+      this.#told.set(path, { state, version, saved })
       drafts.follow(this.#start + path, () => unsavedIn(file))
+      // As long as the other, it goes only once.
+      if (told?.saved !== saved) drafts.follow(this.#start + SAVED + path, () => saved.toString())
     }
+  }
+
+  #end(path: string): void {
+    this.#told.delete(path)
+    for (const place of [path, SAVED + path]) drafts.follow(this.#start + place, () => null)
   }
 
   #layout(): Layout {
@@ -120,8 +133,7 @@ export class KeptFiles {
   }
 }
 
-function unsavedIn({ clean, state, version, review }: OpenFile): Unsaved | null {
-  if (clean) return null
+function unsavedIn({ state, version, review }: OpenFile): Unsaved {
   return {
     text: state.doc.toString(),
     version,

@@ -156,7 +156,7 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   const { files: disk } = project
   start(new CodeProject(Object.fromEntries(disk)))
   bridge.answer(answers)
-  project.files.set('a.ts', 'theirs\n')
+  project.files.set('a.ts', 'one\ntheirs\n')
   await new KeptFiles('/home/ada/a', tabs).restore()
   expect(tabs.getTabs()).toEqual({
     active: 'a.ts',
@@ -168,8 +168,10 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   })
   expect(shown()).toBe('mine one\ntwo\n')
   expect(tabs.getPosition()).toEqual({ line: 2, column: 1 })
+  choose.mockResolvedValue('Keep both')
   await files.save('a.ts')
-  expect(project.files.get('a.ts')).toBe('theirs\n')
+  expect(project.files.get('a.ts')).toBe('one\ntheirs\n')
+  expect(shown()).toBe('mine one\ntheirs\n')
 })
 
 test('an open file follows its new name, also with unsaved text', async () => {
