@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type FileHost, startFileHost } from '@velmora/download/testing'
 import {
@@ -48,7 +48,7 @@ test.skipIf(!llamaServer)(
 )
 
 test.skipIf(!llamaServer)(
-  'somebody new gets the model that suits their computer with one press, and it does their first task',
+  'somebody new gets a free model over a bad connection, and it does their first task',
   async ({ desktop, start }) => {
     const { person, service } = await start({
       user: 'new',
@@ -56,8 +56,14 @@ test.skipIf(!llamaServer)(
       env: { VELMORA_AI_TEST_COMPUTER: await emptyComputer(desktop) },
     })
     await person.press('Get started')
-    await person.sees('A free model for this computer', 'Tiny Worker runs on your processor.')
+    await person.sees(
+      'Choose your AI',
+      'A free model for this computer',
+      'Tiny Worker runs on your processor.',
+    )
     await person.press('Download 6 MB')
+    await person.sees('The downloaded file did not match its published SHA-256')
+    await person.press('Resume')
     for (let step = 0; step < 3; step++) await person.press('Continue')
     await person.types('Say hello', 'Your first task')
     await person.sees('Tiny Worker runs on this computer.')
@@ -67,35 +73,55 @@ test.skipIf(!llamaServer)(
   },
 )
 
-/** A Windows computer on which nothing was ever downloaded. The engine and the model are real, and come from here. */
+/**
+ * This computer without its graphics cards and before anything was downloaded. The engine, in an archive like the
+ * published ones, and the model are real. The engine's connection breaks off once, and the model comes with a wrong bit.
+ */
 async function emptyComputer(desktop: Desktop): Promise<string> {
-  const host = await startFileHost()
-  onTestFinished(() => host.close())
+  const [engines, models] = [await startFileHost(), await startFileHost()]
+  onTestFinished(async () => {
+    await engines.close()
+    await models.close()
+  })
   const server = llamaServer ?? ''
+  const [, build] = /build (\d+)/.exec(spawnSync(server, ['--version']).stderr.toString()) ?? []
+  const release = join(desktop.home, 'release')
+  const folder = join(release, `llama-b${build}`)
+  cpSync(server, join(folder, 'llama-server'))
+  writeFileSync(join(folder, 'libllama.so.0'), '')
+  symlinkSync('libllama.so.0', join(folder, 'libllama.so'))
+  const archive = pack(engines, `llama-b${build}-bin-ubuntu-x64.tar.gz`, release)
+  const packed = new Uint8Array(await (await fetch(archive.url)).arrayBuffer())
+  engines.misbehave((_, response) => {
+    response.writeHead(200, { 'content-length': packed.length })
+    response.write(packed.subarray(0, packed.length / 2), () => response.destroy())
+  })
+
   const content = readFileSync(join(dirname(server), 'finish.gguf'))
   const worker = sampleCatalogModel({
     id: 'worker',
     name: 'Tiny Worker',
-    variants: [{ url: host.add('/worker', content), sizeBytes: content.length, sha256: digestOf(content) }],
+    variants: [{ url: models.add('/worker', content), sizeBytes: content.length, sha256: digestOf(content) }],
   })
-  const folder = join(desktop.home, 'release')
-  cpSync(server, join(folder, 'llama-server'))
-  const [, build] = /build (\d+)/.exec(spawnSync(server, ['--version']).stderr.toString()) ?? []
+  const wrong = Buffer.from(content)
+  wrong.writeUInt8(wrong.readUInt8(1000) ^ 1, 1000)
+  models.misbehave((_, response) => void response.end(wrong))
+
   const catalog = sampleCatalog([worker], {
     build: `b${build}`,
     builds: [
       {
-        id: 'win-x64-cpu',
-        os: 'windows',
+        id: 'linux-x64-cpu',
+        os: 'linux',
         arch: 'x64',
         backend: 'cpu',
-        assets: [pack(host, 'server.tar.gz', folder)],
+        assets: [archive],
         supportedByVelmora: true,
       },
     ],
   })
   const file = join(desktop.home, 'computer.json')
-  writeFileSync(file, JSON.stringify({ hardware: sampleHardware(), catalog }))
+  writeFileSync(file, JSON.stringify({ hardware: { gpus: [] }, catalog }))
   return file
 }
 

@@ -3,8 +3,10 @@ import { CODE_LIMITS, type CodeState, type ProjectTemplate } from '../../src/sha
 import { focusHeading } from '../app/useArrival.ts'
 import { ErrorNote, Icon, type IconName, KeyCombo } from '../kit/index.ts'
 import { RadioGroup } from '../kit/RadioGroup.tsx'
+import { GetModel } from '../models/GetModel.tsx'
+import { whyNoModel } from '../models/modelOffer.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore, useAppValue } from '../store/useAppStore.ts'
+import { useAppValue } from '../store/useAppStore.ts'
 
 interface Props {
   readonly state: CodeState
@@ -148,7 +150,9 @@ function NewProject({ busy, onCreate }: NewProjectProps) {
 }
 
 function CodingModels() {
-  const models = useAppValue('ai')?.models.filter(model => model.coding) ?? []
+  const ai = useAppValue('ai')
+  if (ai && whyNoModel(ai)) return null
+  const models = ai?.models.filter(model => model.coding) ?? []
   return (
     <section className="card">
       <h2>Models for code</h2>
@@ -162,9 +166,7 @@ function CodingModels() {
           </span>
         </p>
       ))}
-      <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>
-        Get coding models
-      </button>
+      <GetModel className="button small">Get coding models</GetModel>
     </section>
   )
 }

@@ -1,6 +1,6 @@
 import type { CouncilOption } from '../../src/shared/bridge/index.ts'
 import { Icon } from '../kit/index.ts'
-import { appStore } from '../store/useAppStore.ts'
+import { GetModel } from '../models/GetModel.tsx'
 import type { Members } from './useMembers.ts'
 
 /** Everybody who could take part, and what the council makes of those who were chosen. */
@@ -35,9 +35,7 @@ function hint(options: readonly CouncilOption[], seated: number, debates: boolea
     return (
       <>
         Load a model in Models (or add your Anthropic key in Settings) to convene a council.{' '}
-        <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
-          Open Models
-        </button>
+        <GetModel className="link">Open Models</GetModel>
       </>
     )
   }

@@ -1,8 +1,9 @@
 import { TASK_BUDGET_RANGE } from '@velmora/core/types'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
+import { GetModel } from '../models/GetModel.tsx'
 import { runsOnOwnKey } from '../store/ownKey.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { useAppStore } from '../store/useAppStore.ts'
 import { useModelChoices } from './useModelChoices.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
 
@@ -95,11 +96,7 @@ interface ModelSelectProps {
 function ModelSelect({ disabled, onChoose }: ModelSelectProps) {
   const { choices, current } = useModelChoices()
   if (choices.length === 0) {
-    return (
-      <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>
-        Get a model
-      </button>
-    )
+    return <GetModel className="button small">Get a model</GetModel>
   }
   // A model that was removed may still be the one last chosen.
   const known = choices.some(({ value }) => value === current)

@@ -4,6 +4,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import type { Route } from '../../src/shared/route.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
+import { GetModel } from '../models/GetModel.tsx'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer } from '../models/modelOffer.ts'
 import { useDraft } from '../store/drafts.ts'
@@ -84,10 +85,7 @@ export function HomeScreen() {
         ) : (
           <Notice tone="attention">
             <WithSettingsLinks text={preview.model.reason} />{' '}
-            <button type="button" className="link" onClick={showModels}>
-              Open Models
-            </button>
-            .
+            <GetModel className="link">Open Models</GetModel>.
           </Notice>
         ))}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}

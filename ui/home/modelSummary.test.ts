@@ -42,6 +42,15 @@ test.for<[Partial<AiStatus> | null, NodeStatus | null, string]>([
   expect(`${tone}: ${label}`).toBe(summary)
 })
 
+test('Where no model can run, the summary leads to the key', () => {
+  const runtime = { backend: null, supported: false, reason: '' }
+  const recommendation = { summary: 'Not here.', primary: null, alternatives: [], runtime }
+  expect(modelSummary(sampleAi({ recommendation }), null)).toMatchObject({
+    label: 'Add your Anthropic key',
+    isAboutKey: true,
+  })
+})
+
 test('Where tasks go to Anthropic, the summary says so, with a loaded model and without one', () => {
   const loaded = sampleAi({ server: sampleServer({ state: 'ready', ...QWEN }) })
   for (const ai of [loaded, sampleAi({})])

@@ -1,12 +1,18 @@
 import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
-import { OWN_KEY_LABEL } from '../store/ownKey.ts'
+import { whyNoModel } from '../models/modelOffer.ts'
+import { ADD_KEY, OWN_KEY_LABEL } from '../store/ownKey.ts'
 import type { StatusInfo } from '../text/index.ts'
+
+interface ModelSummary extends StatusInfo {
+  /** It tells of the user's own key, not of a model on this computer. */
+  readonly isAboutKey?: true
+}
 
 /**
  * How the model on this computer is doing, or what to do so that there is one. Where tasks go to Anthropic, a loaded
  * model must not look as if they stayed here, and nobody has to choose one.
  */
-export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwnKey = false): StatusInfo {
+export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwnKey = false): ModelSummary {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
   if (download) {
     const { label, bytes, total } = download
@@ -16,11 +22,12 @@ export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwn
   const { state, modelId } = ai?.server ?? {}
   const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
   if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
-  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true }
+  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true, isAboutKey: true }
   if (name && state === 'ready') {
     const shared = node?.state === 'connected' ? ', shared with your devices' : ''
     return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }
   }
+  if (ai && whyNoModel(ai)) return { label: ADD_KEY, tone: 'attention', lit: true, isAboutKey: true }
   return { label: invitation(ai?.installed.length ?? 0), tone: 'attention', lit: true }
 }
 

@@ -12,10 +12,12 @@ interface ModelOfferProps {
   readonly ai: AiStatus
   readonly offer: FoundVariant
   readonly onOthers?: () => void
+  /** Getting it is what the page is for. */
+  readonly primary?: boolean
 }
 
 /** The first model of this computer: one press gets it, and it runs as soon as it is here. */
-export function ModelOffer({ ai, offer, onOthers }: ModelOfferProps) {
+export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferProps) {
   const { busy, error, act } = useAction()
   const { model, variant } = offer
   const task = taskOf(ai.tasks, model.id, variant.id)
@@ -42,7 +44,12 @@ export function ModelOffer({ ai, offer, onOthers }: ModelOfferProps) {
               Other models
             </button>
           )}
-          <button type="button" className="button" disabled={busy} onClick={download}>
+          <button
+            type="button"
+            className={primary ? 'button primary' : 'button'}
+            disabled={busy}
+            onClick={download}
+          >
             {task ? 'Resume' : `Download ${formatSize(downloadBytes(ai, offer))}`}
           </button>
         </div>

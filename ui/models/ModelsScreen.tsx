@@ -12,7 +12,8 @@ import { HardwareCard } from './HardwareCard.tsx'
 import type { ModelControls } from './ModelControls.ts'
 import { ModelDrawer } from './ModelDrawer.tsx'
 import { ModelShelves } from './ModelShelves.tsx'
-import { downloadNow } from './modelOffer.ts'
+import { downloadNow, whyNoModel } from './modelOffer.ts'
+import { NoModels } from './NoModels.tsx'
 import { PerformanceSection } from './PerformanceSection.tsx'
 import { RunningModels } from './RunningModels.tsx'
 import { useModelAction } from './useModelAction.ts'
@@ -21,6 +22,7 @@ import { useSteadyModels } from './useSteadyModels.ts'
 /** The models that run on this computer: which suit it, what they take, and how they do. */
 export function ModelsScreen() {
   const ai = useAppValue('ai')
+  const why = ai && whyNoModel(ai)
   useEffect(() => {
     // Without an answer the page goes on with what it has.
     const nothing = () => {}
@@ -29,7 +31,7 @@ export function ModelsScreen() {
   }, [])
   return (
     <div className="models-page" data-testid="models-view">
-      {ai ? <Models ai={ai} /> : <p className="hint">Loading…</p>}
+      {!ai ? <p className="hint">Loading…</p> : why ? <NoModels why={why} /> : <Models ai={ai} />}
     </div>
   )
 }

@@ -22,6 +22,13 @@ export function modelOffer(ai: AiStatus): FoundVariant | null {
   return others.length === 0 ? findVariant(ai, installed.modelId, installed.variantId) : null
 }
 
+/** Why no model can ever run on this computer; null where one can, or while nobody knows yet. */
+export function whyNoModel({ recommendation, models, installed }: AiStatus): string | null {
+  if (!recommendation || installed.length > 0) return null
+  const fits = models.some(({ variants }) => variants.some(({ fit }) => fit !== 'no'))
+  return recommendation.runtime.supported && fits ? null : recommendation.summary
+}
+
 /** Whether a model runs, or will without any further step: it starts, or is the first one and on its way. */
 export function willRun({ server, installed, tasks }: AiStatus): boolean {
   if (server.state === 'ready' || server.state === 'starting') return true

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { NO_KEY } from '../testing/account.ts'
 import type { AppOptions } from '../testing/app.ts'
 import { isFocused, savePicture } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
@@ -220,15 +221,15 @@ test('offers for each download what can be done with it', async ({ openModels })
   ])
 })
 
-test('says from the start why no model can run here', async ({ openModels }) => {
-  const { page, send } = await openModels()
-  const idle = await catalogStatus()
-  if (!idle.runtime) throw new Error('The sample has an engine.')
-  const reason = 'Running models on Linux is not available in Velmora yet.'
-  const choice = { ...idle.runtime.choice, supported: false, buildId: null, reason }
-  await send({ type: 'ai.status', status: { ...idle, runtime: { ...idle.runtime, choice } } })
-  await page.getByText(`No model is running. ${reason}`).waitFor()
-  await savePicture(page, 'models-unsupported')
+test('offers no downloads where no model can run, but the way to a key', async ({ openModels }) => {
+  const { page, send } = await openModels({ answers: { getApiKeyStatus: () => NO_KEY } })
+  const status = await catalogStatus({ os: 'linux', arch: 'arm64' })
+  await send({ type: 'ai.status', status })
+  await page.getByText('Running models on Linux is not available in Velmora yet.').waitFor()
+  expect(await lookAt(page, 'models-unsupported')).toEqual([])
+  expect(await page.getByRole('button', { name: /^(Get|Download|Resume)\b/ }).count()).toBe(0)
+  await page.getByRole('main').getByRole('button', { name: 'Add your Anthropic key' }).click()
+  await page.getByRole('heading', { name: 'Account and AI' }).waitFor()
 })
 
 test('tries a faster engine again by saying what it takes', async ({ openModels }) => {

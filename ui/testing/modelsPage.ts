@@ -1,5 +1,5 @@
 import { temporaryFolder } from '@velmora/ground/testing'
-import { AiService } from '@velmora/models'
+import { AiService, type HardwareInfo } from '@velmora/models'
 import { GIB, sampleHardware } from '@velmora/models/testing'
 import type { AiStatus, DownloadPlan, ModelsFolderView, PerfView } from '../../src/shared/bridge/index.ts'
 import { variantKey } from '../models/variants.ts'
@@ -12,7 +12,7 @@ const OWN = { modelId: 'velmora-orvessa-4b', variantId: 'q4_k_m' }
 const COMING = { modelId: 'gpt-oss-20b', variantId: 'mxfp4' }
 
 /** The whole catalogue as a computer with a graphics card of 16 GB sees it, without any model yet. */
-export async function catalogStatus(): Promise<AiStatus> {
+export async function catalogStatus(other: Partial<HardwareInfo> = {}): Promise<AiStatus> {
   const log = { info: () => {}, warn: () => {}, error: () => {} }
   const settings = { getSetting: () => undefined, setSetting: () => {} }
   const service = new AiService({
@@ -25,6 +25,7 @@ export async function catalogStatus(): Promise<AiStatus> {
       sampleHardware({
         ramBytes: 32 * GIB,
         gpus: [{ name: 'NVIDIA GeForce RTX 4080', vendor: 'nvidia', vramBytes: 16 * GIB }],
+        ...other,
       }),
   })
   await service.start()

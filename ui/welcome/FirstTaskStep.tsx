@@ -2,7 +2,7 @@ import { REQUEST_LIMIT } from '@velmora/core/types'
 import { useExampleTasks } from '../home/exampleTasks.ts'
 import { Notice } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
-import { modelOffer, willRun } from '../models/modelOffer.ts'
+import { modelOffer, whyNoModel, willRun } from '../models/modelOffer.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { fullNote } from '../text/index.ts'
@@ -58,7 +58,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
       }
     >
       {ai && offer && <ModelOffer ai={ai} offer={offer} onOthers={showModels} />}
-      {!offer && !canRun && (
+      {!offer && !canRun && !(ai && whyNoModel(ai)) && (
         <div className="card choose-model">
           <div>
             <strong>First, choose a model for this computer</strong>

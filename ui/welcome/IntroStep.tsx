@@ -1,6 +1,6 @@
 import { ACCOUNT_SITE } from '../../src/shared/accountService.ts'
 import { ErrorNote, Mark, singlePress, takeFocus } from '../kit/index.ts'
-import { modelOffer } from '../models/modelOffer.ts'
+import { modelOffer, whyNoModel } from '../models/modelOffer.ts'
 import { useAppValue } from '../store/useAppStore.ts'
 
 /** What Velmora is, before anything has to be decided. */
@@ -25,6 +25,11 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
           <li>
             <strong>Velmora’s own model comes with it.</strong> It downloads by itself and runs on this
             computer; add others in Models.
+          </li>
+        ) : ai && whyNoModel(ai) ? (
+          <li>
+            <strong>Add your own Anthropic key.</strong> It brings Claude to your tasks, and is kept on this
+            computer.
           </li>
         ) : ai?.recommendation && !modelOffer(ai) ? (
           <li>

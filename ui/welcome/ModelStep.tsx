@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { AccountCard } from '../account/AccountCard.tsx'
-import { takeFocus } from '../kit/index.ts'
+import { Notice, takeFocus } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, willRun } from '../models/modelOffer.ts'
 import { storageName } from '../store/storageName.ts'
@@ -15,7 +15,7 @@ interface ModelStepProps {
   readonly onNext: () => void
 }
 
-/** How the AI is reached: through an account, a model on this computer or the user's own key. All can wait. */
+/** Which AI does the work: a model on this computer, or the user's own key. It can wait, and so can the account. */
 export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
   const snapshot = useAppStore()
   const { account, ai } = snapshot
@@ -30,8 +30,12 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
   return (
     <Step
       id="model"
-      title="Sign in to Velmora"
-      lede="Your account lets your phone reach this computer without pairing codes. The AI runs on a model on this computer (Models), or on your own Anthropic key. You sign in in your browser; nothing is typed here."
+      title="Choose your AI"
+      lede={
+        ownKey.isOnlyWay
+          ? 'It reads what you ask and works out every step. Here, it runs on your own Anthropic key.'
+          : 'It reads what you ask and works out every step. A free model runs on this computer; you can add others, or a key, at any time.'
+      }
       error={error}
       actions={
         <>
@@ -53,17 +57,20 @@ export function ModelStep({ ownKey, error, onNext }: ModelStepProps) {
         </>
       }
     >
-      <AccountCard />
-      {offer && <ModelOffer ai={ai} offer={offer} />}
+      {offer && <ModelOffer ai={ai} offer={offer} primary />}
+      {ai?.recommendation && !offer && ai.installed.length === 0 && (
+        <Notice tone="attention">{ai.recommendation.summary}</Notice>
+      )}
       <OwnKeySection ownKey={ownKey} />
+      <AccountCard />
       <ul className="fine-print">
-        <li>
-          Your sign-in is kept in {storageName(snapshot, 'Windows’ protected storage')}; a key you add is
-          encrypted the same way and sent only to Anthropic.
-        </li>
         <li>
           To do a task, Velmora gives the model the request and what it reads along the way. A model on this
           computer keeps it here; your own key sends it to Anthropic.
+        </li>
+        <li>
+          Your sign-in is kept in {storageName(snapshot, 'Windows’ protected storage')}; a key you add is
+          encrypted the same way and sent only to Anthropic.
         </li>
       </ul>
     </Step>

@@ -5,9 +5,9 @@ import type { KeyPhase, OwnKey } from './useOwnKey.ts'
 
 const HELP_ID = 'own-key-help'
 
-/** The way without an account: the user's own key, entered here or found on this computer. */
+/** The way without a model on this computer: the user's own key, entered here or found on it. */
 export function OwnKeySection({ ownKey }: { readonly ownKey: OwnKey }) {
-  const { connected, open, setOpen } = ownKey
+  const { connected, isOnlyWay, open, setOpen } = ownKey
   const toggle = ({ currentTarget: section }: ToggleEvent<HTMLDetailsElement>) => {
     if (section.open === open) return
     setOpen(section.open)
@@ -17,7 +17,7 @@ export function OwnKeySection({ ownKey }: { readonly ownKey: OwnKey }) {
   }
   return (
     <details className="card disclosure own-key" open={open} onToggle={toggle}>
-      <summary>Use your own Anthropic key instead</summary>
+      <summary>Use your own Anthropic key{!isOnlyWay && ' instead'}</summary>
       {connected ? <ConnectedKey ownKey={ownKey} /> : <KeyForm ownKey={ownKey} />}
     </details>
   )

@@ -51,7 +51,7 @@ test('the keyboard alone leads from the first start over a refused key to a runn
   // Without a key or an account there is nothing to continue with, and Enter doesn't sign in.
   await press('Enter')
   await press('Enter')
-  expect(await heading(page)).toBe('Sign in to Velmora')
+  expect(await heading(page)).toBe('Choose your AI')
   expect(bridge.callsOf('signIn')).toEqual([])
   await openKeyForm(page)
   expect(await keyField(page).evaluate(isFocused)).toBe(true)
@@ -163,6 +163,25 @@ test('one press gets the model that suits this computer, and the first task wait
   await page.getByLabel('Your first task').fill('Count the photos')
   await page.getByRole('button', { name: 'Run' }).click()
   await page.locator('[data-view="task"]').waitFor()
+  expect(faults).toEqual([])
+})
+
+test('where no model can run, the key stands open as the way in, and nothing speaks of downloads', async ({
+  open,
+}) => {
+  const status = await catalogStatus({ os: 'linux', arch: 'arm64' })
+  const { page } = await open({ answers: { ...newComputer(), getAiStatus: () => status } })
+  const texts = [await page.getByRole('main').innerText()]
+  await page.keyboard.press('Enter')
+  await page.getByText('Running models on Linux is not available').waitFor()
+  await keyField(page).waitFor()
+  const faults = await lookAt(page, 'welcome-key-only')
+  texts.push(await page.getByRole('main').innerText())
+  await page.getByRole('button', { name: 'Set up later' }).click()
+  for (let step = 0; step < 2; step++) await page.getByRole('button', { name: 'Continue' }).click()
+  expect(await heading(page)).toBe('Try a first task')
+  texts.push(await page.getByRole('main').innerText())
+  expect(texts.join('\n')).not.toMatch(/free model|model for this computer|\bget a\b/i)
   expect(faults).toEqual([])
 })
 

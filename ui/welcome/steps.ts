@@ -1,7 +1,7 @@
 /** The steps of the first run, in order. */
 export const WELCOME_STEPS = [
   { id: 'welcome', name: 'Welcome' },
-  { id: 'model', name: 'Sign in' },
+  { id: 'model', name: 'Your AI' },
   { id: 'defaults', name: 'How much it may do' },
   { id: 'tray', name: 'Closing and quitting' },
   { id: 'first', name: 'A first task' },

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { KeyCheckFailure } from '../../src/shared/bridge/index.ts'
+import { whyNoModel } from '../models/modelOffer.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { thrownMessage } from '../text/index.ts'
 
@@ -10,6 +11,8 @@ export type KeyPhase =
 export interface OwnKey {
   /** A key is set, and the user isn't entering another one. */
   readonly connected: boolean
+  /** No model can run on this computer. */
+  readonly isOnlyWay: boolean
   readonly open: boolean
   readonly text: string
   readonly phase: KeyPhase
@@ -22,7 +25,9 @@ export interface OwnKey {
 
 /** The user's own Anthropic key, checked before it is stored. It outlives the step that shows it. */
 export function useOwnKey(): OwnKey {
-  const keySet = useAppStore().apiKey?.set === true
+  const { apiKey, ai } = useAppStore()
+  const keySet = apiKey?.set === true
+  const isOnlyWay = ai !== null && whyNoModel(ai) !== null
   const [open, setOpen] = useState(keySet)
   const [text, setText] = useState('')
   const [phase, setPhase] = useState<KeyPhase>({ state: 'idle' })
@@ -31,8 +36,8 @@ export function useOwnKey(): OwnKey {
 
   const underWay = phase.state !== 'idle'
   useEffect(() => {
-    if (keySet || underWay) setOpen(true)
-  }, [keySet, underWay])
+    if (keySet || underWay || isOnlyWay) setOpen(true)
+  }, [keySet, underWay, isOnlyWay])
   useLayoutEffect(() => {
     if (replacing) field.current?.focus()
   }, [replacing])
@@ -64,6 +69,7 @@ export function useOwnKey(): OwnKey {
   }
   return {
     connected: keySet && !replacing,
+    isOnlyWay,
     open,
     text,
     phase,

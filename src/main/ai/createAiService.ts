@@ -1,5 +1,11 @@
 import { readFileSync } from 'node:fs'
-import { AiService, type AiServiceDeps, type Catalog, type HardwareInfo } from '@velmora/models'
+import {
+  AiService,
+  type AiServiceDeps,
+  type Catalog,
+  detectHardware,
+  type HardwareInfo,
+} from '@velmora/models'
 import type { AppContext } from '../app/AppContext.ts'
 import { resolveAiDir } from '../start/localFolders.ts'
 
@@ -19,13 +25,12 @@ export function createAiService({ platform, services, smoke }: AppContext): AiSe
 
 /**
  * A development build can stand in for another computer with other models: the file that VELMORA_AI_TEST_COMPUTER
- * names holds its `hardware` and `catalog`.
+ * names holds its `catalog`, and in `hardware` what is different there.
  */
 function testComputer(): Pick<AiServiceDeps, 'catalog' | 'detect'> {
   const file = process.env.VELMORA_AI_TEST_COMPUTER?.trim()
   if (!file) return {}
-  const { hardware, catalog }: { readonly hardware: HardwareInfo; readonly catalog: Catalog } = JSON.parse(
-    readFileSync(file, 'utf8'),
-  )
-  return { catalog, detect: async () => hardware }
+  const { hardware, catalog }: { readonly hardware: Partial<HardwareInfo>; readonly catalog: Catalog } =
+    JSON.parse(readFileSync(file, 'utf8'))
+  return { catalog, detect: async folder => ({ ...(await detectHardware({ folder })), ...hardware }) }
 }

@@ -1,10 +1,10 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { type ChatMode, CODE_LIMITS, fenced } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
+import { GetModel } from '../../models/GetModel.tsx'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
-import { appStore } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { thrownMessage } from '../../text/index.ts'
 import type { CodeModels } from '../useCodeModels.ts'
@@ -213,10 +213,7 @@ function ModelNote({ models: { list, chosen } }: { readonly models: CodeModels }
   if (list.some(model => model.source === 'local')) return null
   return (
     <p className="ai-note">
-      No model on this computer yet.{' '}
-      <button type="button" className="link" onClick={() => appStore.go({ view: 'models' })}>
-        Get a coding model
-      </button>
+      No model on this computer yet. <GetModel className="link">Get a coding model</GetModel>
     </p>
   )
 }

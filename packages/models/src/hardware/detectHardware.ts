@@ -3,6 +3,7 @@ import { freeDiskBytes } from '@velmora/download'
 import type { GpuInfo, HardwareInfo, Os } from '../types/index.ts'
 import { execProbe, type RunProgram } from './execProbe.ts'
 import { parseNvidiaSmi, parseWindowsGpus } from './graphicsCards.ts'
+import { linuxCards } from './linuxCards.ts'
 
 interface Options {
   readonly run?: RunProgram
@@ -11,11 +12,13 @@ interface Options {
   readonly arch?: string
   /** On the drive whose free space counts. */
   readonly folder?: string
+  /** The kernel's list of graphics cards. */
+  readonly cards?: string
 }
 
 /** Reads what this computer has. What can't be read stays open and leaves a note. */
 export async function detectHardware(options: Options = {}): Promise<HardwareInfo> {
-  const { run = execProbe, timeoutMs = 8_000, folder = homedir() } = options
+  const { run = execProbe, timeoutMs = 8_000, folder = homedir(), cards } = options
   const { platform = process.platform, arch = systemArch() } = options
   const os = mapOs(platform)
   const notes: string[] = []
@@ -24,7 +27,7 @@ export async function detectHardware(options: Options = {}): Promise<HardwareInf
 
   const [nvidia, adapters, free] = await Promise.all([
     nvidiaCards(run, os, timeoutMs),
-    os === 'windows' ? windowsAdapters(run, timeoutMs * 2) : { gpus: [], notes: [] },
+    adaptersOf[os](run, timeoutMs, cards),
     freeDiskBytes(folder),
   ])
   notes.push(...nvidia.notes, ...adapters.notes)
@@ -75,11 +78,23 @@ async function nvidiaCards(run: RunProgram, os: Os, timeoutMs: number): Promise<
 
 async function windowsAdapters(run: RunProgram, timeoutMs: number): Promise<Found> {
   const args = ['-NoProfile', '-NonInteractive', '-Command', ADAPTER_PROBE]
-  const { ok, stdout, error = 'error' } = await run('powershell.exe', args, timeoutMs)
+  const { ok, stdout, error = 'error' } = await run('powershell.exe', args, timeoutMs * 2)
   if (!ok) return { gpus: [], notes: [`display adapter probe failed (${error})`] }
-  const gpus = parseWindowsGpus(stdout.trim())
+  return noted(parseWindowsGpus(stdout.trim()))
+}
+
+function noted(gpus: readonly GpuInfo[]): Found {
   const names = gpus.map(({ name }) => name).join(', ')
   return { gpus, notes: [`display adapters: ${names || 'none'}`] }
+}
+
+/** All cards that the system itself lists. */
+const adaptersOf: Readonly<
+  Record<Os, (run: RunProgram, timeoutMs: number, list?: string) => Promise<Found>>
+> = {
+  windows: windowsAdapters,
+  linux: async (...args) => noted(await linuxCards(...args)),
+  macos: async () => ({ gpus: [], notes: [] }),
 }
 
 /** Only the registry knows the memory of a card with more than 4 GB; only the management class, which are there. */

@@ -1,3 +1,6 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, test } from 'vitest'
 import { detectHardware } from './detectHardware.ts'
 import { execProbe, type ProbeResult } from './execProbe.ts'
@@ -54,6 +57,41 @@ describe('What this computer has', () => {
     const { gpus, notes } = await read('win32', missing, gives(ADAPTERS))
     expect(gpus).toEqual([{ ...RTX, driverVersion: '536.23' }, AMD])
     expect(notes).toContain('nvidia-smi not available (ENOENT)')
+  })
+
+  test('On Linux the kernel tells of the cards that NVIDIA’s tool doesn’t know', async () => {
+    const cards = temporaryFolder()
+    const device = (card: string, slot: string, files: Readonly<Record<string, string>>) => {
+      for (const [path, content] of Object.entries(files)) {
+        const file = join(cards, 'devices', slot, path)
+        mkdirSync(dirname(file), { recursive: true })
+        writeFileSync(file, `${content}\n`)
+      }
+      mkdirSync(join(cards, card))
+      symlinkSync(join(cards, 'devices', slot), join(cards, card, 'device'))
+    }
+    device('card0', '0000:00:02.0', { vendor: '0x8086' })
+    device('card1', '0000:03:00.0', { vendor: '0x1002', mem_info_vram_total: '17163091968' })
+    device('card2', '0000:04:00.0', { vendor: '0x8086', 'tile0/physical_vram_size_bytes': '12884901888' })
+    device('card3', '0000:05:00.0', { vendor: '0x10de' })
+    device('card4', '0000:06:00.0', { vendor: '0x1af4' })
+    mkdirSync(join(cards, 'card1-HDMI-A-1'))
+    const lspci = [
+      '0000:00:00.0 "Host bridge" "Intel Corporation" "Host Bridge"',
+      '0000:03:00.0 "VGA compatible controller" "AMD [AMD/ATI]" "Navi 21 [Radeon RX 6800]" -rc3 "Sapphire" "X"',
+    ].join('\n')
+    const { gpus } = await detectHardware({
+      platform: 'linux',
+      arch: 'x64',
+      run: async program => gives(program === 'lspci' ? lspci : 'NVIDIA RTX A2000, 6138, 580.65.06\n'),
+      cards,
+    })
+    expect(gpus).toEqual([
+      { name: 'NVIDIA RTX A2000', vendor: 'nvidia', vramBytes: 6138 * 2 ** 20, driverVersion: '580.65.06' },
+      { name: 'Intel graphics card', vendor: 'intel', vramBytes: null },
+      { name: 'Radeon RX 6800', vendor: 'amd', vramBytes: 17_163_091_968 },
+      { name: 'Intel graphics card', vendor: 'intel', vramBytes: 12 * 2 ** 30 },
+    ])
   })
 
   test('A Mac has one graphics card, without memory of its own', async () => {

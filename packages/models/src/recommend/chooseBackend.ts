@@ -22,15 +22,13 @@ const MIN_GPU_VRAM = 2 * 2 ** 30
 export function chooseBackend(hardware: HardwareInfo, excluded: readonly Backend[] = []): BackendChoice {
   const { os, arch } = hardware
   if (os === 'macos') return onMac(hardware, excluded)
-  if (os === 'linux')
-    return unsupported(
-      'Running models on Linux is not available in Velmora yet. You can use models running on your Windows computers from here.',
-    )
   if (arch !== 'x64')
     return unsupported(
-      'Running models on Windows on ARM is not available in Velmora yet; it needs a Windows computer with an x64 (Intel or AMD) processor.',
+      os === 'linux'
+        ? 'Running models on Linux is not available in Velmora yet. You can use models running on your Windows computers from here.'
+        : 'Running models on Windows on ARM is not available in Velmora yet; it needs a Windows computer with an x64 (Intel or AMD) processor.',
     )
-  return onWindows(hardware.gpus, excluded)
+  return onPc(hardware.gpus, excluded)
 }
 
 function onMac({ arch, ramBytes }: HardwareInfo, excluded: readonly Backend[]): BackendChoice {
@@ -49,7 +47,7 @@ function onMac({ arch, ramBytes }: HardwareInfo, excluded: readonly Backend[]): 
   return { backend: 'metal', supported: true, reason, gpu }
 }
 
-function onWindows(gpus: readonly GpuInfo[], excluded: readonly Backend[]): BackendChoice {
+function onPc(gpus: readonly GpuInfo[], excluded: readonly Backend[]): BackendChoice {
   const canUse = (backend: Backend) => !excluded.includes(backend)
   const nvidia = bestGpu(gpus.filter(({ vendor }) => vendor === 'nvidia'))
   if (nvidia && canUse('cuda')) {

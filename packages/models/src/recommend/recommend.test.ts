@@ -39,7 +39,10 @@ describe('What computers use', () => {
     [{}, ['cpu'], null, 'None of the llama.cpp builds started on this computer.'],
     [{ os: 'macos', arch: 'arm64' }, [], 'metal', 'Apple silicon'],
     [{ os: 'macos' }, [], null, 'Running models on an Intel Mac is not available'],
-    [{ os: 'linux' }, [], null, 'Running models on Linux is not available in Velmora yet.'],
+    [{ os: 'linux', gpus: [RTX_4060] }, [], 'cuda', 'using the CUDA build.'],
+    [{ os: 'linux', gpus: [amd] }, [], 'vulkan', 'Radeon RX 7900: using the Vulkan build.'],
+    [{ os: 'linux' }, [], 'cpu', 'No graphics card was found'],
+    [{ os: 'linux', arch: 'arm64' }, [], null, 'Running models on Linux is not available in Velmora yet.'],
     [{ arch: 'arm64' }, [], null, 'Running models on Windows on ARM is not available'],
   ])('%j without %j: %s', ([fields, excluded, backend, reason]) => {
     const choice = chooseBackend(sampleHardware(fields), excluded)
@@ -91,7 +94,8 @@ test('A model that can’t be had yet is not proposed', () => {
 test.for<[string, Partial<HardwareInfo>, string | undefined, string]>([
   ['no card', {}, 'qwen3-4b q4_k_m', 'it runs on the processor'],
   ['a Mac', { os: 'macos', arch: 'arm64' }, 'granite-4.2-8b q4_k_m', 'entirely on your Apple GPU'],
-  ['Linux', { os: 'linux' }, undefined, 'Running models on Linux is not available'],
+  ['Linux', { os: 'linux' }, 'qwen3-4b q4_k_m', 'it runs on the processor'],
+  ['Linux on ARM', { os: 'linux', arch: 'arm64' }, undefined, 'Running models on Linux is not available'],
   [
     'a full disk',
     { freeDiskBytes: GIB },

@@ -75,6 +75,15 @@ describe('A build that doesn’t work', () => {
     expect(readdirSync(join(root, 'runtimes/downloads'))).toEqual(['server.tar.gz'])
   })
 
+  test('because the system lacks a library names it', async () => {
+    const words = 'error while loading shared libraries: libgomp.so.1: cannot open shared object file'
+    const script = `#!/bin/sh\necho "llama-server: ${words}" >&2\nexit 127\n`
+    const build = buildOf('cpu', archiveOf(host, 'server.tar.gz', { 'llama-server': script }))
+    await expect((await open([build])).install(build)).rejects.toThrow(
+      'did not run (this system lacks libgomp.so.1: install it, then try again)',
+    )
+  })
+
   test('because its archive is something else says so', async () => {
     const build = buildOf('cpu', archiveOf(host, 'server.tar.gz', { 'readme.txt': '' }))
     await expect((await open([build])).install(build)).rejects.toThrow('server.tar.gz has no llama-server.')

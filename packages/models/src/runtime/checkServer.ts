@@ -33,8 +33,10 @@ export async function checkServer({ serverPath, backend, build, run }: Program):
   const failed = (reason: string, devices: readonly string[] = []) => {
     return { ok: false, version: found?.version ?? null, devices, reason }
   }
-  if (!found)
-    return failed(`llama-server --version did not run (${about.error ?? 'no version in its output'})`)
+  if (!found) {
+    const why = whatLacks(about.stderr) ?? about.error ?? 'no version in its output'
+    return failed(`llama-server --version did not run (${why})`)
+  }
   if (`b${found.build}` !== build)
     return failed(`llama-server reports build ${found.build}, expected ${build}`)
 
@@ -46,6 +48,14 @@ export async function checkServer({ serverPath, backend, build, run }: Program):
     return failed(`the ${backend} build found no ${needed.name} device${seen}`, devices)
   }
   return { ok: true, version: found.version, devices }
+}
+
+/** What Linux says when a program needs more than the system has. */
+function whatLacks(output: string): string | undefined {
+  const [, library] = /while loading shared libraries: ([^:]+):/.exec(output) ?? []
+  if (library) return `this system lacks ${library}: install it, then try again`
+  const [, newer] = /version [`'"](\w+_[\d.]+)['"] not found/.exec(output) ?? []
+  return newer && `this system is too old for it: it needs ${newer}`
 }
 
 export function parseVersion(

@@ -450,7 +450,7 @@ describe('Velmora’s own model', () => {
 
   test.for<[string, Partial<HardwareInfo>, Partial<CatalogVariant>]>([
     ['has too little memory', { ramBytes: 2 ** 32 }, {}],
-    ['runs no models', { os: 'linux' }, {}],
+    ['runs no models', { os: 'linux', arch: 'arm64' }, {}],
     ['can’t have it yet', {}, { sha256: '0'.repeat(64) }],
   ])('doesn’t come to a computer that %s', async ([, hardware, variant]) => {
     const { ai } = await openAiWorld({

@@ -50,6 +50,8 @@ export class RuntimeInstaller {
       if (!(error instanceof RuntimeError) || error.code !== 'check_failed') throw error
       await runtimes.recordFailure(build.backend, error.message)
       const next = runtimes.select(hardware).build
+      // What keeps all of them from starting may be mended; the next attempt begins with the best one again.
+      if (!next) await runtimes.clearFailures()
       const size = next && Math.round(runtimes.downloadBytes(next) / 1_000_000)
       const advice = next
         ? ` The ${next.backend} build is next (${size} MB): install the runtime again to use it.`
