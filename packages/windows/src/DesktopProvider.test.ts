@@ -46,7 +46,7 @@ test.each([
     { processName: 'explorer.exe', className: 'CabinetWClass' },
     'communicate',
     'delete',
-    'input',
+    'communicate',
     'communicate',
   ],
   [{ processName: 'notepad.exe', className: 'Notepad' }, 'input', 'input', 'input', 'input'],
@@ -56,6 +56,10 @@ test.each([
     'delete',
     'communicate',
     'communicate',
+  ],
+  [
+    { processName: 'mail.exe', className: 'Mail', focusClass: 'MessageList' },
+    ...(['communicate', 'delete', 'communicate', 'communicate'] as const),
   ],
   [
     { processName: 'mail.exe', className: 'Mail', focusClass: 'RichEdit20W' },
@@ -81,7 +85,7 @@ test('names the program of a window only once the helper has told it', async () 
   const context = { task: expect.anything(), grants: expect.anything() }
   const summary = (): string | undefined =>
     tools.get('desktop_type')?.classify({ hwnd: '7', text: 'x' }, context).summary
-  expect(summary()).toBe('Type into unknown-window')
+  expect(summary()).toContain('Type into unknown-window')
   await run('desktop_list_windows')
   expect(summary()).toBe('Type into notepad.exe')
   await run('desktop_press_keys', { hwnd: '7', keys: ['ctrl', 'a'] })

@@ -1,5 +1,5 @@
 import type { ActionClass } from '@velmora/core/tools'
-import { hasButtonsInFocus, isEditor, isShell, type Receiver, takesText } from './receiver.ts'
+import { isEditor, isShell, type Receiver, takesText } from './receiver.ts'
 
 /** What keys or text amount to in the window that takes them. */
 export interface InputClass {
@@ -68,10 +68,12 @@ function classifyOther(chord: readonly string[], receiver: Receiver | undefined)
   return pressed.includes('delete') || pressed.includes('backspace') ? DELETES : CONFIRMS
 }
 
-/** What typing a text amounts to. A line break in it is the Enter key, and a tab may lead to a button. */
+/**
+ * What typing a text amounts to. Where it isn't known to be written, each letter can be a shortcut: "#" deletes a mail. A
+ * line break is the Enter key, and a tab may lead to a button.
+ */
 export function classifyTyping(text: string, receiver?: Receiver): InputClass {
-  if (!receiver) return /[\r\n\t]/.test(text) ? CONFIRMS : HARMLESS
-  if (isShell(receiver)) return RUNS
-  if (isEditor(receiver)) return HARMLESS
-  return /[\r\n\t]/.test(text) || hasButtonsInFocus(receiver) ? CONFIRMS : HARMLESS
+  if (receiver && isShell(receiver)) return RUNS
+  if (receiver && isEditor(receiver)) return HARMLESS
+  return receiver && takesText(receiver) && !/[\r\n\t]/.test(text) ? HARMLESS : CONFIRMS
 }

@@ -135,7 +135,7 @@ export function desktopTools(
       name: 'desktop_type',
       title: 'Type into a window',
       description:
-        'Type text into the focused control of a window. Commands for a shell need approval, and so do line breaks wherever they can send the text. Velmora verifies afterwards by reading the text back. It pauses if you take over the mouse or keyboard.',
+        'Type text into the focused control of a window. Commands for a shell need approval, and so do line breaks wherever they can send the text, and all text unless a text field is known to have the focus: elsewhere letters can be shortcuts. Velmora verifies afterwards by reading the text back. It pauses if you take over the mouse or keyboard.',
       inputSchema: recordSchema(['hwnd', 'text'], {
         hwnd: HWND,
         text: { type: 'string', maxLength: 20_000 },

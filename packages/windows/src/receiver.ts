@@ -12,9 +12,6 @@ export function isShell({ processName = '', className }: Receiver): boolean {
   return SHELL.test(processName) || SHELL_CLASS.test(className)
 }
 
-/** Windows' own dialogs, whose buttons also answer to letters. */
-const DIALOG_CLASS = '#32770'
-
 /** The main windows of Notepad, WordPad, Word, Excel, Notepad++ and LibreOffice; their dialogs have other classes. */
 const EDITOR_CLASS = /^(?:Notepad|WordPadClass|WORDPADTOP|OpusApp|XLMAIN|Notepad\+\+|SALFRAME)$/
 
@@ -38,9 +35,4 @@ export function isTextClass(className: string): boolean {
 /** Whether keys write where they go, and press nothing. */
 export function takesText(receiver: Receiver): boolean {
   return isEditor(receiver) || isTextClass(receiver.focusClass ?? '')
-}
-
-/** Whether a letter can press a button there. */
-export function hasButtonsInFocus({ className, focusClass = '' }: Receiver): boolean {
-  return /^button$/i.test(focusClass) || (className === DIALOG_CLASS && !isTextClass(focusClass))
 }
