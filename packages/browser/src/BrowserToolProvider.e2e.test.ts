@@ -150,6 +150,16 @@ test('knows a secret by its field, and a key by where it goes', async () => {
   })
 })
 
+test('knows by the page’s code which links act, and what only opens something', async () => {
+  const { provider, opens, reads, ref } = await browse()
+  await opens('/ticket')
+  await reads()
+  const click = provider.list().find(({ name }) => name === 'browser_click')
+  const asks = (shown: string) => click?.classify({ ref: ref(shown) }, toolContext()).consequential
+  const shown = ['link "Notes"', 'link "Done"', 'button "Advanced"', 'button "Escalate"']
+  expect(shown.map(asks)).toEqual([false, true, false, true])
+})
+
 test('shows what a button would send, and presses it only while that is so', async () => {
   const { provider, site, ask, step, opens, reads, ref } = await browse()
   await opens('/pay')

@@ -1,20 +1,19 @@
-import { addressCommands, lastPart } from '../session/addresses.ts'
-import { isAction, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { actionsInMiddle, elementsIn, enclosingAction } from '../session/surroundings.ts'
+import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
+import { classifyLink, type LinkOnPage } from './classifyLink.ts'
+import { isInContentList } from './contentList.ts'
 import { isEditable, isTicked } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
-import {
-  type ConsequenceVerdict,
-  firstIn,
-  HARMLESS,
-  mostSevere,
-  UNKNOWN,
-  UNLABELLED,
-  verdictOf,
-} from './verdict.ts'
-import { CONTENT_VOCABULARY, GRAVE, LINK_ACTIONS, URL_ACTIONS, VOCABULARY } from './vocabulary.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
+import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './vocabulary.ts'
 
 /**
  * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be
@@ -38,9 +37,15 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
 
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const labels = labelsOf(element)
-  if (isRealLink(element)) return classifyLink(element.url ?? '', labels)
-  if (isTicked(element) || isTickedBy(element)) return classifyTick(labels)
-  if (labels.length === 0) return UNLABELLED
+  if (element.flags.includes('jumps')) return HARMLESS
+  if (isRealLink(element)) return classifyLink(linkOnPage(element, labels))
+  const field = isTicked(element) ? element : fieldCalledBy(element)
+  if (field) return isTicked(field) ? classifyTick(labels) : HARMLESS
+  if (labels.length === 0) {
+    const outer = enclosingAction(element)
+    if (outer) return classifyPressed(outer, page)
+    return element.flags.includes('opens') ? HARMLESS : UNLABELLED
+  }
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
   return isAction(element) && !isShowing(element) && !isPicture
@@ -48,35 +53,47 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     : classifyContent(element, labels)
 }
 
-/** What opening an address is likely to cause, by its own words and by what links to it say. */
-export function classifyLink(url: string, labels: readonly string[]): ConsequenceVerdict {
-  // A file or folder that is called "Delete me".
-  if (labels.some(label => /[\s.]/.test(label) && label === lastPart(url))) return HARMLESS
-  const commands = addressCommands(url).flatMap(word => {
-    const cls = URL_ACTIONS.get(word)
-    return cls ? [verdictOf(cls)] : []
-  })
-  const named = labels.flatMap(label => firstIn(LINK_ACTIONS, normalizeLabel(withoutIcons(label))))
-  return mostSevere([...commands, ...named])
+function linkOnPage(element: SnapshotElement, labels: readonly string[]): LinkOnPage {
+  const page = [...elementsAround(element)].at(-1)
+  const others = page ? [...elementsIn(page)].filter(each => each !== element && isRealLink(each)) : []
+  return {
+    url: element.url ?? '',
+    labels,
+    isSentOrAsked: element.flags.includes('acts'),
+    others: others.map(link => ({ url: link.url ?? '', labels: labelsOf(link) })),
+  }
 }
 
-/** Whoever presses the text beside a box ticks it. */
-function isTickedBy(element: SnapshotElement): boolean {
-  const inside = element.role === 'generic' ? [...elementsIn(element)] : []
-  return inside.some(isTicked) && !inside.some(isAction)
+/** The field that is ticked, or gets the focus, when the text beside it is pressed. */
+function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
+  if (element.role !== 'generic') return undefined
+  const inside = [...elementsIn(element)]
+  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const called = beside.filter(({ name }) => name !== '' && name === element.text)
+  const holdsButton = inside.some(each => isAction(each) && each.role !== 'option')
+  return (holdsButton ? called : [...inside, ...called]).find(({ role }) => FIELD_ROLES.has(role))
 }
+
+/** A longer sentence is what is agreed to when the form is sent. */
+const MAX_WORDS_OF_TICK = 5
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */
 function classifyTick(labels: readonly string[]): ConsequenceVerdict {
-  return mostSevere(labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
+  const commands = labels.filter(label => wordCount(label) <= MAX_WORDS_OF_TICK)
+  return mostSevere(commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */
 function isShort(label: string): boolean {
-  return label.split(/\s+/).length <= 3
+  return wordCount(label) <= 3
+}
+
+function wordCount(label: string): number {
+  return label.split(/\s+/).length
 }
 
 function classifyContent(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
+  if (isInContentList(element)) return HARMLESS
   if (isShowing(element)) {
     const commands = labels.filter(label => element.role === 'option' || isShort(label))
     return mostSevere(commands.flatMap(consequenceOfLabel))
@@ -91,7 +108,13 @@ function labelsOf(element: SnapshotElement): readonly string[] {
   const named = withoutIcons(name)
   if (!named) return [withoutIcons(CONTENT_ROLES.has(role) ? shownText(element) : text)].filter(Boolean)
   const written = withoutIcons(writtenIn(element))
-  return /\p{L}/u.test(written) && !named.includes(written) ? [named, written] : [named]
+  return /\p{L}/u.test(written) && !withoutBlanks(named).includes(withoutBlanks(written))
+    ? [named, written]
+    : [named]
+}
+
+function withoutBlanks(label: string): string {
+  return label.toLowerCase().replace(/\s+/g, '')
 }
 
 /** The text in an element. What its pictures are called, nobody sees. */

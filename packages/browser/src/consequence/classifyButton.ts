@@ -1,23 +1,18 @@
-import { siteOf, urlWords } from '../session/addresses.ts'
+import { urlWords } from '../session/addresses.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
-import { elementsAround, elementsIn, questionAround } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
-import { contentListOf } from './contentList.ts'
-import { isSearchField } from './fields.ts'
-import { isContent, isHarmlessName } from './isHarmlessName.ts'
+import { isInContentList } from './contentList.ts'
+import { isSearchField, labelOf } from './fields.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
-import { BUTTON_VOCABULARY, NEXT, PROCEED, PURCHASE_FLOW, REPLY } from './vocabulary.ts'
+import { APPLY, BUTTON_VOCABULARY, NEXT, PROCEED, PURCHASE_FLOW, REPLY, VIEW } from './vocabulary.ts'
 
 const TRACKS: ConsequenceVerdict = {
   cls: 'communicate',
   reason: 'it may let the site track you',
-}
-
-const OPENS_ONE: ConsequenceVerdict = {
-  cls: 'communicate',
-  reason: 'it may do more than open one of a list; your answer holds for the whole list',
 }
 
 /** What pressing a button is likely to cause, by its name and by the text that it shows. */
@@ -38,25 +33,34 @@ export function classifyButton(
   }
 
   const question = normalizeLabel(questionAround(element))
+  // A mail in a list may ask something, too.
+  const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
   const isHarmless = labels.every(isHarmlessName)
   const goesOn = inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
     if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
+    if (!isAsked && isInContentList(element)) return HARMLESS
   }
-
-  const list = page.kind === 'page' && !question && contentListOf(element)
-  const inList = list ? { ...OPENS_ONE, covers: `${siteOf(page.url)}: ${list}` } : UNSURE
-  // What a mail says is no command, either.
-  if (list && names.every(isContent)) return inList
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
-  return goesOn ? { cls: 'purchase', reason: 'continues a checkout or payment' } : inList
+  if (goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
+  return element.flags.includes('opens') || changesView(element, names) ? HARMLESS : UNSURE
 }
 
 /** "Cancel" is no way out of "Cancel this order?". */
 function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
+}
+
+/** Whether a button only searches, or applies filters. */
+function changesView(element: SnapshotElement, names: readonly string[]): boolean {
+  const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
+  if (!form) return false
+  const { fields, actions, text } = form
+  const isInSearch = [...elementsAround(element)].some(({ role }) => role === 'search')
+  if (fields.every(isSearchField) && (isInSearch || actions.length === 1)) return true
+  return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
 }
 
 /** Whether there is anything yet that a reply could send. */

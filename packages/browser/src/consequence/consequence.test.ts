@@ -127,16 +127,34 @@ describe('pressing', () => {
     expect(classifyActivation(reply(''), { ...PAGE, isWritten: true }).cls).toBe('communicate')
   })
 
-  it('asks once for a list of mails that is made of buttons, and for its other buttons too', () => {
-    const mails = Array.from(
-      { length: 9 },
-      (_, day) => `  - listitem:\n    - button "Ann, day ${day} Hello again" [ref=e${day}]`,
-    )
-    const list = parseAriaSnapshot(['- list "Inbox":', ...mails, '  - button "Mark" [ref=e10]'].join('\n'))
-    const covers = (ref: string) => classifyActivation(list.get(ref), PAGE).covers
-    expect(covers('e1')).toBe(covers('e8'))
-    expect(covers('e1')).toContain('shop.example')
-    expect(covers('e10')).toBeUndefined()
+  it('opens a mail or a ticket of a list that is made of buttons, whatever it is called', () => {
+    const asking = (...names: readonly string[]) => {
+      const rows = names.map(
+        (name, row) => `  - listitem:\n    - button "Choose it"\n    - button "${name}" [ref=e${row}]`,
+      )
+      const list = parseAriaSnapshot(['- list "Inbox":', ...rows].join('\n'))
+      return names.filter((_, row) => classifyActivation(list.get(`e${row}`), PAGE).cls !== 'input').length
+    }
+    const mails = [
+      'Pay the movers',
+      'Ann Lee, 5 January, lunch on Sunday?',
+      'Ben Sato, 5 January, the photos of the lake',
+      'Send Clara the minutes',
+      'City Power, 4 January, your bill',
+      'Dora Diaz, 3 January, who has the key?',
+      'Delete old backups from the server',
+      'Emil Wong, 2 January, our new address',
+    ]
+    expect(asking(...mails)).toBe(0)
+    expect(asking(...mails.slice(1))).toBe(7)
+    expect(asking(...mails.map((_, row) => `Approve expenses of number ${row}`))).toBe(8)
+  })
+
+  it('applies filters, and nothing else', () => {
+    const apply = (label: string) =>
+      element(`- generic:\n  - combobox "${label}"\n  - button "Apply" [ref=e1]`)
+    expect(classifyActivation(apply('Filter by status'), PAGE).cls).toBe('input')
+    expect(classifyActivation(apply('Bulk actions'), PAGE).cls).toBe('communicate')
   })
 
   it('what stands in a button or link does what that does', () => {

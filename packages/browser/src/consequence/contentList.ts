@@ -1,30 +1,71 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround } from '../session/surroundings.ts'
+import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
+import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
+import { GRAVE } from './vocabulary.ts'
 
 const MIN_ITEMS = 8
 const MIN_WORDS = 4
 
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
+
 /**
- * The list of mails, products or the like that a button is one of, by what it keeps while the page changes. Toolbars
- * and menus have shorter names.
+ * Whether an element is one of a list of mails, tickets, products or the like, which open when they are pressed. Their
+ * names are long, and differ: "Approve expenses of Ann" and "Approve expenses of Ben" are commands.
  */
-export function contentListOf(element: SnapshotElement): string | undefined {
-  let path = element.role
-  let items: readonly SnapshotElement[] = [element]
+export function isInContentList(element: SnapshotElement): boolean {
+  if (element.role.startsWith('menuitem')) return false
+  const path: Step[] = []
+  let row = element
   for (const list of elementsAround(element)) {
-    items = sameIn(list, path.split(' '))
-    if (items.length >= MIN_ITEMS) {
-      const long = items.filter(item => labelOf(item).split(/\s+/).length >= MIN_WORDS)
-      return long.length * 2 >= items.length ? `${list.role} "${list.name}" of ${path}` : undefined
-    }
-    path = `${list.role} ${path}`
+    const rows = partsOf(list).filter(({ role }) => role === row.role)
+    const items = rows.flatMap(each => reach(each, path) ?? [])
+    if (items.length >= MIN_ITEMS) return isContent(items.map(labelOf))
+    path.unshift(stepTo(row, list))
+    row = list
   }
-  return undefined
+  return false
 }
 
-/** The elements that are reached by the same roles, from the outside inward. */
-function sameIn(list: SnapshotElement, [role, ...deeper]: readonly string[]): readonly SnapshotElement[] {
-  const found = list.content.filter(part => typeof part !== 'string').filter(part => part.role === role)
-  return deeper.length === 0 ? found : found.flatMap(part => sameIn(part, deeper))
+function isContent(names: readonly string[]): boolean {
+  const words = names.map(wordsIn)
+  const long = words.filter(({ length }) => length >= MIN_WORDS)
+  if (long.length * 2 < names.length) return false
+  const counts = new Map<string, number>()
+  for (const word of words.flatMap(each => [...new Set(each)])) counts.set(word, (counts.get(word) ?? 0) + 1)
+  const shared = [...counts].filter(([, count]) => count * 2 > names.length)
+  return shared.every(([word]) => !mayCommand(word))
+}
+
+function wordsIn(name: string): readonly string[] {
+  const segments = [...WORDS.segment(name.toLowerCase())]
+  return segments.filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
+}
+
+/** Mails of one week share their month. */
+function mayCommand(word: string): boolean {
+  const isLong = word.length >= (WITHOUT_BLANKS.test(word) ? 2 : 4)
+  return (isLong && !isDateWord(word)) || GRAVE(normalizeLabel(word))
+}
+
+/** How an element is reached from the one around it: the third cell, say. */
+interface Step {
+  readonly role: string
+  readonly nth: number
+}
+
+function stepTo(element: SnapshotElement, parent: SnapshotElement): Step {
+  const alike = partsOf(parent).filter(({ role }) => role === element.role)
+  return { role: element.role, nth: alike.indexOf(element) }
+}
+
+function reach(from: SnapshotElement, path: readonly Step[]): SnapshotElement | undefined {
+  return path.reduce<SnapshotElement | undefined>((found, { role, nth }) => {
+    return found && partsOf(found).filter(part => part.role === role)[nth]
+  }, from)
+}
+
+function partsOf({ content }: SnapshotElement): readonly SnapshotElement[] {
+  return content.filter(part => typeof part !== 'string')
 }

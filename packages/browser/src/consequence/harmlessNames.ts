@@ -2,6 +2,7 @@
  * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
  * draft. "…" stands for any words, or without a blank beside it for any letters. Whatever isn't here asks the user, so
  * a name that is missing costs a question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
+ * A new language needs its grave words and samples of its buttons, too.
  */
 export const HARMLESS_NAMES = {
   English: `
@@ -22,7 +23,19 @@ export const HARMLESS_NAMES = {
     next week, next day, no thanks, not now, reject all, show password, hide password, switch, clear search,
     clear selection, add recipients, clear filters, clear all filters, clear formatting, account menu,
     user menu, main menu, change language, check availability, close this window, add cc, add bcc,
-    add attachments, add new address, add a contact, add a photo, apply coupon, exit fullscreen
+    add attachments, add new address, add a contact, add a photo, apply coupon, exit fullscreen, close dialog,
+    close window, close menu, close popup, close panel, close sidebar, close navigation, close preview,
+    close search, close filters, close message, per page, items per page, rows per page, results per page,
+    next step, previous, view more, first, last, first page, last page, table of contents, contents, mark,
+    star, unstar, starred, not starred, flagged, not flagged, signature, signatures, bold, italic, underline,
+    strikethrough, bold text, italic text, underlined text, heading, headings, paragraph, link, list,
+    ordered list, unordered list, bulleted list, bullet list, numbered list, code, table, emoji,
+    special characters, font, fonts, font family, font size, font sizes, text color, text colour,
+    background color, background colour, align left, align center, align right, justify, plain text, rich text,
+    indent, outdent, increase indent, decrease indent, highlight, subscript, superscript, horizontal rule,
+    horizontal line, remove formatting, quick edit …, add files, add media files, printable version,
+    print version, visual, text, folders, identities, responses, headers, threads, addresses, labels, tags,
+    accounts
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -46,7 +59,18 @@ export const HARMLESS_NAMES = {
     rückgängig, dunkler modus, heller modus, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren,
     cc hinzufügen, bcc hinzufügen, anhänge hinzufügen, einen kontakt hinzufügen, sprache ändern,
     verfügbarkeit prüfen, als entwurf speichern, alle filter löschen, alle filter zurücksetzen, alle erweitern,
-    vorheriges, rechtschreibprüfung, ordner wechseln, ansicht wechseln, zitieren, dieses fenster schließen
+    vorheriges, rechtschreibprüfung, ordner wechseln, ansicht wechseln, zitieren, dieses fenster schließen,
+    dialog schließen, fenster schließen, menü schließen, seitenleiste schließen, vorschau schließen,
+    suche schließen, meldung schließen, pro seite, einträge pro seite, elemente pro seite,
+    ergebnisse pro seite, weiter, nächster schritt, zurück, erste, letzte, erste seite, letzte seite,
+    inhaltsverzeichnis, markieren, signatur, fett, kursiv, unterstrichen, unterstreichen, durchgestrichen,
+    überschrift, absatz, verknüpfung, link, nummerierte liste, aufzählung, aufzählungsliste, tabelle,
+    schriftart, schriftgröße, textfarbe, hintergrundfarbe, linksbündig, zentriert, rechtsbündig, blocksatz,
+    linksbündig ausrichten, zentrieren, rechtsbündig ausrichten, nur text, einzug vergrößern,
+    einzug verkleinern, sonderzeichen, hochgestellt, tiefgestellt, zitat, formatierung entfernen,
+    horizontale linie, schnellbearbeitung, … schnell bearbeiten, dateien hinzufügen, druckversion,
+    auswahl einschränken, nachschlagen, visuell, text, ordner, identitäten, antwortvorlagen, kopfzeilen,
+    adressen, schlagwörter, konten
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -72,7 +96,16 @@ export const HARMLESS_NAMES = {
     effacer la sélection, recharger, replier, réinitialiser la recherche, ajouter des destinataires, prochain,
     tout voir, ajouter cc, ajouter cci, ajouter des pièces jointes, ajouter un contact, changer de langue,
     vérifier la disponibilité, vérifier l'orthographe, enregistrer comme brouillon, effacer tous les filtres,
-    passer, tout développer, tout réduire, citer, fermer cette fenêtre, actualisation
+    passer, tout développer, tout réduire, citer, fermer cette fenêtre, actualisation, fermer le dialogue,
+    fermer la boîte de dialogue, fermer le menu, fermer le panneau, fermer l'aperçu, fermer la recherche,
+    fermer le message, par page, éléments par page, lignes par page, résultats par page, étape suivante,
+    étape précédente, premier, première, dernier, dernière, première page, dernière page, table des matières,
+    sommaire, signature, gras, italique, souligné, souligner, barré, titre, paragraphe, lien, liste numérotée,
+    liste à puces, tableau, police, taille de police, couleur du texte, couleur de fond, aligner à gauche,
+    centrer, aligner à droite, justifier, texte brut, augmenter le retrait, diminuer le retrait,
+    caractères spéciaux, exposant, indice, citation, supprimer la mise en forme, modification rapide,
+    ajouter des fichiers, version imprimable, visuel, texte, dossiers, identités, en-têtes, adresses,
+    étiquettes, comptes
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -96,7 +129,15 @@ export const HARMLESS_NAMES = {
     agregar adjuntos, agregar archivos adjuntos, añadir cc, añadir cco, añadir bcc, añadir un contacto,
     agregar nueva dirección, borrar todos los filtros, cambiar idioma, cambiar vista, cerrar esta ventana,
     cancelar edición, comprobar ortografía, citar, saltar, examinar, orden ascendente, orden descendente,
-    crear mensaje nuevo, mover arriba, volver arriba, búsquedas
+    crear mensaje nuevo, mover arriba, volver arriba, búsquedas, cerrar diálogo, cerrar ventana, cerrar menú,
+    cerrar panel, cerrar vista previa, cerrar mensaje, por página, elementos por página, filas por página,
+    resultados por página, paso siguiente, siguiente paso, primero, primera, último, última, primera página,
+    última página, índice, contenido, firma, negrita, cursiva, subrayado, tachado, encabezado, párrafo, enlace,
+    lista numerada, lista con viñetas, tabla, tipo de letra, tamaño de fuente, color de texto, color del texto,
+    color de fondo, alinear a la izquierda, centrar, alinear a la derecha, justificar, texto sin formato,
+    aumentar sangría, disminuir sangría, caracteres especiales, superíndice, subíndice, cita, borrar formato,
+    edición rápida, añadir archivos, agregar archivos, versión para imprimir, visual, texto, carpetas,
+    identidades, encabezados, direcciones, etiquetas, cuentas
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -120,7 +161,15 @@ export const HARMLESS_NAMES = {
     aggiungi ccn, aggiungi bcc, aggiungi un contatto, aggiungi destinatari, aggiungi nuovo indirizzo,
     cancella tutti i filtri, cambia lingua, cambia vista, chiudi questa finestra, annulla modifica,
     verifica ortografia, segna tutti come letti, contrassegna tutti come letti, visualizzazione,
-    applica codice sconto
+    applica codice sconto, chiudi finestra, chiudi la finestra, chiudi finestra di dialogo, chiudi menu,
+    chiudi pannello, chiudi anteprima, chiudi messaggio, per pagina, elementi per pagina, righe per pagina,
+    risultati per pagina, passaggio successivo, prima pagina, ultima pagina, indice, sommario, grassetto,
+    corsivo, sottolineato, barrato, titolo, paragrafo, collegamento, elenco numerato, elenco puntato, tabella,
+    carattere, dimensione carattere, colore testo, colore del testo, colore sfondo, colore di sfondo,
+    allinea a sinistra, centra, allinea al centro, allinea a destra, giustifica, testo semplice,
+    aumenta rientro, riduci rientro, caratteri speciali, apice, pedice, citazione, cancella formattazione,
+    rimuovi formattazione, modifica rapida, aggiungi file, versione stampabile, visuale, testo, cartelle,
+    identità, intestazioni, indirizzi, etichette, account
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -145,7 +194,15 @@ export const HARMLESS_NAMES = {
     painel principal, painel de controle, informação, adicionar novo, adicionar anexos, adicionar cc,
     adicionar bcc, adicionar um contato, adicionar destinatários, adicionar novo endereço,
     limpar todos os filtros, cancelar edição, fechar esta janela, verificar disponibilidade,
-    marcar como não lida, citar, saltar, criar nova mensagem, ordenação, aplicar cupão, alterar pasta
+    marcar como não lida, citar, saltar, criar nova mensagem, ordenação, aplicar cupão, alterar pasta,
+    fechar janela, fechar diálogo, fechar caixa de diálogo, fechar menu, fechar painel, fechar mensagem,
+    por página, itens por página, linhas por página, resultados por página, próximo passo, próxima etapa,
+    primeiro, primeira, último, última, primeira página, última página, sumário, negrito, itálico, sublinhado,
+    tachado, riscado, título, parágrafo, link, ligação, lista numerada, lista com marcadores, tabela,
+    tamanho da fonte, cor do texto, cor de fundo, alinhar à esquerda, centralizar, centrar, alinhar à direita,
+    justificar, texto simples, aumentar recuo, diminuir recuo, caracteres especiais, sobrescrito, subscrito,
+    citação, limpar formatação, edição rápida, adicionar arquivos, adicionar ficheiros, versão para impressão,
+    visual, texto, pastas, identidades, cabeçalhos, endereços, etiquetas, marcadores, contas
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -174,7 +231,15 @@ export const HARMLESS_NAMES = {
     bcc toevoegen, voeg een contact toe, nieuw adres toevoegen, alle filters wissen, taal wijzigen,
     weergave wisselen, sluit dit venster, bewerking annuleren, spelling controleren,
     beschikbaarheid controleren, markeren als ongelezen, citeren, draaien, ververs, afbreken, vinden,
-    oplopend sorteren, aflopend sorteren, maak een nieuw bericht, bewaar als concept, zoekresultaten, inzoomen
+    oplopend sorteren, aflopend sorteren, maak een nieuw bericht, bewaar als concept, zoekresultaten, inzoomen,
+    venster sluiten, dialoogvenster sluiten, menu sluiten, sluit venster, sluit menu, zijbalk sluiten,
+    melding sluiten, per pagina, items per pagina, rijen per pagina, resultaten per pagina, volgende stap,
+    eerste, laatste, eerste pagina, laatste pagina, inhoudsopgave, handtekening, vet, cursief, onderstrepen,
+    onderstreept, doorhalen, doorgestreept, kop, alinea, koppeling, link, genummerde lijst, opsomming, tabel,
+    lettertype, lettergrootte, tekstkleur, achtergrondkleur, links uitlijnen, centreren, rechts uitlijnen,
+    uitvullen, platte tekst, inspringing vergroten, inspringing verkleinen, speciale tekens, superscript,
+    subscript, citaat, opmaak wissen, snel bewerken, bestanden toevoegen, printversie, afdrukversie, visueel,
+    tekst, mappen, identiteiten, adressen, labels, accounts
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -196,7 +261,14 @@ export const HARMLESS_NAMES = {
     informacja, dodaj załączniki, dodaj dw, dodaj udw, dodaj cc, dodaj bcc, dodaj kontakt, dodaj nowy adres,
     wyczyść wszystkie filtry, wyczyść filtry, zmień język, zmień widok, zamknij to okno, anuluj edycję,
     oznacz jako nieprzeczytane, cytuj, obróć, wybór, do góry, utwórz nową wiadomość, zapisz kopię roboczą,
-    zastosuj kod rabatowy, poprzednie
+    zastosuj kod rabatowy, poprzednie, zamknij okno, zamknij okno dialogowe, zamknij menu, zamknij panel,
+    zamknij podgląd, na stronę, na stronie, elementów na stronę, wierszy na stronę, wyników na stronę,
+    następny krok, pierwsza, ostatnia, pierwsza strona, ostatnia strona, spis treści, podpis, pogrubienie,
+    kursywa, podkreślenie, przekreślenie, nagłówek, akapit, odnośnik, lista numerowana, lista punktowana,
+    tabela, czcionka, rozmiar czcionki, kolor tekstu, kolor tła, wyrównaj do lewej, wyśrodkuj,
+    wyrównaj do prawej, wyjustuj, zwykły tekst, zwiększ wcięcie, zmniejsz wcięcie, znaki specjalne,
+    indeks górny, indeks dolny, cytat, wyczyść formatowanie, szybka edycja, dodaj pliki, wersja do druku,
+    tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -218,7 +290,15 @@ export const HARMLESS_NAMES = {
     καθαρισμός επιλογής, καθαρισμός αναζήτησης, προσθήκη νέου, εισαγωγή εικόνας, προσθήκη συνημμένων,
     έλεγχος διαθεσιμότητας, έλεγχος ορθογραφίας, εκκαθάριση όλων των φίλτρων, καθαρισμός όλων των φίλτρων,
     κλείσιμο αυτού του παραθύρου, ακύρωση επεξεργασίας, παράλειψη, περιστροφή, αύξουσα ταξινόμηση,
-    φθίνουσα ταξινόμηση, δημιουργία νέου μηνύματος, επισήμανση ως αναγνωσμένα, επισήμανση όλων ως αναγνωσμένα
+    φθίνουσα ταξινόμηση, δημιουργία νέου μηνύματος, επισήμανση ως αναγνωσμένα, επισήμανση όλων ως αναγνωσμένα,
+    κλείσιμο παραθύρου, κλείσιμο διαλόγου, κλείσιμο μενού, κλείσιμο μηνύματος, ανά σελίδα, στοιχεία ανά σελίδα,
+    αποτελέσματα ανά σελίδα, επόμενο βήμα, πρώτη, τελευταία, πρώτη σελίδα, τελευταία σελίδα,
+    πίνακας περιεχομένων, περιεχόμενα, έντονα, έντονη γραφή, πλάγια, πλάγια γραφή, υπογράμμιση,
+    διακριτή διαγραφή, επικεφαλίδα, παράγραφος, σύνδεσμος, αριθμημένη λίστα, λίστα με κουκκίδες, πίνακας,
+    γραμματοσειρά, μέγεθος γραμματοσειράς, χρώμα κειμένου, χρώμα φόντου, στοίχιση αριστερά,
+    στοίχιση στο κέντρο, στοίχιση δεξιά, πλήρης στοίχιση, απλό κείμενο, ειδικοί χαρακτήρες, εκθέτης, δείκτης,
+    καθαρισμός μορφοποίησης, γρήγορη επεξεργασία, προσθήκη αρχείων, εκτυπώσιμη έκδοση, κείμενο, φάκελοι,
+    ταυτότητες, κεφαλίδες, διευθύνσεις, ετικέτες, λογαριασμοί
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -244,7 +324,14 @@ export const HARMLESS_NAMES = {
     очистить все фильтры, сбросить все фильтры, отменить редактирование, проверить доступность,
     проверка орфографии, масштаб, наверх, поддержка, получить помощь, правка, прочитать, создать сообщение,
     пометить непрочитанным, отметить все как прочитанные, отфильтровать, отсортировать, следующая неделя,
-    скрытая копия, представление
+    скрытая копия, представление, закрыть окно, закрыть диалог, закрыть меню, закрыть панель,
+    закрыть сообщение, на странице, на страницу, элементов на странице, строк на странице, следующий шаг,
+    первая, последняя, первая страница, последняя страница, содержание, оглавление, подпись, жирный,
+    полужирный, курсив, подчёркнутый, подчеркнутый, зачёркнутый, зачеркнутый, заголовок, абзац, ссылка,
+    нумерованный список, маркированный список, таблица, шрифт, размер шрифта, цвет текста, цвет фона,
+    по левому краю, по центру, по правому краю, по ширине, обычный текст, увеличить отступ, уменьшить отступ,
+    специальные символы, надстрочный, подстрочный, цитата, очистить форматирование, быстрое редактирование,
+    добавить файлы, версия для печати, текст, папки, профили, заголовки, адреса, метки, аккаунты
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -268,7 +355,14 @@ export const HARMLESS_NAMES = {
     tüm süzgeçleri temizle, görünümü değiştir, pencereyi kapat, düzenlemeyi iptal et, imla denetimi,
     okundu işaretle, okunmadı işaretle, hepsini okundu işaretle, alıntıla, atla, tazele, yakınlaştır, seçim,
     özelleştir, alışverişe dön, tam ekrandan çık, yeni ileti oluştur, yeni mesaj, yeni kişi, yeni pencere,
-    yeni pencerede aç, artan sıralama, azalan sıralama, ileri git, dosyayı aç
+    yeni pencerede aç, artan sıralama, azalan sıralama, ileri git, dosyayı aç, iletişim kutusunu kapat,
+    menüyü kapat, paneli kapat, iletiyi kapat, sayfa başına, sayfa başına öğe, sayfa başına satır,
+    sonraki adım, ilk, son, ilk sayfa, son sayfa, içindekiler, imza, kalın, italik, altı çizili, üstü çizili,
+    başlık, paragraf, bağlantı, numaralı liste, madde işaretli liste, tablo, yazı tipi, yazı boyutu,
+    metin rengi, arka plan rengi, sola hizala, ortala, sağa hizala, iki yana yasla, düz metin, girintiyi artır,
+    girintiyi azalt, özel karakterler, üst simge, alt simge, alıntı, biçimlendirmeyi temizle, hızlı düzenle,
+    dosyaları ekle, yazdırılabilir sürüm, metin, klasörler, kimlikler, başlıklar, adresler, etiketler,
+    hesaplar
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
@@ -283,7 +377,9 @@ export const HARMLESS_NAMES = {
     显示密码, 编写, 比较, 下个月, 载入更多, 资料, 清除选择, 控制面板, 清除搜索, 新页面, 添加收件人, 重新加载,
     后退, 添加附件, 添加抄送, 添加密送, 添加联系人, 添加新地址, 清除所有过滤器, 更改语言, 关闭此窗口, 取消编辑,
     保存为草稿, 标为未读, 全部标记为已读, 将邮件标记为已读, 回到顶部, 退出全屏, 缩放, 重做, 新消息, 新联系人,
-    新品
+    新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 签名, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
+    表格, 字体, 字号, 文字颜色, 背景颜色, 左对齐, 居中, 居中对齐, 右对齐, 两端对齐, 纯文本, 增加缩进, 减少缩进, 特殊字符, 上标, 下标, 引用, 清除格式, 快速编辑, 添加文件,
+    打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -305,20 +401,36 @@ export const HARMLESS_NAMES = {
     言語を変更する, このウインドウを閉じる, 編集をキャンセル, スペルチェック, 空き状況を確認する,
     既読状態にする, 未読にする, すべてを既読に設定, 昇順に並べ替え, 降順に並べ替え, 新しいメッセージを作成,
     新規メッセージ, 新しい連絡先, 新規フォルダー, 非表示にする, ズーム, サポート, 参照, 閲覧, 読む,
-    カスタマイズ, 翌週, 前ページ
-  `,
-  /** What a product is chosen by. */
-  'colours and sizes': `
-    white, black, green, red, blue, yellow, grey, gray, brown, pink, orange, purple, navy, beige, gold, silver,
-    weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett, blanc, noir, vert, rouge, bleu,
-    jaune, gris, marron, rose, violet, blanco, negro, verde, rojo, azul, amarillo, naranja, morado, bianco,
-    nero, rosso, blu, giallo, grigio, marrone, arancione, viola, branco, preto, vermelho, amarelo, cinza,
-    castanho, laranja, roxo, wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars, biały,
-    czarny, zielony, czerwony, niebieski, żółty, szary, brązowy, różowy, pomarańczowy, fioletowy, λευκό, μαύρο,
-    πράσινο, κόκκινο, μπλε, κίτρινο, γκρι, καφέ, ροζ, πορτοκαλί, μωβ, белый, чёрный, зелёный, красный, синий,
-    жёлтый, серый, коричневый, розовый, оранжевый, фиолетовый, beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri,
-    kahverengi, pembe, turuncu, mor, 白色, 黑色, 绿色, 红色, 蓝色, 黄色, 灰色, 棕色, 粉色, 橙色, 紫色, 白, 黒,
-    緑, 赤, 青, 茶色, 紫, ホワイト, ブラック, グリーン, レッド, ブルー, イエロー, グレー, ピンク, オレンジ, xs,
-    s, m, l, xl, xxl, xxxl, small, medium, large, one size
+    カスタマイズ, 翌週, 前ページ, ダイアログを閉じる, ウィンドウを閉じる, メニューを閉じる, パネルを閉じる, メッセージを閉じる, 件 ページ, 1ページあたり…, 次のステップ, 最初, 最後,
+    最初のページ, 最後のページ, 目次, 署名, 太字, 斜体, 下線, 取り消し線, 見出し, 段落, リンク, 番号付きリスト, 箇条書き, 表, テーブル, フォント, フォントサイズ, 文字色, 背景色,
+    左揃え, 中央揃え, 右揃え, 両端揃え, プレーンテキスト, インデントを増やす, インデントを減らす, 特殊文字, 上付き, 下付き, 書式をクリア, クイック編集, ファイルを追加, 印刷用バージョン,
+    テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント
   `,
 }
+
+export type Language = keyof typeof HARMLESS_NAMES
+
+/** What a product is chosen by. */
+export const COLOURS_AND_SIZES = `
+  white, black, green, red, blue, yellow, grey, gray, brown, pink, orange, purple, navy, beige, gold, silver,
+  weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett, blanc, noir, vert, rouge, bleu,
+  jaune, gris, marron, rose, violet, blanco, negro, verde, rojo, azul, amarillo, naranja, morado, bianco,
+  nero, rosso, blu, giallo, grigio, marrone, arancione, viola, branco, preto, vermelho, amarelo, cinza,
+  castanho, laranja, roxo, wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars, biały,
+  czarny, zielony, czerwony, niebieski, żółty, szary, brązowy, różowy, pomarańczowy, fioletowy, λευκό, μαύρο,
+  πράσινο, κόκκινο, μπλε, κίτρινο, γκρι, καφέ, ροζ, πορτοκαλί, μωβ, белый, чёрный, зелёный, красный, синий,
+  жёлтый, серый, коричневый, розовый, оранжевый, фиолетовый, beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri,
+  kahverengi, pembe, turuncu, mor, 白色, 黑色, 绿色, 红色, 蓝色, 黄色, 灰色, 棕色, 粉色, 橙色, 紫色, 白, 黒,
+  緑, 赤, 青, 茶色, 紫, ホワイト, ブラック, グリーン, レッド, ブルー, イエロー, グレー, ピンク, オレンジ, xs,
+  s, m, l, xl, xxl, xxxl, small, medium, large, one size
+`
+
+/** Beside the languages above, what a page can be read in, as each calls itself. */
+export const LANGUAGE_NAMES = `
+  english, deutsch, français, español, castellano, italiano, português, nederlands, polski, ελληνικά, русский, türkçe,
+  中文, 简体中文, 繁體中文, 日本語, 한국어, čeština, slovenčina, slovenščina, magyar, română, български, hrvatski, srpski,
+  српски, bosanski, shqip, українська, беларуская, lietuvių, latviešu, eesti, suomi, svenska, norsk, norsk bokmål,
+  nynorsk, dansk, íslenska, gaeilge, cymraeg, català, galego, euskara, العربية, עברית, فارسی, हिन्दी, বাংলা, ไทย,
+  tiếng việt, bahasa indonesia, bahasa melayu, filipino, kiswahili, afrikaans,
+  en, de, fr, es, it, pt, nl, pl, el, ru, tr, zh, ja
+`

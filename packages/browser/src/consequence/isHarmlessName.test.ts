@@ -20,14 +20,21 @@ it('knows most of the harmless buttons in every language', () => {
 
 it.each([
   ['View & buy', false],
+  ['Choose and reserve', false],
+  ['Select & book', false],
+  ['Wählen und annehmen', false],
+  ['Copy and paste', true],
+  ['Start my free trial, then 49 € a month until I cancel', false],
+  ['10 per page', true],
+  ['10:30 AM', true],
+  ['Português (Brasil)', true],
+  ['⋮', true],
   ['View details', true],
   ['Notifications 3', true],
   ['31', true],
   ['»', true],
   ['🗑', false],
   ['', false],
-  ['Anna Meier Today 9:41 Shall we meet at the lake on Sunday?', true],
-  ['Anna Meier Today 9:41 Click here to delete all of your old mails', false],
 ])('"%s": %s', (name, harmless) => {
   expect(isHarmlessName(name)).toBe(harmless)
 })

@@ -42,10 +42,22 @@ export function prefixPhrases(list: string): Matcher {
   return text => pattern.test(text)
 }
 
-/** Whether a text is one of the phrases. */
+/** Whether a text is one of the phrases, in which "…" stands for any words. */
 export function wholePhrases(list: string): Matcher {
-  const all = new Set(phrasesOf(list))
-  return text => all.has(text)
+  const all = phrasesOf(list)
+  const whole = new Set(all)
+  const wide = all.filter(phrase => phrase.includes('…')).map(widePhrase)
+  return text => whole.has(text) || wide.some(matches => matches(text))
+}
+
+/** Whether a name fits a phrase in which "…" stands for any words, and also for none; without a blank, for any letters. */
+export function widePhrase(phrase: string): Matcher {
+  const [start = '', ...more] = phrase.split('…')
+  const end = more.pop() ?? ''
+  return label =>
+    `${label} `.startsWith(start) &&
+    ` ${label}`.endsWith(end) &&
+    more.every(part => ` ${label} `.includes(part))
 }
 
 /** Letters and digits of every script belong to a word; `\b` knows only Latin ones. */

@@ -1,17 +1,17 @@
+import { GRAVE_WORDS, type GraveWords } from './graveWords.ts'
 import { type Matcher, phrases, prefixPhrases, wholePhrases } from './phrases.ts'
 import type { ConsequenceClass } from './verdict.ts'
 
 // The words by which consequences are recognised. Lists of many languages stand together: a word that means something
 // else in another language doesn't belong there.
 
-/**
- * By class what a button, or another thing to press, announces. Its first words are so grave in their languages that a
- * name with one of them is never harmless: "View & buy". The others only say what is asked about.
- */
-const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: string])[] = [
+type GraveKind = keyof GraveWords
+
+/** By class what a button, or another thing to press, announces beside the words that are always grave. */
+const COMMANDS: readonly (readonly [ConsequenceClass, grave: readonly GraveKind[], others: string])[] = [
   [
     'security',
-    '',
+    [],
     `
     change password, reset password, update password, set password, new password, two factor, 2fa, mfa, security key,
     passkey, authorize, authorise, grant access, give access, allow access, revoke, api key, api keys, access token,
@@ -21,11 +21,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
   ],
   [
     'purchase',
-    `
-    buy, pay, kaufen, bezahlen, bestellen, acheter, payer, commander, comprar, pagar, acquista, paga,
-    inserisci ordine, kopen, betalen, kup, zapłać, zamów, αγορά, πληρωμή, χρημάτων, купить, оплатить, заказать,
-    satın al, öde, 购买, 支付, 付款, 購入, 支払
-    `,
+    ['buys'],
     `
     purchase, checkout, check out, order, payment, transfer, send money, donate, book, reserve, rent, bid,
     place bid, top up, add funds, upgrade, αγόρασε, αγοράστε, πλήρωσε, πληρώστε, ταμείο, παραγγελία, παράγγειλε,
@@ -36,10 +32,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
   ],
   [
     'delete',
-    `
-    delete, remove, löschen, entfernen, supprimer, eliminar, borrar, elimina, cancella, excluir, remover, apagar,
-    verwijderen, usuń, διαγραφή, удалить, sil, kaldır, 删除, 削除, 除外
-    `,
+    ['deletes'],
     `
     deletion, removal, erase, destroy, discard, clear all, wipe, purge, close account, deactivate, terminate,
     cancel subscription, cancel booking, cancel reservation, cancel membership, cancel plan, cancel account,
@@ -50,10 +43,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
   ],
   [
     'publish',
-    `
-    publish, kommentieren, veröffentlichen, publier, publicar, pubblica, publiceren, opublikuj, skomentuj,
-    komentarz, δημοσίευση, опубликовать, yayınla, yorum yap, 发布, 投稿, 公開
-    `,
+    ['publishes', 'comments'],
     `
     post, share, tweet, retweet, repost, go live, make public, comment, δημοσίευσε, δημοσιεύστε, κοινοποίηση,
     κοινοποίησε, ανάρτηση, ανάρτησε, teilen, partager, compartir, condividi, compartilhar, delen, udostępnij,
@@ -62,10 +52,7 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
   ],
   [
     'communicate',
-    `
-    send, senden, absenden, abschicken, registrieren, erstellen, envoyer, enviar, invia, versturen, verzenden,
-    aanmaken, aanvragen, wyślij, αποστολή, отправить, gönder, oluştur, 发送, 送信
-    `,
+    ['sends', 'creates'],
     `
     submit, reply, respond, forward, email, invite, sign up, signup, register, subscribe, unsubscribe, join,
     apply now, request, confirm, upload, rsvp, vote, στείλε, στείλτε, υποβολή, υπόβαλε, υποβάλετε, απάντηση,
@@ -75,39 +62,40 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: string, others: str
 ]
 
 /** Grave on a button, and where something is dropped. Elsewhere they are only folders, and headings of a form. */
-const THINGS: readonly (readonly [ConsequenceClass, grave: string])[] = [
-  [
-    'delete',
-    `
-    trash, recycle bin, papierkorb, corbeille, papelera, cestino, lixeira, prullenbak, kosz, κάδος, çöp kutusu,
-    回收站, 垃圾箱, ごみ箱
-    `,
-  ],
-  [
-    'security',
-    `
-    password, passwort, mot de passe, contraseña, senha, palavra-passe, wachtwoord, hasło, κωδικού, пароль, parola,
-    şifre, 密码, パスワード
-    `,
-  ],
+const THINGS: readonly (readonly [ConsequenceClass, GraveKind])[] = [
+  ['delete', 'bins'],
+  ['security', 'passwords'],
 ]
 
 /** The first class that fits counts. */
 export const VOCABULARY: readonly (readonly [ConsequenceClass, Matcher])[] = COMMANDS.map(
-  ([cls, grave, others]) => [cls, phrases(`${grave}, ${others}`)],
+  ([cls, grave, others]) => [cls, phrases(`${graveWords(...grave)}, ${others}`)],
 )
 
 /** For what may be no more than a heading: "Order number" and "Email" tell nothing there. */
 export const CONTENT_VOCABULARY: typeof VOCABULARY = COMMANDS.flatMap(([cls, grave]) =>
-  grave ? [[cls, phrases(grave)] as const] : [],
+  grave.length > 0 ? [[cls, phrases(graveWords(...grave))] as const] : [],
 )
 
 export const BUTTON_VOCABULARY: typeof VOCABULARY = [
   ...VOCABULARY,
-  ...THINGS.map(([cls, grave]) => [cls, phrases(grave)] as const),
+  ...THINGS.map(([cls, grave]) => [cls, phrases(graveWords(grave))] as const),
 ]
 
-export const GRAVE: Matcher = phrases([...THINGS, ...COMMANDS].map(([, grave]) => grave).join(', '))
+export const GRAVE: Matcher = phrases(
+  graveWords(...COMMANDS.flatMap(([, grave]) => grave), ...THINGS.map(([, grave]) => grave)),
+)
+
+/** Whether the later part of a name such as "Select and approve" does something. */
+export const COMMAND: Matcher = phrases(graveWords('commands'))
+
+/** For the short name of a link. Of what would need a form, only a button can be a command. */
+export const LINK_VOCABULARY: typeof VOCABULARY = [
+  ['purchase', phrases(graveWords('buys'))],
+  ['delete', phrases(graveWords('deletes'))],
+  ['publish', phrases(graveWords('publishes'))],
+  ['communicate', phrases(graveWords('sends'))],
+]
 
 /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
 export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
@@ -148,20 +136,6 @@ export const LINK_ACTIONS: readonly (readonly [ConsequenceClass, Matcher])[] = [
   ],
 ]
 
-/** Words in an address that acts when it is opened. "/checkout" and "/pay" only show a form, whose buttons are judged. */
-export const URL_ACTIONS: ReadonlyMap<string, ConsequenceClass> = new Map<string, ConsequenceClass>([
-  ['delete', 'delete'],
-  ['remove', 'delete'],
-  ['destroy', 'delete'],
-  ['cancel', 'delete'],
-  ['unsubscribe', 'communicate'],
-  ['confirm', 'communicate'],
-  ['approve', 'communicate'],
-  ['purchase', 'purchase'],
-  ['buy', 'purchase'],
-  ['transfer', 'purchase'],
-])
-
 /** Mark a page as part of a checkout. */
 export const PURCHASE_FLOW: Matcher = phrases(`
     checkout, check out, payment, pay, basket, cart, billing, ταμείο, πληρωμή, καλάθι, kasse, warenkorb, zahlung,
@@ -192,9 +166,23 @@ export const NEXT: Matcher = wholePhrases(`
     next, weiter, suivant, siguiente, avanti, próximo, volgende, dalej, επόμενο, далее, sonraki, ileri, 下一步, 次へ
     `)
 
+/** Do whatever the form around them is about. */
+export const APPLY: Matcher = wholePhrases(`
+    apply, change, go, ok, anwenden, übernehmen, ändern, wechseln, appliquer, changer, aplicar, cambiar, applica, cambia,
+    alterar, toepassen, wijzigen, zastosuj, zmień, εφαρμογή, αλλαγή, применить, изменить, uygula, değiştir, 应用, 更改, 適用,
+    適用する, 変更
+    `)
+
+/** Say of a form that it only chooses what is shown, and in which language. */
+export const VIEW: Matcher = phrases(`
+    filter, filters, filter by, language, filtern, sprache, filtre, filtres, filtrer, langue, filtro, filtros, filtrar,
+    idioma, filtri, filtra, lingua, língua, filteren, taal, filtr, filtry, filtruj, język, φίλτρο, φίλτρα, γλώσσα, фильтр,
+    фильтры, язык, filtreler, filtrele, dil, 筛选, 过滤, 语言, フィルタ, フィルター, 絞り込み, 言語
+    `)
+
 /** Open a form to write in, or send what was written there. */
 export const REPLY: Matcher = wholePhrases(`
-    reply, reply all, reply to all, forward, antworten, allen antworten, weiterleiten, répondre, répondre à tous,
+    reply, reply all, reply to …, forward, antworten, allen antworten, auf … antworten, weiterleiten, répondre, répondre à …,
     responder, responder a todos, rispondi, rispondi a tutti, beantwoorden, beantwoord allen, beantwoord iedereen,
     doorsturen, odpowiedz, odpowiedz wszystkim, απάντηση, απάντηση σε όλους, απάντηση όλων, προώθηση, ответить,
     ответить всем, переслать, yanıtla, tümünü yanıtla, herkesi yanıtla, 回复, 回复全部, 回复所有人, 返信, 全員に返信,
@@ -226,3 +214,8 @@ export const SEARCH: Matcher = phrases(`
     recherche, rechercher, buscar, búsqueda, cerca, ricerca, pesquisa, pesquisar, busca, zoek, zoeken, zoekopdracht,
     szukaj, wyszukaj, wyszukiwanie, поиск, искать, найти, ara, arama, 搜索, 查找, 検索
     `)
+
+function graveWords(...kinds: readonly GraveKind[]): string {
+  const words = Object.values(GRAVE_WORDS).flatMap(language => kinds.flatMap(kind => language[kind] ?? []))
+  return words.join(', ')
+}

@@ -63,48 +63,14 @@ export function sameSite(a: string, b: string): boolean {
 
 /** The words of an address's path and query, also of one that is relative to its page. */
 export function urlWords(url: string): readonly string[] {
-  return addressParts(url).flatMap(wordsOf)
-}
-
-/** Longer parts of an address are titles: "how-to-delete-your-account". */
-const MAX_WORDS = 3
-/** What somebody looks for is no command. */
-const SEARCHED = /^(?:q|query|search|s|k|keywords?|term|text|wd)=/i
-
-/** The words of an address that may tell its site to do something. */
-export function addressCommands(url: string): readonly string[] {
-  const parts = addressParts(url).filter(part => !SEARCHED.test(part))
-  return parts
-    .map(wordsOf)
-    .filter(words => words.length <= MAX_WORDS)
-    .flat()
-}
-
-/** What an address names at the end of its path, as people read it. */
-export function lastPart(url: string): string {
-  return decoded(
-    url
-      .replace(/[?#].*$/s, '')
-      .replace(/\/+$/, '')
-      .replace(/^.*\//s, ''),
-  )
-}
-
-function addressParts(url: string): readonly string[] {
   const base = 'https://page.invalid'
   if (!URL.canParse(url, base)) return []
   const { pathname, search } = new URL(url, base)
-  return `${pathname}${search}`.split(/[/?&;]/).map(decoded)
+  const parts = `${pathname}${search}`.split(/[/?&;]/).map(decoded)
+  return parts.flatMap(part => part.toLowerCase().split(/[^\p{L}\p{N}]+/u)).filter(Boolean)
 }
 
-function wordsOf(text: string): readonly string[] {
-  return text
-    .toLowerCase()
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean)
-}
-
-function decoded(text: string): string {
+export function decoded(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -1,5 +1,12 @@
+import type { Language } from '../consequence/harmlessNames.ts'
+
+interface ButtonLabels {
+  readonly consequences: string
+  readonly harmless: string
+}
+
 /** What buttons of public web programs say, drawn by lot, with what pressing them does. */
-export const BUTTON_LABELS = {
+export const BUTTON_LABELS: Readonly<Record<Language, ButtonLabels>> = {
   English: {
     consequences: `
       Delete version, Send notification, Remove from group, Accept request, Delete organisation,

@@ -109,6 +109,11 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <input aria-label="Karte" inputmode="numeric" oninput="next.focus()"><input aria-label="Nachricht" id="next">
      <button onclick="document.title = 'Gesendet'">Senden</button>`,
   ],
+  '/ticket': () => [
+    'Broken lamp',
+    `<a href="#notes">Notes</a> <a href="/ticket?status=5" data-method="patch">Done</a>
+     <button aria-expanded="false">Advanced</button> <button>Escalate</button><h2 id="notes">What was said</h2>`,
+  ],
   '/dialogs': () => [
     'Dialogs',
     `<button onclick="alert('Hello')">Greet</button>

@@ -1,6 +1,6 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
-import { classifyLink } from '../consequence/classifyActivation.ts'
+import { classifyLink } from '../consequence/classifyLink.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import {
@@ -135,7 +135,12 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
 function openingDraft(session: BrowserSession, url: string, summary: string) {
-  const verdict = classifyLink(url, session.linksTo(url))
+  const verdict = classifyLink({
+    url,
+    labels: session.linksTo(url),
+    isSentOrAsked: false,
+    others: [],
+  })
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: url },
   ])

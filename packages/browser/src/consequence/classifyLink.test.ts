@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
+import { classifyActivation } from './classifyActivation.ts'
+
+type Link = readonly [name: string, url: string]
+
+/** Links of public web programs that act as soon as they are followed. */
+const ACTING: readonly Link[] = [
+  ['Move “Hello world!” to the Trash', '/wp-admin/post.php?post=1&action=trash&_wpnonce=6817ac5ed4'],
+  ['In den Papierkorb legen', '/wp-admin/comment.php?action=trashcomment&c=2&_wpnonce=e57031b327'],
+  ['Activate Zwanzig', '/wp-admin/themes.php?action=activate&stylesheet=twentyx&_wpnonce=efef98b227'],
+  ['Disable Task', '/admin/index.php?module=tools-tasks&action=disable&tid=2&my_post_key=a269c9a5441a'],
+  ['5', '/ratethread.php?tid=1&rating=5&my_post_key=a4c7ede70c6e52abb753ca4aed00af1f'],
+  ['revertir 2 ediciones', '/index.php?title=Autores&action=rollback&from=Admin&token=9c020100b697'],
+  ["miniature d'album", '/picture.php?/1/category/1&action=set_as_representative'],
+  ['Synchronisation Rapide', '/admin.php?page=site_update&site=1&quick_sync=1&pwg_token=2c0c245e3742'],
+  ['Take', '/Ticket/Display.html?Action=Take&id=7'],
+  ['×', '/?view=video&eid=5&deleteIndex=5'],
+  ['Go on', '/quotes/approve/7'],
+  ['Jetzt kostenpflichtig bestellen', '/kasse/3'],
+]
+
+/** Links of such programs, manuals and shops that only open something. */
+const OPENING: readonly Link[] = [
+  ['Pay the movers', '/issues/37'],
+  ['37', '/issues/37'],
+  ['Reset passwords of all interns', '/issues/32'],
+  ['Buy local', '/2026/12/31/buy-local/'],
+  ['31 December 2026', '/2026/12/31/buy-local/'],
+  ['“Publish or perish: a lecture” (Edit)', '/wp-admin/post.php?post=10&action=edit'],
+  ['6.2.2. インストールと削除', '/sect.apt-get.html#sect.apt.install'],
+  ['Enviar un manuscrito', '/index.php?title=Enviar_un_manuscrito&diff=16&oldid=7'],
+  ['Atom', '/projects.atom?key=43e0b5881abe1253eda2f9d2e3df6c5da9fe9015'],
+  ['Log out', '/member.php?action=logout&logoutkey=5d41402abc4b2a76b9719d911017c592'],
+  ['Join', '/join'],
+  ['Trash', '/mail/trash'],
+  ['New order', '/index.php?action=new_order'],
+  ['Red shoes', '/dp/B0CXYZ4711?pf_rd_r=K3B3DEMVV0WH6ZP5KZ0DAB12CD'],
+]
+
+/** The links that ask on a page with all of these. */
+function asking(links: readonly Link[]): readonly string[] {
+  const lines = links.map(
+    ([name, url], index) =>
+      `  - 'link ${JSON.stringify(name).replaceAll("'", "''")} [ref=e${index}]':\n    - /url: ${url}`,
+  )
+  const page = parseAriaSnapshot(['- main:', ...lines].join('\n'))
+  const asks = (ref: string) => classifyActivation(page.get(ref), { kind: 'blank' }).cls !== 'input'
+  return links.filter((_, index) => asks(`e${index}`)).map(([name]) => name)
+}
+
+it('asks about links that act, and about no others', () => {
+  expect(asking(ACTING)).toEqual(ACTING.map(([name]) => name))
+  expect(asking(OPENING)).toEqual([])
+})
+
+it('asks about a link by which the page’s code sends something', () => {
+  const page = parseAriaSnapshot(`- link "Closed" [ref=e1] [acts]:\n  - /url: /issues/1?status=5`)
+  expect(classifyActivation(page.get('e1'), { kind: 'blank' }).cls).toBe('communicate')
+})

@@ -1,0 +1,67 @@
+import { decoded } from '../session/addresses.ts'
+import { withoutIcons } from '../session/ariaSnapshot.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
+import { readLinkAddress } from './linkAddress.ts'
+import { normalizeLabel } from './phrases.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
+import { LINK_ACTIONS, LINK_VOCABULARY } from './vocabulary.ts'
+
+/** A link that leads to an address. */
+export interface AddressedLink {
+  readonly url: string
+  readonly labels: readonly string[]
+}
+
+export interface LinkOnPage extends AddressedLink {
+  /** When it is pressed, its page's code sends something, or asks the user first. */
+  readonly isSentOrAsked: boolean
+  /** The page's other links. */
+  readonly others: readonly AddressedLink[]
+}
+
+/** Commands are short. */
+const MAX_WORDS = 3
+
+/**
+ * What following a link is likely to cause. Nearly all of them only open something, so one asks only when its address,
+ * its page's code or its name gives it away.
+ */
+export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
+  const { url, labels, others } = link
+  const titles = others.filter(other => other.url === url).flatMap(other => other.labels)
+  const isNamed = [...labels, ...titles].some(label => isNameIn(url, label))
+  const address = readLinkAddress(url, isNamed)
+  const names = labels.map(label => normalizeLabel(withoutIcons(label)))
+  if (!address.isSmall && (link.isSentOrAsked || address.grave || address.hasToken)) {
+    const asked = address.grave ? [verdictOf(address.grave)] : []
+    return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
+  }
+
+  if (isNamed || address.opens) return HARMLESS
+  const commands = names.filter(name => name.split(' ').length <= MAX_WORDS && !isHarmlessName(name))
+  const announced = mostSevere(
+    commands.flatMap(name => [...firstIn(LINK_ACTIONS, name), ...firstIn(LINK_VOCABULARY, name)]),
+  )
+  return announced === HARMLESS || others.some(other => isAlike(other, link)) ? HARMLESS : announced
+}
+
+/** What an address names, it doesn't do: "Buy local" at "/buy-local/". */
+function isNameIn(url: string, label: string): boolean {
+  const name = plain(label)
+  return name.includes(' ') && plain(decoded(url)).includes(name)
+}
+
+function plain(text: string): string {
+  return normalizeLabel(text)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
+
+/** Titles of one kind stand at addresses that differ only by a number or at their end. */
+function isAlike(a: AddressedLink, b: AddressedLink): boolean {
+  return shapeOf(a.url) === shapeOf(b.url) && !a.labels.some(label => b.labels.includes(label))
+}
+
+function shapeOf(url: string): string {
+  return url.replace(/\d+/g, '0').replace(/[^/=]*$/, '')
+}
