@@ -12,14 +12,19 @@ export interface WorkbenchApi {
   review(path: string, proposed: string, original: string | null | undefined, label: string): Promise<void>
   /** Shows the user's own text against an earlier one: null when the file has none. */
   look(path: string, original: string | null, label: string): Promise<void>
+  /**
+   * Shows what a change makes of the text as the user sees it, for them to accept or undo; the change is given null for
+   * a file that isn't there.
+   */
+  propose(path: string, change: (present: string | null) => string, label: string): Promise<void>
   reloadIfClean(path: string): Promise<void>
   /** Lets open files follow an item that was renamed. */
   renamed(from: string, to: string): void
   /** Takes in what the agent did to a file, also beside what the user has typed there. */
   followEdit(edit: AgentEdit): Promise<void>
   activePath(): string | null
-  /** Those of the files that are open with text that isn't saved yet. */
-  unsavedTexts(paths: readonly string[]): readonly UnsavedText[]
+  /** What the user has typed in open files and not saved yet. */
+  unsavedTexts(): readonly UnsavedText[]
   /** Saves what the user has typed in a file, if it is open. */
   saveTyped(path: string): Promise<void>
   selection(): string

@@ -217,6 +217,36 @@ test('a file opens at its start, and a review at its first change', async ({ ope
   await shows('the middle')
 })
 
+test('a proposal changes what the user sees, and takes the place of nothing that the model has not read', async ({
+  open,
+}) => {
+  const project = new CodeProject({ 'a.js': 'one\ntwo\nthree\n' }, { chat: () => ({ chatId: CHAT }) })
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  await inTree(page, 'a.js').click()
+  await editorHasFocus(page)
+  await page.keyboard.type('typed ')
+  await page.getByRole('textbox', { name: 'Message' }).fill('Change two')
+  await page.keyboard.press('Enter')
+  const blocks = [
+    '```js a.js\nfour\n```',
+    '```js a.js\n<<<<<<< SEARCH\ntwo\n=======\n2\nand a half\n>>>>>>> REPLACE\n```',
+  ]
+  await tellers(app).ai(
+    { t: 'waiting', reason: 'Anthropic answered 529: Overloaded.' },
+    { t: 'delta', content: blocks.join('\n\n') },
+    { t: 'done', ms: 900, tokens: 40, steps: 1 },
+  )
+  const apply = page.getByRole('button', { name: 'Apply' })
+  await apply.first().click()
+  await page.getByText("The AI hasn't seen all of a.js").waitFor()
+  await apply.last().click()
+  await expect.poll(() => page.locator('.review-bar').textContent()).toContain('+2 −1')
+  expect(await lookAt(page, 'code-proposal')).toEqual([])
+  await page.getByRole('button', { name: 'Accept all and save' }).click()
+  await expect.poll(() => project.files.get('a.js')).toBe('typed one\n2\nand a half\nthree\n')
+})
+
 test('the caret stands still while nobody types', async ({ open }) => {
   const project = new CodeProject({ 'a.ts': 'one\n' })
   const { page } = await open({ route: CODE, answers: project.answers })

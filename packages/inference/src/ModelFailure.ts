@@ -5,6 +5,8 @@ interface Details {
   /** The service's own words; empty when it gave none in the form of its errors. */
   readonly reason?: string
   readonly refusal?: { readonly status: number; readonly text: string }
+  /** The service's own name for what ended an answer that had begun. */
+  readonly type?: string
   readonly cause?: unknown
 }
 
@@ -15,12 +17,20 @@ export class ModelFailure extends Error {
   readonly kind: 'unreachable' | 'refused' | 'stopped' | 'unreadable'
   readonly reason: string
   readonly refusal: Details['refusal']
+  readonly type: Details['type']
 
-  constructor(kind: ModelFailure['kind'], message: string, { reason = '', refusal, cause }: Details = {}) {
+  constructor(kind: ModelFailure['kind'], message: string, details: Details = {}) {
+    const { reason = '', refusal, type, cause } = details
     super(message, { cause })
     this.kind = kind
     this.reason = reason
     this.refusal = refusal
+    this.type = type
+  }
+
+  /** Where whoever judges failures looks for it, as in those of the services' own libraries. */
+  get status(): number | undefined {
+    return this.refusal?.status
   }
 }
 

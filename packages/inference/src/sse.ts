@@ -1,4 +1,4 @@
-import { linesOf } from '@velmora/ground'
+import { linesOf, recordIn, textIn } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { failureIn, lost, ModelFailure, unreadable } from './ModelFailure.ts'
 
@@ -14,7 +14,8 @@ export async function* sse(
     const event = parseRecord(data) ?? unreadable(who)
     if (event.error) {
       const reason = failureIn(event)
-      throw new ModelFailure('stopped', reason || `${who} stopped the answer.`, { reason })
+      const type = textIn(recordIn(event, 'error'), 'type')
+      throw new ModelFailure('stopped', reason || `${who} stopped the answer.`, { reason, type })
     }
     yield event
   }

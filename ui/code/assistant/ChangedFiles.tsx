@@ -1,11 +1,9 @@
-import { Chunk } from '@codemirror/merge'
-import type { Text } from '@codemirror/state'
 import { useMemo } from 'react'
 import type { FileContent } from '../../../src/shared/bridge/index.ts'
 import { Icon } from '../../kit/index.ts'
 import { plural } from '../../text/index.ts'
-import { DIFF_LIMITS } from '../editor/review.ts'
-import { textOf } from '../files/diskFile.ts'
+import { countChanges } from '../editor/lineCounts.ts'
+import { DiffCount } from '../files/DiffCount.tsx'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
@@ -41,7 +39,7 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
               <i>deleted</i>
             </span>
           ) : (
-            <DiffCount steps={file.steps} />
+            <OwnCounts steps={file.steps} />
           )}
           <div className="change-actions">
             <button
@@ -67,34 +65,14 @@ export function ChangedFiles({ files, api, onUndone }: Props) {
   )
 }
 
-/** How many lines a change adds and removes. */
-export function countChanges(
-  before: string,
-  after: string,
-): { readonly added: number; readonly removed: number } {
-  const [old, now] = [textOf(before), textOf(after)]
-  const lines = (text: Text, from: number, end: number) =>
-    from > end ? 0 : text.lineAt(end).number - text.lineAt(from).number + 1
-  let [added, removed] = [0, 0]
-  for (const { fromA, endA, fromB, endB, toA, toB } of Chunk.build(old, now, DIFF_LIMITS)) {
-    if (toA > fromA) removed += lines(old, fromA, endA)
-    if (toB > fromB) added += lines(now, fromB, endB)
-  }
-  return { added, removed }
-}
-
 /** Of the agent's own changes. */
-function DiffCount({ steps }: Pick<ChangedFile, 'steps'>) {
+function OwnCounts({ steps }: Pick<ChangedFile, 'steps'>) {
   const counts = useMemo(
     () => steps.map(({ before, after }) => countChanges(before ?? '', after ?? '')),
     [steps],
   )
   const sum = (count: 'added' | 'removed') => counts.reduce((total, each) => total + each[count], 0)
-  return (
-    <span className="diff-count">
-      <b>+{sum('added')}</b> <i>−{sum('removed')}</i>
-    </span>
-  )
+  return <DiffCount added={sum('added')} removed={sum('removed')} />
 }
 
 /** Against the text without the agent's changes, so that only they can be taken back. */

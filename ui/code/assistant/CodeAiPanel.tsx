@@ -92,7 +92,6 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
         ...(path && { activeFile: path, cursorLine: api.cursorLine() }),
         ...(selection && { selection }),
         files,
-        ...(inMode === 'ask' && { unsaved: api.unsavedTexts(files) }),
       },
       autoRun,
     }
@@ -103,7 +102,8 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       async () => {
         // The agent works on the disk, where it has to find what the user sees.
         if (inMode === 'agent') await Promise.all(files.map(api.saveTyped))
-        return velmora.code('chat', input)
+        const unsaved = api.unsavedTexts()
+        return velmora.code('chat', { ...input, context: { ...input.context, unsaved } })
       },
       event => {
         changeMessage(reply.id, message => followAnswerEvent(message, event))

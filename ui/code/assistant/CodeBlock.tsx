@@ -1,18 +1,26 @@
 import { memo, useEffect, useState } from 'react'
-import { copyText, Icon } from '../../kit/index.ts'
+import { copyText, ErrorNote, Icon } from '../../kit/index.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { plainPath } from '../files/paths.ts'
 
 interface Props {
   readonly info: string
   readonly code: string
-  /** Proposes the code as a file's whole text; absent while more of it may come. */
-  readonly onApply?: ((path: string, text: string) => void) | undefined
+  /** Proposes the code for the file that it names; absent while more of it may come. */
+  readonly onApply?: ((block: AppliedBlock) => Promise<void>) | undefined
+}
+
+export interface AppliedBlock {
+  readonly path: string
+  readonly language: string | null
+  readonly code: string
 }
 
 /** Code in an answer, to be copied, or applied to the file that it names. */
 export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props) {
   const { path, language } = readInfo(info)
+  const { error, attempt } = useAttempt()
   return (
     <figure className="code-block">
       <figcaption>
@@ -23,7 +31,7 @@ export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props)
           <button
             type="button"
             className="button small"
-            onClick={() => onApply(path, code.endsWith('\n') ? code : `${code}\n`)}
+            onClick={() => void attempt(() => onApply({ path, language, code }))}
           >
             Apply
           </button>
@@ -31,6 +39,7 @@ export const CodeBlock = memo(function CodeBlock({ info, code, onApply }: Props)
       </figcaption>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls can be scrolled from the keyboard */}
       <pre tabIndex={0}>{code}</pre>
+      <ErrorNote error={error} />
     </figure>
   )
 })

@@ -1,9 +1,9 @@
 import { memo, useCallback } from 'react'
+import { proposedText } from '../../../src/shared/bridge/index.ts'
 import { CutNote, ErrorNote } from '../../kit/index.ts'
 import { type CodeBlockRenderer, Markdown } from '../../kit/markdown/Markdown.tsx'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { nameOf } from '../files/paths.ts'
-import { ignoreFailure } from '../ignoreFailure.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { ChangedFiles } from './ChangedFiles.tsx'
 import { CodeBlock } from './CodeBlock.tsx'
@@ -45,7 +45,7 @@ function Question({ message: { text, context } }: { readonly message: CodeAiMess
 }
 
 function Answer({ message, api, onUndone }: Props) {
-  const { id, text, reasoning, tools, edits, chatId, done, error, cut, meta } = message
+  const { id, text, reasoning, tools, edits, chatId, done, error, cut, meta, knows, waiting } = message
   const codeBlock = useCallback<CodeBlockRenderer>(
     (info, code, closed) => (
       <CodeBlock
@@ -54,14 +54,18 @@ function Answer({ message, api, onUndone }: Props) {
         // An open fence looks like a whole file.
         onApply={
           done && closed
-            ? (path, proposed) => ignoreFailure(api.review(path, proposed, undefined, 'Proposed by the AI'))
+            ? block => {
+                const knowsFile = knows.includes(block.path)
+                const change = (present: string | null) => proposedText(present, { ...block, knowsFile })
+                return api.propose(block.path, change, 'Proposed by the AI')
+              }
             : undefined
         }
       />
     ),
-    [api, done],
+    [api, done, knows],
   )
-  const nothingYet = !done && !text && !reasoning && tools.length === 0
+  const nothingYet = !done && !waiting && !text && !reasoning && tools.length === 0
   return (
     <div className="answer">
       {(reasoning || tools.length > 0) && (
@@ -80,6 +84,11 @@ function Answer({ message, api, onUndone }: Props) {
       {nothingYet && <WritingDots />}
       {text && <Markdown text={text} codeBlock={codeBlock} />}
       {edits.length > 0 && <ChangedFiles files={edits} api={api} onUndone={path => onUndone(id, path)} />}
+      {waiting && (
+        <p className="hint" role="status">
+          {waiting} Trying again by itself…
+        </p>
+      )}
       <ErrorNote error={error} />
       {cut && <CutNote />}
       {meta && <p className="turn-meta">{meta}</p>}

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CodeAiEvent } from '../../../src/shared/bridge/index.ts'
 import { appStore } from '../../store/useAppStore.ts'
-import { countChanges } from './ChangedFiles.tsx'
+import { countChanges } from '../editor/lineCounts.ts'
 import { readInfo } from './CodeBlock.tsx'
 import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
 import { followAssistant } from './followAssistant.ts'
@@ -87,20 +87,22 @@ describe('an answer', () => {
   })
 })
 
-test('the model is told the last messages without what failed or was declined, each cut to what it may take', () => {
+test('the model is told the last messages without what never began or was declined, each cut to what it may take', () => {
   const say = (fields: Partial<CodeAiMessage>) =>
     newMessage({ role: 'user', mode: 'ask', done: true, ...fields })
   const conversation = [
     ...Array.from({ length: 30 }, (_, index) => say({ text: `${index}` })),
-    say({ role: 'assistant', error: 'It failed.' }),
+    say({ role: 'assistant', error: 'It never began.' }),
+    say({ role: 'assistant', text: 'Half', chatId, error: 'It failed.' }),
     say({ text: 'Forbidden' }),
     say({ role: 'assistant', error: 'No.', declined: true }),
     say({ role: 'assistant' }),
   ]
   const history = historyWith(conversation, say({ text: 'x'.repeat(70_000) }))
   expect(history).toHaveLength(24)
-  expect(history.slice(-3, -1)).toEqual([
+  expect(history.slice(-4, -1)).toEqual([
     { role: 'user', content: '29' },
+    { role: 'assistant', content: 'Half', chatId },
     { role: 'assistant', content: '(no text)' },
   ])
   expect(history.at(-1)?.content).toHaveLength(60_000)

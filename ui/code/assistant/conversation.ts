@@ -40,6 +40,10 @@ export interface CodeAiMessage {
   readonly error: string | null
   /** The model would not answer. */
   readonly declined: boolean
+  /** Why the model can't answer for now. It is asked again by itself. */
+  readonly waiting: string | null
+  /** The files that the model has read whole. */
+  readonly knows: readonly string[]
   /** The answer reached its longest length. */
   readonly cut: boolean
   /** What the answer took. */
@@ -70,6 +74,8 @@ export function newMessage(
     done: false,
     error: null,
     declined: false,
+    waiting: null,
+    knows: [],
     cut: false,
     meta: null,
     context: [],
@@ -78,8 +84,14 @@ export function newMessage(
 }
 
 /** An answer after one more event. */
-export function followAnswerEvent(message: CodeAiMessage, event: CodeAiEvent): CodeAiMessage {
+export function followAnswerEvent(before: CodeAiMessage, event: CodeAiEvent): CodeAiMessage {
+  const message = before.waiting === null ? before : { ...before, waiting: null }
   switch (event.t) {
+    case 'waiting':
+      // The agent's words are those of the steps before.
+      return { ...message, waiting: event.reason, ...(message.mode === 'ask' && { text: '', reasoning: '' }) }
+    case 'knows':
+      return { ...message, knows: event.files }
     case 'delta':
       return { ...message, text: message.text + event.content }
     case 'reasoning':
@@ -104,18 +116,14 @@ export function historyWith(
   question: CodeAiMessage,
 ): readonly ChatMessage[] {
   const told = conversation.filter(
-    ({ done, error }, index) => done && !error && !conversation[index + 1]?.declined,
+    ({ done, declined, error, chatId }, index) =>
+      done && !declined && (!error || chatId !== null) && !conversation[index + 1]?.declined,
   )
-  return [...told, question].slice(-MAX_HISTORY).map(message => ({
-    role: message.role,
-    content: toldOf(message).slice(0, CODE_LIMITS.message) || '(no text)',
+  return [...told, question].slice(-MAX_HISTORY).map(({ role, text, chatId }) => ({
+    role,
+    content: text.slice(0, CODE_LIMITS.message) || '(no text)',
+    ...(chatId !== null && { chatId }),
   }))
-}
-
-/** A change that the user took back is no longer there, whatever the answer says. */
-function toldOf({ text, edits }: CodeAiMessage): string {
-  const undone = edits.filter(edit => edit.undone).map(({ path }) => path)
-  return undone.length === 0 ? text : `${text}\n\n(The user took back the changes to ${undone.join(', ')}.)`
 }
 
 type Edit = CodeAiEvent & { readonly t: 'edit' }

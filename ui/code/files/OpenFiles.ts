@@ -207,6 +207,17 @@ export class OpenFiles {
     tabs.apply(file, showFirstChange(file.state))
   }
 
+  /** Shows what a change makes of the text as the user sees it, so that nothing they have typed gets lost. */
+  async propose(path: string, change: (present: string | null) => string, label: string): Promise<void> {
+    const disk = await readDisk(path)
+    const open = this.#with.tabs.find(path)
+    const present = open?.state.doc ?? disk?.text ?? null
+    const text = textOf(change(present?.toString() ?? null))
+    // A further change joins those that are still looked through.
+    const original = open?.review?.isOwn === false ? open.review.original : present
+    this.#startReview(path, text, original, label, disk?.version)
+  }
+
   async reviewText(
     path: string,
     text: Text,
@@ -222,6 +233,18 @@ export class OpenFiles {
       const question = `${path} has unsaved changes. Replace them by the proposed text?`
       if (!isKnown && !(await ask(question, 'Replace'))) return
     }
+    this.#startReview(path, text, original, label, version)
+  }
+
+  #startReview(
+    path: string,
+    text: Text,
+    original: Text | null,
+    label: string,
+    version: FileVersion | null = null,
+  ): void {
+    const { tabs } = this.#with
+    const open = tabs.find(path)
     const file = open ?? tabs.add(path, text, version)
     if (version) file.version = version
     if (!open && original) file.saved = original

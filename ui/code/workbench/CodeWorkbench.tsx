@@ -89,13 +89,17 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       await files.look(path, original, label)
       side.clearEditor()
     },
+    async propose(path, change, label) {
+      await files.propose(path, change, label)
+      side.clearEditor()
+    },
     reloadIfClean: path => files.reloadIfClean(path),
     renamed: (from, to) => tabs.rename(from, to),
     followEdit: edit => files.followEdit(edit),
     activePath: () => tabs.active?.path ?? null,
-    unsavedTexts: paths =>
+    unsavedTexts: () =>
       tabs.files
-        .filter(({ path, dirty }) => dirty && paths.includes(path))
+        .filter(({ dirty }) => dirty)
         .map(({ path, state }) => ({ path, text: state.doc.toString() })),
     saveTyped: path => files.saveTyped(path),
     selection: () => tabs.selection(),
@@ -197,6 +201,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
             {active?.changedElsewhere && <ChangedBar onCompare={() => void files.compare(active.path)} />}
             {active?.review && (
               <ReviewBar
+                tabs={tabs}
                 label={active.review}
                 onAccept={() => void files.save(active.path).then(() => tabs.focus())}
                 onReject={() => void files.rejectAll().then(() => tabs.focus())}

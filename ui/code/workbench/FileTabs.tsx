@@ -1,6 +1,8 @@
-import { Fragment, useRef } from 'react'
+import { Fragment, useRef, useSyncExternalStore } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
-import type { EditorTab, OpenTabs } from '../files/EditorTabs.ts'
+import { countReviewed } from '../editor/lineCounts.ts'
+import { DiffCount } from '../files/DiffCount.tsx'
+import type { EditorTab, EditorTabs, OpenTabs } from '../files/EditorTabs.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { nameOf } from '../files/paths.ts'
 import { useTabInSight } from '../useTabInSight.ts'
@@ -101,17 +103,26 @@ export function ChangedBar({ onCompare }: { readonly onCompare: () => void }) {
 }
 
 interface ReviewBarProps {
+  readonly tabs: EditorTabs
   readonly label: string
   readonly onAccept: () => void
   readonly onReject: () => void
 }
 
-export function ReviewBar({ label, onAccept, onReject }: ReviewBarProps) {
+export function ReviewBar({ tabs, label, onAccept, onReject }: ReviewBarProps) {
+  const state = useSyncExternalStore(tabs.subscribe, () => tabs.active?.state)
   return (
     <div className="review-bar" role="status">
       <StatusDot tone="attention" lit />
       <p>
-        <b>Review:</b> {label}. Accept or undo each change in the margin, then save.
+        <b>Review:</b> {label}
+        {state && (
+          <>
+            {' ('}
+            <DiffCount {...countReviewed(state)} />)
+          </>
+        )}
+        . Accept or undo each change in the margin, then save.
       </p>
       <div className="actions">
         <button type="button" className="button small" onClick={onReject}>

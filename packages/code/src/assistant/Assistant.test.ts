@@ -54,6 +54,7 @@ test('an answer streams, with what the user sees as its context', async () => {
   })
   expect(textOf(events)).toBe('It is one.')
   expect(events[0]).toMatchObject({ t: 'reasoning', content: 'Hm.' })
+  expect(events.at(-2)).toMatchObject({ t: 'knows', files: ['src/a.ts', 'b.txt'] })
   expect(events.at(-1)).toEqual({
     chatId: events[0]?.chatId,
     t: 'done',
@@ -61,9 +62,16 @@ test('an answer streams, with what the user sees as its context', async () => {
     tokens: 100,
     steps: 1,
   })
-  const [system] = messagesOf(server.requests[0])
-  expect(system?.[1]).toMatch(
-    /\n\nProject "project" \(2 files\)\. Files:\nb\.txt\nsrc\/a\.ts\n\nThe file open in the editor, src\/a\.ts \(cursor on line 1\):\n```\nconst a = 1\n```\n\nSelected in the editor:\n```\na\n```\n\nb\.txt:\n```\nbee\n```$/,
+  expect(messagesOf(server.requests[0])[1]?.[1]).toBe(
+    [
+      'Project "project" (2 files). Files:\nb.txt\nsrc/a.ts',
+      'src/a.ts:\n```\nconst a = 1\n```',
+      'b.txt:\n```\nbee\n```',
+      'The file open in the editor: src/a.ts (cursor on line 1).',
+      'Attached by the user: b.txt; no, which is not text (or too large to read).',
+      'Selected in the editor:\n```\na\n```',
+      'Go',
+    ].join('\n\n'),
   )
 })
 
@@ -74,14 +82,14 @@ test('the model is told of unsaved text, and of the whole project what describes
     { path: 'a.ts', text: 'typed' },
     { path: 'c.txt', text: 'lake' },
   ]
-  const context = { activeFile: 'a.ts', files: ['a.ts', 'c.txt'], unsaved }
+  const context = { activeFile: 'a.ts', files: ['a.ts'], unsaved }
   const events = await ask({ mode: 'ask', context })
   expect(events.at(-1)).toMatchObject({ t: 'done', cut: true })
   await ask({ mode: 'ask' })
-  const [first, second] = server.requests.map(request => messagesOf(request)[0]?.[1])
+  const [first, second] = server.requests.map(request => messagesOf(request)[1]?.[1])
   expect(first).toContain('a.ts (with changes that are not saved yet):\n```\ntyped\n```')
   expect(first).toContain('c.txt (with changes that are not saved yet):\n```\nlake\n```')
-  expect(second).toMatch(/README\.md:\n```\n# Boats\n```\n\npackage\.json:\n```\n\{\}\n```$/)
+  expect(second).toContain('README.md:\n```\n# Boats\n```\n\npackage.json:\n```\n{}\n```\n')
 })
 
 test('a conversation stays one that every model takes', async () => {
@@ -94,7 +102,10 @@ test('a conversation stays one that every model takes', async () => {
     said('user', 'Two'),
   ]
   await ask({ mode: 'ask', messages })
-  expect(messagesOf(server.requests[0]).slice(1)).toEqual([['user', 'One\n\nTwo']])
+  expect(messagesOf(server.requests[0])).toEqual([
+    ['system', expect.any(String)],
+    ['user', expect.stringMatching(/\n\nOne\n\nTwo$/)],
+  ])
 })
 
 test('a long conversation leaves a model room to answer', async () => {
@@ -114,7 +125,7 @@ test('a long conversation leaves a model room to answer', async () => {
   const told = server.requests.map(request =>
     messagesOf(request)
       .slice(1)
-      .map(([, text]) => text?.[0]),
+      .map(([, text]) => text?.at(-1)),
   )
   expect(told).toEqual([['c', 'd', 'e'], ['f']])
 })
@@ -166,7 +177,7 @@ test('the agent looks, changes files and answers', async () => {
   ])
   expect(events.at(-1)).toMatchObject({ t: 'done', tokens: 600, steps: 6 })
   expect(messagesOf(server.requests.at(-1)).filter(([role]) => role === 'tool')).toEqual([
-    ['tool', '   2  one\n   3  two\r\n   4  '],
+    ['tool', '   2|one\n   3|two\r\n   4|'],
     ['tool', 'Edited src/a.ts.'],
     ['tool', 'Created new/b.txt.'],
     ['tool', "src/a.ts:2: $& $' two"],
@@ -190,7 +201,7 @@ test('a model with little room reads a file part by part, and its calls are foun
     .filter(([role]) => role === 'tool')
     .map(([, content]) => content)
   const [, more, next] = /… \((\d+) more lines; read on with start_line (\d+)\)$/.exec(file) ?? []
-  expect(file.split('\n').at(-2)).toBe(`${String(Number(next) - 1).padStart(4)}  line ${Number(next) - 2}`)
+  expect(file.split('\n').at(-2)).toBe(`${String(Number(next) - 1).padStart(4)}|line ${Number(next) - 2}`)
   expect(Number(more) + Number(next)).toBe(5_001)
   expect(found).toMatch(/\n… \(at least 1800 more matches; search for less to see them\)$/)
 })
@@ -353,6 +364,7 @@ test('Claude works on the user’s own key', async () => {
     { text: 'Done.' },
     { progress: ['Hm.'], text: 'Yes.' },
     { text: 'Half', breaksOff: 'overloaded_error' },
+    { text: 'Whole' },
     { text: 'I', stopReason: 'refusal' },
   ])
   onTestFinished(server.close)
@@ -377,11 +389,14 @@ test('Claude works on the user’s own key', async () => {
     { t: 'delta', content: 'Yes.' },
     { t: 'done', tokens: 100, steps: 1 },
   ])
-  expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', message: 'Broken off' })
+  expect((await ask('ask')).filter(({ t }) => t !== 'delta')).toMatchObject([
+    { t: 'waiting', reason: 'Broken off' },
+    { t: 'done' },
+  ])
   expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', declined: true })
   expect(server.refusals).toEqual([])
-  // Each of the six answers cost something, also the one that was broken off.
-  expect(spent.mock.calls.map(([model]) => model)).toEqual(Array(6).fill('claude-haiku-5-5'))
+  // Each of the seven answers cost something, also the one that was broken off.
+  expect(spent.mock.calls.map(([model]) => model)).toEqual(Array(7).fill('claude-haiku-5-5'))
 })
 
 describe('rewriting a piece of code', () => {
@@ -427,19 +442,76 @@ test('on Windows a command of several lines, of which only the first would run, 
   expect(runs).toEqual([])
 })
 
-test('the agent replaces no text that it does not know', async () => {
+test('the agent replaces only what it has read, as it is now', async () => {
+  const long = Array.from({ length: 2_000 }, (_, index) => `line ${index}`).join('\n')
+  const write = (path: string, content: string) => call('write_file', { path, content })
   const { ask, root, server, read } = await open(
     [
       () => {
         writeFileSync(join(root, 'a.txt'), 'two\nand the user’s\n')
-        return call('write_file', { path: 'a.txt', content: 'three' })
+        return write('a.txt', 'three')
       },
       call('edit_file', { path: 'a.txt', old_text: 'two', new_text: 'three' }),
+      write('unread.txt', 'new'),
+      call('read_file', { path: 'long.txt' }),
+      write('long.txt', 'line 0'),
+      call('read_file', { path: 'unread.txt' }),
+      write('unread.txt', 'one\n// ... existing code ...'),
+      write('unread.txt', 'new'),
+      write('unread.txt', 'newer'),
       { text: 'Done.' },
     ],
-    { 'a.txt': 'one' },
+    { 'a.txt': 'one', 'unread.txt': 'one\ntwo\nthree', 'long.txt': long },
   )
   await ask({ context: { activeFile: 'a.txt' } })
-  expect(messagesOf(server.requests.at(-1)).at(-3)?.[1]).toContain('has changed since you read it')
-  expect(read('a.txt')).toBe('three\nand the user’s\n')
+  const results = messagesOf(server.requests.at(-1)).flatMap(([role, text]) =>
+    role === 'tool' ? [text] : [],
+  )
+  expect(results.filter(text => text?.startsWith('Error'))).toEqual([
+    expect.stringContaining('has changed since you read it, so a.txt was not replaced'),
+    expect.stringContaining('You have not read what the file holds, so unread.txt was not replaced'),
+    expect.stringContaining('You know only a part of the file, so long.txt was not replaced'),
+    expect.stringContaining('This leaves out parts of the file, so unread.txt was not replaced'),
+  ])
+  expect([read('a.txt'), read('unread.txt')]).toEqual(['three\nand the user’s\n', 'newer'])
+  expect(read('long.txt')).toBe(long)
+})
+
+test('the next question finds what was read and done, whatever ended the answer', async () => {
+  const { ask, chat, code, eventsOf, ai, server, root } = await open(
+    [
+      call('write_file', { path: 'a.txt', content: 'made' }),
+      { error: { status: 500, message: 'boom' } },
+      call('run_command', { command: 'sleep 60' }),
+      { text: 'It is there.' },
+    ],
+    { 'b.txt': 'bee' },
+  )
+  const go = { role: 'user', content: 'Go' } as const
+  const context = { activeFile: 'b.txt', files: ['b.txt'] }
+  const [first] = await ask({ messages: [go], context })
+  const failed = { role: 'assistant', content: '', chatId: first?.chatId ?? '' } as const
+  const stopped = await chat({ messages: [go, failed, { ...go, content: 'Continue' }], context })
+  await until(() => ai.some(({ t, chatId }) => t === 'tool' && chatId === stopped), 20_000)
+  await code('cancel', { chatId: stopped })
+  await eventsOf(stopped)
+  writeFileSync(join(root, 'a.txt'), 'taken back')
+  const answer = { role: 'assistant', content: '', chatId: stopped } as const
+  await ask({ mode: 'ask', messages: [go, failed, go, answer, { ...go, content: 'Where?' }], context })
+  const told = messagesOf(server.requests.at(-1)).slice(1)
+  expect(told.map(([role]) => role).join(' ')).toBe(
+    'user assistant tool assistant user assistant tool assistant user',
+  )
+  expect(told.map(([, text]) => text?.split('\n').at(-1))).toEqual([
+    ...['Go', undefined, 'Created a.txt.', '(I was interrupted here.)'],
+    ...[
+      'Continue',
+      undefined,
+      'This was stopped before it was done.',
+      '(The user stopped me here.)',
+      'Where?',
+    ],
+  ])
+  expect(told.filter(([, text]) => text?.includes('bee'))).toHaveLength(1)
+  expect(told.at(-1)?.[1]).toContain('Changed or taken back since you last saw them: a.txt.')
 })

@@ -3,25 +3,21 @@ import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
-import { streamReply } from '../models/clients.ts'
-import {
-  CHARACTERS_PER_TOKEN,
-  type CodeModelTarget,
-  type CodeTurn,
-  tokensOf,
-} from '../models/conversation.ts'
+import { roomOf, streamReply } from '../models/clients.ts'
+import { CHARACTERS_PER_TOKEN } from '../models/conversation.ts'
 import type { Plugins } from '../plugins/Plugins.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChatMessage, CodeChatInput, InlineEditInput } from '../types/index.ts'
+import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
-import { contextBlock } from './contextBlock.ts'
+import { AGENT_TOOLS } from './agentTools.ts'
 import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
+import { questionContext } from './questionContext.ts'
 import { systemPrompt } from './systemPrompt.ts'
+import type { Talk } from './Talk.ts'
+import { Talks } from './Talks.ts'
 import { ToolRunner } from './ToolRunner.ts'
+import { type PatientModel, untilAnswered } from './untilAnswered.ts'
 
-const ANTHROPIC_WINDOW = 200_000
-/** Of a local model that doesn't say. */
-const LOCAL_WINDOW = 4_096
 /** The part of what the model can take in that the project may fill. */
 const CONTEXT_SHARE = 0.45
 /** The part that the conversation may fill. */
@@ -31,7 +27,7 @@ const FILE_SHARE = 0.2
 
 interface Collaborators {
   readonly requests: OpenRequests
-  readonly models: Pick<CodeModels, 'target'>
+  readonly models: Pick<CodeModels, 'present' | 'target'>
   readonly plugins: Pick<Plugins, 'aiRules'>
   readonly runner: Pick<Runner, 'collect'>
 }
@@ -39,6 +35,7 @@ interface Collaborators {
 /** Answers about the project, works on it, and rewrites pieces of code. */
 export class Assistant {
   readonly #with: Collaborators
+  readonly #talks = new Talks()
   /** The plug-ins' commands that the agent's own changes set off. */
   readonly #hooks = new Set<SaveHook>()
   /** How often everything was stopped. */
@@ -50,36 +47,39 @@ export class Assistant {
 
   /** Gives the request's id once the model runs. The request keeps to its project, whichever is opened meanwhile. */
   chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
-    const { plugins } = this.#with
-    const { mode, context = {}, autoRun = false } = input
-    return this.#start(input.model, async (request, target) => {
+    return this.#start(input.model, async (request, model) => {
       if (!workspace) throw new InvalidInput('Open a folder first.')
-      const window = target.kind === 'local' ? (target.context ?? LOCAL_WINDOW) : ANTHROPIC_WINDOW
-      const budget = Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
-      const known = await contextBlock(workspace, context, budget)
-      const system = systemPrompt(mode, await plugins.aiRules(), known)
-      const turns = turnsOf(latest(input.messages, window * TALK_SHARE))
-      if (mode === 'ask') return this.#ask(request, target, system, turns)
-      const formats = (hook: SaveHook) => void this.#follow(hook)
-      const longest = Math.floor(window * CHARACTERS_PER_TOKEN * FILE_SHARE)
-      const tools = new ToolRunner({ ...this.#with, request, workspace, formats, autoRun, longest })
-      await tools.know([...(context.activeFile ? [context.activeFile] : []), ...(context.files ?? [])])
-      return agent(request, { target, window, system, turns, tools })
+      const talk = this.#talks.goOn(input.messages, workspace.root)
+      await this.#takeQuestion(talk, input.context, workspace, model.room)
+      try {
+        const system = systemPrompt(input.mode, await this.#with.plugins.aiRules())
+        if (input.mode === 'ask') return await this.#ask(request, model, system, talk)
+        const { known } = talk
+        const { autoRun = false } = input
+        const formats = (hook: SaveHook) => void this.#follow(hook)
+        const longest = Math.floor(model.room.window * CHARACTERS_PER_TOKEN * FILE_SHARE)
+        const tools = new ToolRunner({ ...this.#with, request, workspace, known, formats, autoRun, longest })
+        return await agent(request, { model, system, talk, tools })
+      } finally {
+        // Whatever ended this answer, the next question finds what was done for it.
+        talk.end(request.signal.aborted ? STOPPED : INTERRUPTED)
+        this.#talks.keep(request.id, talk, workspace.root)
+        const files = talk.known.whole
+        if (files.length > 0) request.tell({ t: 'knows', files })
+      }
     })
   }
 
   /** Gives the request's id; the pieces of the replacement follow. */
   inlineEdit(input: InlineEditInput): Promise<string> {
-    return this.#start(input.model, async ({ signal, tell }, target) => {
+    return this.#start(input.model, async ({ signal, tell }, model) => {
       const rules = await this.#with.plugins.aiRules()
       const system = rules === '' ? INLINE : `${INLINE}\nProject rules:\n${rules}`
-      const { tokens, cut, declined } = await streamReply(
-        target,
-        system,
-        [{ role: 'user', content: inlineQuestion(input) }],
-        { onText: content => tell({ t: 'delta', content }), onReasoning() {} },
-        signal,
-        { thinking: false, temperature: 0.2 },
+      const question = [{ role: 'user', content: inlineQuestion(input) }] as const
+      const listener = { onText: (content: string) => tell({ t: 'delta', content }), onReasoning() {} }
+      const options = { thinking: false, temperature: 0.2 }
+      const { tokens, cut, declined } = await model.ask(target =>
+        streamReply(target, system, question, listener, signal, options),
       )
       if (declined) throw new Declined()
       if (cut) throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
@@ -96,30 +96,63 @@ export class Assistant {
 
   /** A model may take minutes to start. When everything is stopped meanwhile, the request ends as it begins. */
   async #start(
-    model: string,
-    answer: (request: OpenRequest, target: CodeModelTarget) => Promise<Outcome>,
+    key: string,
+    answer: (request: OpenRequest, model: PatientModel) => Promise<Outcome>,
   ): Promise<string> {
     const { requests, models } = this.#with
     const stops = this.#stops
-    const target = await models.target(model)
-    const chatId = requests.start(request => answer(request, target))
+    const target = await models.target(key)
+    const chatId = requests.start(request =>
+      answer(request, {
+        room: roomOf(target),
+        ask: question => untilAnswered(request, () => models.present(key), question),
+      }),
+    )
     if (this.#stops !== stops) requests.cancel(chatId)
     return chatId
   }
 
+  /** Puts what the user sees before the last question, and makes room for the answer. */
+  async #takeQuestion(
+    talk: Talk,
+    seen: ChatContext = {},
+    workspace: Workspace,
+    { window, answer }: PatientModel['room'],
+  ): Promise<void> {
+    const question = talk.turns.pop()
+    talk.makeRoom(window * TALK_SHARE)
+    const context = await questionContext(workspace, seen, talk, {
+      budget: Math.floor(window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE),
+      answer: Math.floor(answer * CHARACTERS_PER_TOKEN),
+    })
+    talk.turns.push({ role: 'user', content: question?.content ?? '', context })
+  }
+
   async #ask(
     { signal, tell }: OpenRequest,
-    target: CodeModelTarget,
+    model: PatientModel,
     system: string,
-    turns: readonly CodeTurn[],
+    talk: Talk,
   ): Promise<Outcome> {
+    let written = ''
     const listener = {
-      onText: (content: string) => tell({ t: 'delta', content }),
+      onText(content: string) {
+        written += content
+        tell({ t: 'delta', content })
+      },
       onReasoning: (content: string) => tell({ t: 'reasoning', content }),
     }
-    const reply = await streamReply(target, system, turns, listener, signal, { thinking: false })
-    if (reply.declined) throw new Declined()
-    return { tokens: reply.tokens, steps: 1, ...(reply.cut && { cut: true }) }
+    const options = { thinking: false, earlierTools: AGENT_TOOLS }
+    try {
+      const reply = await model.ask(target => {
+        written = ''
+        return streamReply(target, system, talk.turns, listener, signal, options)
+      })
+      if (reply.declined) throw new Declined()
+      return { tokens: reply.tokens, steps: 1, ...(reply.cut && { cut: true }) }
+    } finally {
+      if (written.trim() !== '') talk.turns.push({ role: 'assistant', content: written })
+    }
   }
 
   async #follow(hook: SaveHook): Promise<void> {
@@ -129,30 +162,8 @@ export class Assistant {
   }
 }
 
-/** As much of the conversation's end as fits, in tokens; its last question in any case. */
-function latest(messages: readonly ChatMessage[], room: number): readonly ChatMessage[] {
-  let left = room
-  const dropped = messages.findLastIndex(({ content }, index) => {
-    left -= tokensOf(content)
-    return left < 0 && index < messages.length - 1
-  })
-  return messages.slice(dropped + 1)
-}
-
-/**
- * The conversation as every model takes it: it begins with the user, whose turns alternate with the model's. After a
- * failed answer they don't, and many models refuse that.
- */
-function turnsOf(messages: readonly ChatMessage[]): readonly CodeTurn[] {
-  const turns: ChatMessage[] = []
-  for (const { role, content } of messages) {
-    const last = turns.at(-1)
-    if (content === '' || (!last && role === 'assistant')) continue
-    if (last?.role === role) turns[turns.length - 1] = { role, content: `${last.content}\n\n${content}` }
-    else turns.push({ role, content })
-  }
-  return turns
-}
+const STOPPED = '(The user stopped me here.)'
+const INTERRUPTED = '(I was interrupted here.)'
 
 const INLINE = [
   'You rewrite a selected piece of code as the user instructs. Reply with ONLY the replacement code for the selection — no explanation, no code fences, nothing before or after.',

@@ -12,6 +12,7 @@ type News = CodeAiEvent extends infer Event
 
 /** One question to the assistant, while it is being answered. */
 export interface OpenRequest {
+  readonly id: string
   /** Fires when the user cancels the request, or everything is stopped. */
   readonly signal: AbortSignal
   tell(news: News): void
@@ -49,6 +50,7 @@ export class OpenRequests {
     const controller = new AbortController()
     this.#open.set(chatId, controller)
     const request: OpenRequest = {
+      id: chatId,
       signal: controller.signal,
       tell: news => this.#emit({ chatId, ...news }),
       approval: toolId => this.#ask(`${chatId}:${toolId}`, controller.signal),

@@ -3,14 +3,16 @@ import type { JsonRecord } from '@velmora/ground/json'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
 import type { Workspace } from '../files/Workspace.ts'
-import type { CodeToolCall } from '../models/conversation.ts'
+import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { CodeToolStep, FileVersion } from '../types/index.ts'
-import { clip3, TOOL_OUTPUT } from './clip.ts'
+import { type CodeToolStep, leavesOut } from '../types/index.ts'
+import { beginningOf, clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
 import { followCommand } from './followCommand.ts'
+import type { KnownFiles } from './KnownFiles.ts'
 import type { OpenRequest } from './OpenRequests.ts'
+import { STOPPED } from './Talk.ts'
 
 const COMMAND_MS = 300_000
 const MAX_FILE_TEXT = 24_000
@@ -22,6 +24,7 @@ interface Collaborators {
   /** The project in which the request began, whichever is open now. */
   readonly workspace: Workspace
   readonly runner: Pick<Runner, 'collect'>
+  readonly known: KnownFiles
   /** Hears of each plug-in that works on a file that the agent has changed. */
   readonly formats: (hook: SaveHook) => void
   /** Commands run without asking. */
@@ -40,8 +43,6 @@ type Tool = (args: JsonRecord, tell: Tell, id: string) => Promise<string>
  */
 export class ToolRunner {
   readonly #with: Collaborators
-  /** What the model knows of the files: the versions that it has read or written last. */
-  readonly #known = new Map<string, FileVersion>()
   readonly #tools: Readonly<Record<string, Tool>> = {
     list_files: (args, tell) => this.#list(textIn(args, 'dir'), tell),
     read_file: (args, tell) => this.#read(args, tell),
@@ -55,16 +56,16 @@ export class ToolRunner {
     this.#with = collaborators
   }
 
-  /** The model was shown these files, so it may replace them as they are now. */
-  async know(paths: readonly string[]): Promise<void> {
-    for (const path of paths) {
-      const file = await this.#with.workspace.read(path).catch(() => undefined)
-      if (file) this.#known.set(file.path, file.version)
-    }
+  /** A failure is for the model to deal with. One of a call that was cut off never runs. */
+  async run(call: CodeToolCall, isCut: boolean): Promise<ToolTurn> {
+    const { id, name, args } = call
+    const content = await this.#try(call, isCut)
+    const path = this.#pathIn(args)
+    const shows = this.#with.known.isWhole(path)
+    return { role: 'tool', callId: id, name, content, ...(shows && { shows: path }) }
   }
 
-  /** A failure is for the model to deal with. One of a call that was cut off never runs. */
-  async run({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {
+  async #try({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {
     const tell: Tell = step => {
       this.#with.request.tell({ t: 'tool', tool: { id, name, output: null, ...step } })
     }
@@ -93,13 +94,14 @@ export class ToolRunner {
     const file = await this.#with.workspace.read(path).catch(() => undefined)
     const text = file?.content ?? null
     if (!file || text === null) throw new Error(`${path} could not be read (missing, binary or too large).`)
-    this.#known.set(path, file.version)
+    const all = text.split('\n')
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
-    const lines = text.split('\n').slice(first - 1, last)
+    const lines = all.slice(first - 1, last)
     tell({ title: `Read ${path}`, path, state: 'done', output: `${lines.length} lines` })
-    const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}  ${line}`)
+    const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
     const fitting = beginningOf(numbered, Math.min(MAX_FILE_TEXT, this.#with.longest))
+    this.#with.known.read(path, file.version, fitting.length === all.length)
     if (fitting.length === numbered.length) return numbered.join('\n')
     // A line can be longer than all that fits.
     if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
@@ -124,11 +126,12 @@ export class ToolRunner {
   async #edit(args: JsonRecord, tell: Tell): Promise<string> {
     const path = this.#begin('Edit', args, tell)
     const newText = requiredText(args, 'new_text')
-    const { before, after } = await this.#change(path, ({ text, write }) => {
+    const { before, after, replaced, version } = await this.#change(path, ({ text, write }) => {
       if (text === null)
         throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
       return write(editText(path, text, textIn(args, 'old_text'), newText))
     })
+    this.#with.known.changed(path, replaced, version)
     const change = lineFeeds(after) - lineFeeds(before ?? '')
     const output = change === 0 ? 'changed' : `${change > 0 ? '+' : ''}${change} lines`
     tell({ title: `Edit ${path}`, path, state: 'done', output })
@@ -138,31 +141,44 @@ export class ToolRunner {
   async #write(args: JsonRecord, tell: Tell): Promise<string> {
     const path = this.#begin('Write', args, tell)
     const content = requiredText(args, 'content')
-    const { before } = await this.#change(path, ({ text, version, holds, write }) => {
+    const { known } = this.#with
+    const { before, version } = await this.#change(path, ({ text, version, holds, write }) => {
       if (text === null && version !== null)
         throw new Error(`${path} exists but is not text (or is too large), so it was not replaced.`)
-      const known = this.#known.get(path)
-      if (known !== undefined && version !== null && !holds(known))
-        throw new Error(`${path} has changed since you read it, so it was not replaced. Read it again first.`)
+      if (text) this.#refuseUnread(path, text, content, holds)
       return write(content)
     })
+    known.read(path, version, true)
     const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
     tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
     return `${before === null ? 'Created' : 'Wrote'} ${path}.`
+  }
+
+  /** The model may only replace what it knows. */
+  #refuseUnread(path: string, text: string, content: string, holds: TextTurn['holds']): void {
+    const known = this.#with.known.at(path)
+    const refuse = (why: string) => {
+      throw new Error(
+        `${why}, so ${path} was not replaced. Change it with edit_file, or read all of it first.`,
+      )
+    }
+    if (!known) refuse('You have not read what the file holds')
+    else if (!known.version || !holds(known.version)) refuse('The file has changed since you read it')
+    else if (!known.whole) refuse('You know only a part of the file')
+    else if (leavesOut(content, text)) refuse('This leaves out parts of the file')
   }
 
   async #change(path: string, step: (turn: TextTurn) => Promise<TextSaved>): Promise<TextSaved> {
     const { workspace, request, formats } = this.#with
     const saved = await workspace.change(path, step)
     const { before, after, replaced, version, hook } = saved
-    this.#known.set(path, version)
     request.tell({ t: 'edit', path, before, after, replaced, version })
     if (hook) formats(hook)
     return saved
   }
 
   async #command(command: string, tell: Tell, id: string): Promise<string> {
-    const { workspace, request, runner, autoRun } = this.#with
+    const { workspace, request, runner, known, autoRun } = this.#with
     const title = `Run ${command}`
     tell({ title, state: 'running' })
     if (command === '') throw new Error('No command given.')
@@ -172,6 +188,7 @@ export class ToolRunner {
       tell({ title, state: 'needs_approval' })
       if (!(await request.approval(id))) {
         tell({ title, state: 'denied', output: 'You said no.' })
+        if (request.signal.aborted) return STOPPED
         return 'The user declined to run this command. Do not run it again; continue another way or explain what they can run themselves.'
       }
     }
@@ -184,22 +201,32 @@ export class ToolRunner {
       request.signal,
       `Agent: ${command}`,
     )
-    for (const change of await changes()) request.tell({ t: 'edit', ...change })
+    for (const change of await changes()) {
+      known.read(change.path, change.version, false)
+      request.tell({ t: 'edit', ...change })
+    }
     const end = timedOut ? 'stopped after 5 minutes' : `exit ${code ?? '?'}`
     tell({ title, state: code === 0 ? 'done' : 'failed', output: end })
-    const note = timedOut ? ' (stopped after 5 minutes)' : ''
+    const stopped = request.signal.aborted ? ' (stopped by the user)' : ''
+    const note = timedOut ? ' (stopped after 5 minutes)' : stopped
     return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output), 'model'))}`
   }
 
   /** Gives the file's path as the editor has it. The step is told first, also when that path is refused. */
   #begin(verb: string, args: JsonRecord, tell: Tell): string {
+    const path = this.#pathIn(args)
+    tell({ title: `${verb} ${path}`, path, state: 'running' })
+    this.#with.workspace.resolve(path)
+    return path
+  }
+
+  #pathIn(args: JsonRecord): string {
     const { workspace } = this.#with
-    let path = textIn(args, 'path')
+    const path = textIn(args, 'path')
     try {
-      path = workspace.rel(workspace.resolve(path))
+      return workspace.rel(workspace.resolve(path))
+    } catch {
       return path
-    } finally {
-      tell({ title: `${verb} ${path}`, path, state: 'running' })
     }
   }
 }
@@ -209,16 +236,6 @@ function requiredText(args: JsonRecord, name: string): string {
   const text = args[name]
   if (typeof text !== 'string') throw new Error(`"${name}" is missing. Nothing was changed.`)
   return text
-}
-
-/** As many whole lines as fit. */
-function beginningOf(lines: readonly string[], characters: number): readonly string[] {
-  let left = characters
-  const end = lines.findIndex(line => {
-    left -= line.length + 1
-    return left < 0
-  })
-  return end < 0 ? lines : lines.slice(0, end)
 }
 
 function lineFeeds(text: string): number {

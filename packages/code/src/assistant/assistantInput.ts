@@ -1,6 +1,6 @@
 import { isRecord } from '@velmora/ground/json'
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
-import { modelKey, relPath } from '../inputs.ts'
+import { chatIdOf, modelKey, relPath } from '../inputs.ts'
 import {
   type ChatContext,
   type ChatMessage,
@@ -31,8 +31,12 @@ export function parseChat(input: unknown): CodeChatInput {
 }
 
 function parseMessage(input: unknown): ChatMessage {
-  const { role, content } = record2(input, 'A message', ['role', 'content'])
-  return { role: oneOf(role, 'The role', ['user', 'assistant']), content: longText(content, 'A message') }
+  const { role, content, chatId } = record2(input, 'A message', ['role', 'content', 'chatId'])
+  return {
+    role: oneOf(role, 'The role', ['user', 'assistant']),
+    content: longText(content, 'A message'),
+    ...(chatId !== undefined && { chatId: chatIdOf(chatId) }),
+  }
 }
 
 /** What isn't as it should be is left out; the question stands without it. */

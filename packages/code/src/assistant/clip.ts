@@ -15,3 +15,13 @@ export function clipAround(line: number, text: string, max: number): string {
   const room = Math.min(before, Math.max(Math.floor(max / 2), max - after))
   return clip3(text.slice(0, before), room) + clip3(text.slice(before), max - room)
 }
+
+/** As many whole lines as fit. */
+export function beginningOf(lines: readonly string[], characters: number): readonly string[] {
+  let left = characters
+  const end = lines.findIndex(line => {
+    left -= line.length + 1
+    return left < 0
+  })
+  return end < 0 ? lines : lines.slice(0, end)
+}

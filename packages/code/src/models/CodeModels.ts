@@ -114,6 +114,13 @@ export class CodeModels {
     throw new InvalidInput(`${name} is not running and could not be started. Check Models.`)
   }
 
+  /** The same while it runs. Nothing is started. */
+  present(key: string): CodeModelTarget | undefined {
+    if (key.startsWith(ANTHROPIC_PREFIX)) return this.#anthropic(key.slice(ANTHROPIC_PREFIX.length))
+    const running = this.#running(localChoice(key, 'Choose a model.'))
+    return running && { kind: 'local', ...running.endpoint }
+  }
+
   /** The model's server; waits while it is starting. */
   async endpointFor(choice: ModelChoice): Promise<LocalEndpoint | undefined> {
     const patience = new Patience(START_MS)

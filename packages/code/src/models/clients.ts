@@ -31,6 +31,16 @@ const REPEAT_GUARD = {
 }
 const LOCAL_TOKENS = 4_096
 const ANTHROPIC_TOKENS = 8_192
+const ANTHROPIC_WINDOW = 200_000
+/** Of a local model that doesn't say. */
+const LOCAL_WINDOW = 4_096
+
+/** How much a model can take in, and write in one answer, in tokens. */
+export function roomOf(target: CodeModelTarget): { readonly window: number; readonly answer: number } {
+  if (target.kind === 'anthropic') return { window: ANTHROPIC_WINDOW, answer: ANTHROPIC_TOKENS }
+  const window = target.context ?? LOCAL_WINDOW
+  return { window, answer: Math.min(LOCAL_TOKENS, Math.floor(window / 4)) }
+}
 
 /** Streams one reply, with the model's thoughts apart from its text. */
 export async function streamReply(
@@ -39,10 +49,18 @@ export async function streamReply(
   turns: readonly CodeTurn[],
   listener: AnswerListener,
   signal: AbortSignal,
-  { maxTokens, temperature = 0.3, thinking }: ReplyOptions = {},
+  { maxTokens, temperature = 0.3, thinking, earlierTools = [] }: ReplyOptions = {},
 ): Promise<Reply> {
   if (target.kind === 'anthropic') {
-    const body = { max_tokens: maxTokens ?? ANTHROPIC_TOKENS, ...anthropicConversation(system, turns) }
+    const body = {
+      max_tokens: maxTokens ?? ANTHROPIC_TOKENS,
+      ...anthropicConversation(system, turns),
+      // Without them, Anthropic refuses a conversation that holds their results.
+      ...(turns.some(({ role }) => role === 'tool') && {
+        tools: earlierTools.map(anthropicTool),
+        tool_choice: { type: 'none' },
+      }),
+    }
     const answer = await listen(streamAnthropic(target, body, signal), listener)
     return { text: answer.text, ...endOf(answer) }
   }
@@ -69,9 +87,7 @@ export async function toolStep(
     const body = {
       max_tokens: ANTHROPIC_TOKENS,
       ...anthropicConversation(system, turns),
-      tools: tools.map(({ name, description, parameters }) => {
-        return { name, description, input_schema: parameters }
-      }),
+      tools: tools.map(anthropicTool),
     }
     const { text, calls, reasoning, ...end } = await askAnthropic(target, body, signal)
     return { text, calls, reasoning, ...endOf(end) }
@@ -88,6 +104,10 @@ export async function toolStep(
   const answer = await askLocal(target, body, signal)
   const { text, calls } = withCallsInText(stripThinking(answer.text, 'begun'), answer.calls)
   return { text, calls, reasoning: answer.reasoning, ...endOf(answer) }
+}
+
+function anthropicTool({ name, description, parameters }: CodeToolSpec): object {
+  return { name, description, input_schema: parameters }
 }
 
 function endOf({ stopReason, usage }: AnswerEnd) {

@@ -13,10 +13,36 @@ export interface AnthropicTarget extends AnthropicModel {
   readonly kind: 'anthropic'
 }
 
-export type CodeTurn =
-  | { readonly role: 'user'; readonly content: string }
-  | { readonly role: 'assistant'; readonly content: string; readonly calls?: readonly CodeToolCall[] }
-  | { readonly role: 'tool'; readonly callId: string; readonly name: string; readonly content: string }
+export type CodeTurn = UserTurn | AssistantTurn | ToolTurn
+
+export interface UserTurn {
+  readonly role: 'user'
+  readonly content: string
+  /** What the user sees in the editor while asking; it stands before the question. */
+  readonly context?: readonly ContextPart[]
+}
+
+export interface AssistantTurn {
+  readonly role: 'assistant'
+  readonly content: string
+  readonly calls?: readonly CodeToolCall[]
+}
+
+export interface ToolTurn {
+  readonly role: 'tool'
+  readonly callId: string
+  readonly name: string
+  readonly content: string
+  /** The file of which the model now knows the whole text. */
+  readonly shows?: string
+}
+
+export interface ContextPart {
+  readonly kind: 'project' | 'file' | 'present'
+  readonly text: string
+  /** The same as of a tool's result. */
+  readonly shows?: string
+}
 
 export type CodeToolCall = ToolCall
 
@@ -49,9 +75,16 @@ export interface ReplyOptions {
   /** Like `thinking`, only for local models. */
   readonly temperature?: number
   readonly thinking?: boolean
+  /** Those that were called earlier in the conversation. None can be called now. */
+  readonly earlierTools?: readonly CodeToolSpec[]
 }
 
 export const CHARACTERS_PER_TOKEN = 3.5
+
+/** A question with what stands before it. */
+export function textOfUser({ context = [], content }: UserTurn): string {
+  return [...context.map(({ text }) => text), content].join('\n\n')
+}
 
 /** A rough estimate. */
 export function tokensOf(text: string): number {

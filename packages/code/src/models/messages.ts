@@ -1,4 +1,4 @@
-import type { CodeTurn } from './conversation.ts'
+import { type CodeTurn, textOfUser } from './conversation.ts'
 
 /** The conversation as llama.cpp's server takes it. */
 export function openaiMessages(system: string, turns: readonly CodeTurn[]): readonly object[] {
@@ -8,7 +8,7 @@ export function openaiMessages(system: string, turns: readonly CodeTurn[]): read
 function openaiMessage(turn: CodeTurn): object {
   switch (turn.role) {
     case 'user':
-      return { role: 'user', content: turn.content }
+      return { role: 'user', content: textOfUser(turn) }
     case 'tool':
       return { role: 'tool', tool_call_id: turn.callId, content: turn.content }
     case 'assistant': {
@@ -57,7 +57,7 @@ export function anthropicMessages(turns: readonly CodeTurn[]): readonly Message[
 function blocksOf(turn: CodeTurn): object[] {
   switch (turn.role) {
     case 'user':
-      return [{ type: 'text', text: turn.content }]
+      return [{ type: 'text', text: textOfUser(turn) }]
     case 'tool':
       return [{ type: 'tool_result', tool_use_id: turn.callId, content: turn.content }]
     case 'assistant': {

@@ -19,6 +19,8 @@ export type ChatMode = 'ask' | 'agent'
 export interface ChatMessage {
   readonly role: 'user' | 'assistant'
   readonly content: string
+  /** The request that an answer came from, by which all is known that was read and done for it. */
+  readonly chatId?: string
 }
 
 export interface CodeChatInput {
@@ -73,6 +75,10 @@ export interface CodeToolStep {
 /** What comes of a request. The last event of each is exactly one "done" or "error". */
 export type CodeAiEvent = { readonly chatId: string } & (
   | { readonly t: 'delta' | 'reasoning'; readonly content: string }
+  /** The files that the model has read whole. It may write them anew. */
+  | { readonly t: 'knows'; readonly files: readonly string[] }
+  /** The model can't answer for now and is asked again by itself. A text that it was writing begins anew. */
+  | { readonly t: 'waiting'; readonly reason: string }
   | { readonly t: 'tool'; readonly tool: CodeToolStep }
   | {
       readonly t: 'edit'

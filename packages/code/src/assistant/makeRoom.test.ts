@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { CodeTurn } from '../models/conversation.ts'
+import { makeRoom } from './makeRoom.ts'
+
+const result = (length: number, name = 'search', shows?: string): CodeTurn => {
+  return { role: 'tool', callId: 'c', name, content: 'x'.repeat(length), ...(shows && { shows }) }
+}
+const calls = [{ id: 'c', name: 'write_file', args: { path: 'b', content: 'z'.repeat(3_500) } }]
+
+test('old results make room for new ones, only as many as needed', () => {
+  const turns: CodeTurn[] = [
+    { role: 'user', content: 'y'.repeat(3_500) },
+    result(400),
+    result(3_500, 'read_file', 'a'),
+    result(3_500),
+    { role: 'assistant', content: '' },
+    result(3_500),
+  ]
+  const lengths = () => turns.map(({ content }) => content.length)
+  const gone: string[] = []
+  const shorten = (room: number) => makeRoom(turns, room, path => gone.push(path))
+  shorten(3_300)
+  expect(lengths()).toEqual([3_500, 400, 327, 3_500, 0, 3_500])
+  shorten(3_300)
+  expect(lengths()).toEqual([3_500, 400, 327, 3_500, 0, 3_500])
+  expect(gone).toEqual(['a'])
+  // What the model hasn't read yet keeps as much as fits.
+  shorten(1_800)
+  expect(lengths().slice(0, 5)).toEqual([3_500, 107, 107, 107, 0])
+  expect(lengths()[5]).toBeGreaterThan(1_500)
+})
+
+test('the end of what a command wrote stays, and the beginning of a file', () => {
+  const output = `Exit code: 1\n${'ok\n'.repeat(1_000)}FAILED: adds`
+  const turns: CodeTurn[] = [
+    { role: 'user', content: 'Go' },
+    { role: 'assistant', content: '' },
+    { role: 'tool', callId: 'c', name: 'run_command', content: output },
+    { role: 'tool', callId: 'd', name: 'read_file', content: `first${'x'.repeat(3_000)}` },
+    { role: 'assistant', content: '' },
+  ]
+  makeRoom(turns, 400, () => {})
+  expect(turns[2]?.content).toMatch(/^Exit code: 1\n… \(shortened to save room\)\n(?:ok\n)+FAILED: adds$/)
+  expect(turns[3]?.content).toMatch(/^first/)
+})
+
+test('what the model wrote into a file is forgotten with its call', () => {
+  const turns: CodeTurn[] = [
+    { role: 'user', content: 'Go' },
+    { role: 'assistant', content: '', calls },
+    result(10, 'write_file', 'b'),
+    { role: 'assistant', content: 'Done.' },
+  ]
+  const gone: string[] = []
+  makeRoom(turns, 500, path => gone.push(path))
+  expect(gone).toEqual(['b'])
+  expect(JSON.stringify(turns)).toContain('"path":"b"')
+})
+
+test('whole steps and questions go from the oldest on, but never the last question', () => {
+  const ask = (content: string): CodeTurn => ({ role: 'user', content })
+  const step = (content: string): CodeTurn[] => [{ role: 'assistant', content, calls }, result(90)]
+  const turns = [
+    ask('1'),
+    ...step('a'),
+    ...step('b'),
+    { role: 'assistant', content: 'A' },
+    ask('2'),
+    ...step('c'),
+  ]
+  const left = (room: number) => {
+    const kept = turns.slice() as CodeTurn[]
+    makeRoom(kept, room, () => {})
+    return kept.filter(({ role }) => role !== 'tool').map(({ content }) => content)
+  }
+  expect(left(1_150)).toEqual(['1', 'b', 'A', '2', 'c'])
+  expect(left(0)).toEqual(['2', 'c'])
+})

@@ -1,0 +1,130 @@
+import type { Workspace } from '../files/Workspace.ts'
+import type { ContextPart } from '../models/conversation.ts'
+import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
+import { clip3, clipAround } from './clip.ts'
+import type { KnownFiles } from './KnownFiles.ts'
+import { overviewFiles, projectOverview } from './projectOverview.ts'
+import type { Talk } from './Talk.ts'
+
+const MAX_SELECTION = 6_000
+const MAX_ATTACHED = 8
+const MIN_SHARE = 2_000
+
+interface Room {
+  /** How many characters all of it may take. */
+  readonly budget: number
+  /** How many characters the model can write in one answer. */
+  readonly answer: number
+}
+
+/**
+ * What stands before a question: what the model doesn't know yet of the project and its files, and last what the user
+ * sees in the editor, since that changes with each press there.
+ */
+export async function questionContext(
+  workspace: Workspace,
+  context: ChatContext,
+  { turns, known }: Talk,
+  { budget, answer }: Room,
+): Promise<readonly ContextPart[]> {
+  const changed = await changedFiles(workspace, known)
+  const project = await projectOverview(workspace, Math.floor(budget / 4))
+  const told = turns.flatMap(turn => (turn.role === 'user' ? (turn.context ?? []) : []))
+  const isTold = told.findLast(({ kind }) => kind === 'project')?.text === project
+  const files: ContextPart[] = []
+  const unread: string[] = []
+  const share = Math.max(MIN_SHARE, Math.floor(budget / 3))
+  for (const path of await filesToShow(workspace, context)) {
+    const seen = await seenText(workspace, context, path)
+    if (!seen) unread.push(path)
+    else if (!seen.version || !known.isWhole(path) || known.at(path)?.version !== seen.version) {
+      const isOpen = path === context.activeFile
+      const { cursorLine = 1 } = context
+      const shown = isOpen
+        ? clipAround(cursorLine, seen.text, share)
+        : clip3(seen.text, Math.floor(share / 2))
+      const part = filePart(path, { ...seen, shown }, answer)
+      known.read(path, seen.version, part.shows !== undefined)
+      files.push(part)
+    }
+  }
+  return [
+    ...(isTold ? [] : [{ kind: 'project', text: project } as const]),
+    ...files,
+    { kind: 'present', text: presentPart(context, { changed, unread }) },
+  ]
+}
+
+/** Tells the model also how it can change the file. */
+function filePart(
+  path: string,
+  { text, version, shown }: SeenText & { readonly shown: string },
+  answer: number,
+) {
+  const isWhole = shown === text
+  const notes = [
+    ...(version === undefined ? ['with changes that are not saved yet'] : []),
+    ...(isWhole ? [] : ['shown in part']),
+    ...(isWhole && text.length <= answer ? [] : ['change it in pieces']),
+  ]
+  const title = notes.length === 0 ? path : `${path} (${notes.join('; ')})`
+  return { kind: 'file', text: `${title}:\n${fenced(shown)}`, ...(isWhole && { shows: path }) } as const
+}
+
+/** The open file, those that the user has chosen, and what they have typed elsewhere. */
+async function filesToShow(workspace: Workspace, context: ChatContext): Promise<readonly string[]> {
+  const { activeFile, files = [], unsaved = [] } = context
+  const isAsked = activeFile !== undefined || files.length > 0
+  const chosen = isAsked ? files.slice(0, MAX_ATTACHED) : await overviewFiles(workspace)
+  return [...new Set([...(activeFile ? [activeFile] : []), ...chosen, ...unsaved.map(({ path }) => path)])]
+}
+
+/** A text as the user sees it, who may not have saved it yet; that has no version. */
+interface SeenText {
+  readonly text: string
+  readonly version: FileVersion | undefined
+}
+
+async function seenText(
+  workspace: Workspace,
+  { unsaved }: ChatContext,
+  path: string,
+): Promise<SeenText | undefined> {
+  const typed = unsaved?.find(file => file.path === path)
+  if (typed) return { text: typed.text, version: undefined }
+  const file = await workspace.read(path).catch(() => undefined)
+  return file?.content == null ? undefined : { text: file.content, version: file.version }
+}
+
+/** Those that are no longer as the model knows them: it has to read them again. */
+async function changedFiles(workspace: Workspace, known: KnownFiles): Promise<readonly string[]> {
+  const changed = await Promise.all(
+    known.paths.map(async path => {
+      const { version } = known.at(path) ?? {}
+      const file = await workspace.read(path).catch(() => undefined)
+      if (version === (file?.version ?? null)) return []
+      known.forget(path)
+      return version === undefined ? [] : [path]
+    }),
+  )
+  return changed.flat()
+}
+
+function presentPart(
+  { activeFile, cursorLine, files = [], selection }: ChatContext,
+  { changed, unread }: { readonly changed: readonly string[]; readonly unread: readonly string[] },
+): string {
+  const named = (path: string) =>
+    unread.includes(path) ? `${path}, which is not text (or too large to read)` : path
+  const cursor = cursorLine ? ` (cursor on line ${cursorLine})` : ''
+  const chosen = files.filter(path => path !== activeFile)
+  return [
+    ...(changed.length > 0 ? [`Changed or taken back since you last saw them: ${changed.join(', ')}.`] : []),
+    activeFile ? `The file open in the editor: ${named(activeFile)}${cursor}.` : NO_FILE,
+    ...(chosen.length > 0 ? [`Attached by the user: ${chosen.map(named).join('; ')}.`] : []),
+    ...(selection ? [`Selected in the editor:\n${fenced(clip3(selection, MAX_SELECTION))}`] : []),
+  ].join('\n\n')
+}
+
+const NO_FILE =
+  'No file is open in the editor right now. If the user asks about "the open file", say in one sentence that no file is open and offer to explain the project, or a file they name, instead.'

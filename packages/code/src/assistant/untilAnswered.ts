@@ -1,0 +1,49 @@
+import { explainLocalError, judgeFailure, LocalModelError } from '@velmora/core'
+import { defaultRedactor, messageOf, sleep2 } from '@velmora/ground'
+import { ModelFailure } from '@velmora/inference'
+import type { roomOf } from '../models/clients.ts'
+import type { CodeModelTarget } from '../models/conversation.ts'
+import type { OpenRequest } from './OpenRequests.ts'
+
+const FIRST_WAIT_MS = 1_500
+/** The user sits there and waits as well. */
+const LONGEST_WAIT_MS = 60_000
+const OFF = 'The model no longer runs on this computer. Start it in Models.'
+
+/** A model as one request asks it, also where it takes a while to answer at all. */
+export interface PatientModel {
+  readonly room: ReturnType<typeof roomOf>
+  ask<Answer>(question: (target: CodeModelTarget) => Promise<Answer>): Promise<Answer>
+}
+
+/**
+ * Asks a model until it answers. What ends a task only for a while, such as a busy service or a lost connection, ends
+ * no work here either; the user can. `present` gives the model's place, which a restart changes, once it runs.
+ */
+export async function untilAnswered<Answer>(
+  { signal, tell }: OpenRequest,
+  present: () => CodeModelTarget | undefined,
+  ask: (target: CodeModelTarget) => Promise<Answer>,
+): Promise<Answer> {
+  for (let wait = FIRST_WAIT_MS; ; wait = Math.min(2 * wait, LONGEST_WAIT_MS)) {
+    const target = present()
+    if (!target) tell({ t: 'waiting', reason: OFF })
+    try {
+      if (target) return await ask(target)
+    } catch (error) {
+      if (signal.aborted || !passes(error, target)) throw error
+      tell({ t: 'waiting', reason: defaultRedactor.redact(messageOf(error)) })
+    }
+    await sleep2(wait, signal)
+  }
+}
+
+function passes(error: unknown, target: CodeModelTarget | undefined): boolean {
+  const explainError = (failure: unknown) =>
+    explainLocalError(
+      failure instanceof ModelFailure && failure.refusal
+        ? new LocalModelError(failure.refusal.status, failure.reason)
+        : failure,
+    )
+  return judgeFailure(error, target?.kind === 'local' ? { explainError } : {}).next === 'wait'
+}
