@@ -5,11 +5,8 @@ import type { AgentEdit } from './files/OpenFiles.ts'
 export interface WorkbenchApi {
   /** Shows a file, at a line if one is given. Fails when the file can't be read. */
   open(path: string, line?: number): Promise<void>
-  /**
-   * Shows a proposed text for the user to accept or undo, against an earlier one: null when the file has none, and
-   * undefined for what is on the disk.
-   */
-  review(path: string, proposed: string, original: string | null | undefined, label: string): Promise<void>
+  /** Shows a text for the user to accept or undo, against an earlier one; null when the file has none. */
+  review(path: string, proposed: string, original: string | null, label: string): Promise<void>
   /** Shows the user's own text against an earlier one: null when the file has none. */
   look(path: string, original: string | null, label: string): Promise<void>
   /**

@@ -12,15 +12,18 @@ import type { ChangedFile } from './conversation.ts'
 import { withoutSteps } from './withoutSteps.ts'
 
 interface Props {
+  /** The request in which they were changed. */
+  readonly chatId: string | null
   readonly files: readonly ChangedFile[]
   readonly api: WorkbenchApi
   readonly onUndone: (path: string) => void
 }
 
 /** What the agent changed, each file with a way to look through it and to take it back. */
-export function ChangedFiles({ files, api, onUndone }: Props) {
+export function ChangedFiles({ chatId, files, api, onUndone }: Props) {
   const undo = async (file: ChangedFile) => {
     if (!(await undoChange(file, api))) return
+    if (chatId) await velmora.code('unstage', { chatId, path: file.path })
     onUndone(file.path)
     await api.reloadIfClean(file.path)
   }

@@ -83,7 +83,9 @@ function Answer({ message, api, onUndone }: Props) {
       )}
       {nothingYet && <WritingDots />}
       {text && <Markdown text={text} codeBlock={codeBlock} />}
-      {edits.length > 0 && <ChangedFiles files={edits} api={api} onUndone={path => onUndone(id, path)} />}
+      {edits.length > 0 && (
+        <ChangedFiles chatId={chatId} files={edits} api={api} onUndone={path => onUndone(id, path)} />
+      )}
       {waiting && (
         <p className="hint" role="status">
           {waiting} Trying again by itself…

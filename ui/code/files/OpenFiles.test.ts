@@ -215,7 +215,7 @@ test('what the agent did comes in beside unsaved text, unless both changed the s
 
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
   await files.open('a.ts')
-  await files.review('a.ts', 'one\n2\n', undefined, LABEL)
+  await files.propose('a.ts', text => text?.replace('two', '2') ?? '', LABEL)
   await files.saveTyped('a.ts')
   expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: LABEL })
   await files.save('a.ts')
@@ -242,8 +242,22 @@ test('a review never replaces unsaved changes by itself', async () => {
   expect(project.files.get('a.ts')).toBe('theirs\n')
 })
 
+test('proposals join what the user has typed and not looked through yet, and nobody else’s work is lost', async () => {
+  await files.open('a.ts')
+  type('mine ')
+  project.files.set('a.ts', 'theirs\n')
+  await files.propose('a.ts', text => text?.replace('one', '1') ?? '', LABEL)
+  await files.propose('a.ts', text => text?.replace('two', '2') ?? '', LABEL)
+  expect(shown()).toBe('mine 1\n2\n')
+  expect(tabs.active?.review?.original?.toString()).toBe('mine one\ntwo\n')
+  expect(ask).not.toHaveBeenCalled()
+  ask.mockResolvedValue(false)
+  await files.save('a.ts')
+  expect(project.files.get('a.ts')).toBe('theirs\n')
+})
+
 test('rejecting a file without an earlier version deletes it only after a question, and never empties it', async () => {
-  await files.review('new.ts', 'new\n', undefined, LABEL)
+  await files.propose('new.ts', () => 'new\n', LABEL)
   await files.rejectAll()
   expect(tabOf('new.ts')).toBeUndefined()
   expect(project.files.has('new.ts')).toBe(false)

@@ -157,19 +157,11 @@ export class OpenFiles {
     onReloaded()
   }
 
-  /**
-   * Shows a proposed text against an earlier one: null when the file has no earlier version, and what is on the disk
-   * when it is left out.
-   */
-  async review(
-    path: string,
-    proposed: string,
-    original: string | null | undefined,
-    label: string,
-  ): Promise<void> {
+  /** Shows a proposed text against an earlier one; null when the file has no earlier version. */
+  async review(path: string, proposed: string, original: string | null, label: string): Promise<void> {
     const disk = await readDisk(path)
-    const base = original === undefined ? disk?.text : original === null ? null : textOf(original)
-    await this.reviewText(path, textOf(proposed), base ?? null, label, disk?.version)
+    const base = original === null ? null : textOf(original)
+    await this.reviewText(path, textOf(proposed), base, label, disk?.version)
   }
 
   /** Shows the user's own text against an earlier one: null when the file has none. */
@@ -209,8 +201,8 @@ export class OpenFiles {
 
   /** Shows what a change makes of the text as the user sees it, so that nothing they have typed gets lost. */
   async propose(path: string, change: (present: string | null) => string, label: string): Promise<void> {
-    const disk = await readDisk(path)
     const open = this.#with.tabs.find(path)
+    const disk = open ? null : await readDisk(path)
     const present = open?.state.doc ?? disk?.text ?? null
     const text = textOf(change(present?.toString() ?? null))
     // A further change joins those that are still looked through.

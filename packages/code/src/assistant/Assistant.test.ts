@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/core/testing'
@@ -514,4 +515,26 @@ test('the next question finds what was read and done, whatever ended the answer'
   ])
   expect(told.filter(([, text]) => text?.includes('bee'))).toHaveLength(1)
   expect(told.at(-1)?.[1]).toContain('Changed or taken back since you last saw them: a.txt.')
+})
+
+test('undoing what a command did takes back also what it has staged, and nothing that the user had', async () => {
+  const git = (command: string) => execFileSync('/bin/sh', ['-c', command], { cwd: root }).toString()
+  const { ask, code, root } = await open(
+    [
+      call('write_file', { path: 'new.txt', content: 'new' }),
+      call('run_command', { command: 'git mv a.txt b.txt && echo more > mine.txt && git add -A' }),
+      { text: 'Moved.' },
+    ],
+    { 'a.txt': 'a\n', 'mine.txt': 'committed\n' },
+  )
+  git('git init -q && git add -A && git -c user.name=T -c user.email=t@example.com commit -qm First')
+  git('echo staged > mine.txt && git add mine.txt')
+  const before = git('git ls-files -s')
+  const events = await ask({ autoRun: true })
+  expect(git('git ls-files')).toBe('b.txt\nmine.txt\nnew.txt\n')
+  const chatId = events[0]?.chatId ?? ''
+  const changed = new Set(events.flatMap(event => (event.t === 'edit' ? [event.path] : [])))
+  expect([...changed].sort()).toEqual(['a.txt', 'b.txt', 'mine.txt', 'new.txt'])
+  for (const path of changed) await code('unstage', { chatId, path })
+  expect(git('git ls-files -s')).toBe(before)
 })

@@ -12,6 +12,7 @@ import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { questionContext } from './questionContext.ts'
+import { StagedBefore } from './StagedBefore.ts'
 import { systemPrompt } from './systemPrompt.ts'
 import type { Talk } from './Talk.ts'
 import { Talks } from './Talks.ts'
@@ -36,6 +37,7 @@ interface Collaborators {
 export class Assistant {
   readonly #with: Collaborators
   readonly #talks = new Talks()
+  readonly staged = new StagedBefore()
   /** The plug-ins' commands that the agent's own changes set off. */
   readonly #hooks = new Set<SaveHook>()
   /** How often everything was stopped. */
@@ -55,10 +57,20 @@ export class Assistant {
         const system = systemPrompt(input.mode, await this.#with.plugins.aiRules())
         if (input.mode === 'ask') return await this.#ask(request, model, system, talk)
         const { known } = talk
+        const { staged } = this
         const { autoRun = false } = input
         const formats = (hook: SaveHook) => void this.#follow(hook)
         const longest = Math.floor(model.room.window * CHARACTERS_PER_TOKEN * FILE_SHARE)
-        const tools = new ToolRunner({ ...this.#with, request, workspace, known, formats, autoRun, longest })
+        const tools = new ToolRunner({
+          ...this.#with,
+          request,
+          workspace,
+          known,
+          staged,
+          formats,
+          autoRun,
+          longest,
+        })
         return await agent(request, { model, system, talk, tools })
       } finally {
         // Whatever ended this answer, the next question finds what was done for it.

@@ -12,6 +12,7 @@ import { editText } from './editText.ts'
 import { followCommand } from './followCommand.ts'
 import type { KnownFiles } from './KnownFiles.ts'
 import type { OpenRequest } from './OpenRequests.ts'
+import type { StagedBefore } from './StagedBefore.ts'
 import { STOPPED } from './Talk.ts'
 
 const COMMAND_MS = 300_000
@@ -25,6 +26,7 @@ interface Collaborators {
   readonly workspace: Workspace
   readonly runner: Pick<Runner, 'collect'>
   readonly known: KnownFiles
+  readonly staged: Pick<StagedBefore, 'note'>
   /** Hears of each plug-in that works on a file that the agent has changed. */
   readonly formats: (hook: SaveHook) => void
   /** Commands run without asking. */
@@ -178,7 +180,7 @@ export class ToolRunner {
   }
 
   async #command(command: string, tell: Tell, id: string): Promise<string> {
-    const { workspace, request, runner, known, autoRun } = this.#with
+    const { workspace, request, runner, known, staged, autoRun } = this.#with
     const title = `Run ${command}`
     tell({ title, state: 'running' })
     if (command === '') throw new Error('No command given.')
@@ -193,6 +195,7 @@ export class ToolRunner {
       }
     }
     tell({ title, state: 'running' })
+    await staged.note(request.id, workspace)
     const changes = await followCommand(workspace)
     const { code, output, timedOut } = await runner.collect(
       command,

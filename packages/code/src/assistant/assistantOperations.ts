@@ -1,6 +1,6 @@
 import { bool, record2, str } from '@velmora/ground/validate'
 import type { Workspace } from '../files/Workspace.ts'
-import { chatIdOf, modelKey } from '../inputs.ts'
+import { chatIdOf, modelKey, relPath } from '../inputs.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
 import type { Answers } from '../operations.ts'
 import type { Assistant } from './Assistant.ts'
@@ -16,7 +16,8 @@ interface Collaborators {
   readonly completion: Completion
 }
 
-type AssistantOperation = 'models' | 'useModel' | 'chat' | 'inlineEdit' | 'cancel' | 'approve' | 'complete'
+type AssistantOperation =
+  'models' | 'useModel' | 'chat' | 'inlineEdit' | 'cancel' | 'approve' | 'unstage' | 'complete'
 
 /** The models, and what they do for the user. */
 export function assistantOperations({
@@ -49,6 +50,12 @@ export function assistantOperations({
       const chatId = chatIdOf(fields.chatId)
       const answer = requests.waiting(chatId, str(fields.toolId, 'The step', { max: 120 }))
       answer?.(bool(fields.allow, 'The answer'))
+      return null
+    },
+    async unstage(input) {
+      const { chatId, path } = record2(input, 'The file', ['chatId', 'path'])
+      const project = workspace()
+      if (project) await assistant.staged.restore(chatIdOf(chatId), project, relPath(path))
       return null
     },
     async complete(input) {

@@ -64,6 +64,8 @@ export interface CodeOperations {
   cancel(input: Asked): null
   /** Answers a command that the agent wants to run. */
   approve(input: Asked & { readonly toolId: string; readonly allow: boolean }): null
+  /** Takes back what an answer's commands have staged of a file. The file itself stays as it is. */
+  unstage(input: Asked & AtPath): null
   /** An empty text when there is nothing to propose. */
   complete(input: { readonly path?: string; readonly prefix: string; readonly suffix: string }): {
     readonly text: string
