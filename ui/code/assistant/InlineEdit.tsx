@@ -24,6 +24,7 @@ const MAX_AFTER = 8_000
 /** The small box in which the user says how the selected code should change. */
 export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props) {
   const { path, text: selection } = target
+  const isNew = selection.trim() === ''
   const [instruction, setInstruction] = useState('')
   const [written, setWritten] = useState('')
   const [busy, setBusy] = useState(false)
@@ -57,7 +58,10 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
     answer.current = followAssistant(
       () => velmora.code('inlineEdit', input),
       event => {
-        if (event.t === 'delta') {
+        if (event.t === 'waiting') {
+          text = ''
+          setWritten(`${event.reason} Trying again by itself…`)
+        } else if (event.t === 'delta') {
           text += event.content
           setWritten(text)
         } else if (event.t === 'error') finish(event.message)
@@ -87,7 +91,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
           value={instruction}
           maxLength={CODE_LIMITS.instruction}
           aria-label="Instruction"
-          placeholder={selection ? 'How should this code change?' : 'What should go here?'}
+          placeholder={isNew ? 'What should go here?' : 'How should this code change?'}
           onChange={event => setInstruction(event.target.value)}
           onKeyDown={sendOnEnter(() => void send())}
         />
@@ -111,8 +115,8 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
       {busy && <pre className="well">{written || 'Writing…'}</pre>}
       <ErrorNote error={error ?? fullNote(instruction, CODE_LIMITS.instruction, { readsFiles: false })} />
       <p className="hint">
-        {selection ? `${linesOf(selection).length} selected lines` : 'At the cursor'} · Esc to close · you
-        review the change before it is saved
+        {isNew ? 'At the cursor' : `${linesOf(selection).length} selected lines`} · Esc to close · you review
+        the change before it is saved
       </p>
     </div>
   )

@@ -306,3 +306,15 @@ test('an inline edit finds its code where it has moved to, and refuses code that
   type('!', 2)
   expect(finishEdit(tabs, files, more, 'x')).toBe(refusal)
 })
+
+test('on a blank line, what comes there may begin further left than the cursor', async () => {
+  project.files.set('a.py', 'def a():\n    return 1\n    \n')
+  await files.open('a.py')
+  const { active } = tabs
+  if (!active) throw new Error('No file is open.')
+  tabs.apply(active, { selection: { anchor: active.state.doc.length - 1 } })
+  const target = startEdit(tabs)
+  expect(target?.text).toBe('    ')
+  expect(target && finishEdit(tabs, files, target, 'def b():\n    return 2')).toBeNull()
+  await vi.waitFor(() => expect(shown()).toBe('def a():\n    return 1\ndef b():\n    return 2\n'), 10_000)
+})

@@ -6,14 +6,19 @@ export interface InlineEditTarget {
   readonly path: string
   /** Where the selection began at that moment. */
   readonly from: number
-  /** The selected code; empty for a bare cursor. */
+  /** The selected code; nothing but blanks for a bare cursor. */
   readonly text: string
 }
 
-/** Begins an inline edit of what is selected, or at the cursor. */
+/**
+ * Begins an inline edit of what is selected, or at the cursor. On a blank line that is all of it, since what comes there
+ * may begin further left than the cursor.
+ */
 export function startEdit({ active }: EditorTabs): InlineEditTarget | null {
   if (!active) return null
-  const { from, to } = active.state.selection.main
+  const { main } = active.state.selection
+  const line = active.state.doc.lineAt(main.head)
+  const { from, to } = main.empty && line.text.trim() === '' ? line : main
   const text = active.state.sliceDoc(from, to)
   active.edited = { from, to, text }
   return { path: active.path, from, text }

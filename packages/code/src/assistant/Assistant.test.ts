@@ -418,7 +418,7 @@ describe('rewriting a piece of code', () => {
     expect(textOf(events)).toBe('const b = 2')
     expect(events.map(({ t }) => t)).toEqual(['delta', 'delta', 'done'])
     expect(messagesOf(server.requests[0])[1]?.[1]).toBe(
-      'File src/.env (text).\n\nCode before the selection:\na\n\n\n<<<SELECTION\n\nSELECTION>>>\n\nCode after the selection:\n\nb\n\nInstruction: Shorten',
+      'File src/.env (text).\n\nCode before the selection:\na\n\n\n<<<SELECTION\n\nSELECTION>>>\n\nCode after the selection:\n\nb\n\nThe selection is a blank line. Your code takes its place, so begin each line with the whole indentation that it needs there.\n\nInstruction: Shorten',
     )
   })
 

@@ -182,6 +182,9 @@ const INLINE = [
   'Keep the indentation of the original. If the selection is empty, reply with the code to insert at the cursor.',
 ].join('\n')
 
+const BLANK_LINE =
+  'The selection is a blank line. Your code takes its place, so begin each line with the whole indentation that it needs there.'
+
 function inlineQuestion({ path, selection, before, after, instruction }: InlineEditInput): string {
   const language = extname(path).slice(1) || 'text'
   return [
@@ -189,6 +192,7 @@ function inlineQuestion({ path, selection, before, after, instruction }: InlineE
     `Code before the selection:\n${before.slice(-4_000)}`,
     `<<<SELECTION\n${selection}\nSELECTION>>>`,
     `Code after the selection:\n${after.slice(0, 2_000)}`,
+    ...(selection.trim() === '' && /(?:^|\n)$/.test(before) ? [BLANK_LINE] : []),
     `Instruction: ${instruction}`,
   ].join('\n\n')
 }
