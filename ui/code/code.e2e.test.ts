@@ -247,6 +247,27 @@ test('a proposal changes what the user sees, and takes the place of nothing that
   await expect.poll(() => project.files.get('a.js')).toBe('typed one\n2\nand a half\nthree\n')
 })
 
+test('a commit message is written where it belongs', async ({ open }) => {
+  const project = new CodeProject(
+    { 'a.js': 'one\n' },
+    {
+      git: () => ({ branch: 'main', ahead: 0, behind: 0, changes: [{ path: 'a.js', status: 'modified' }] }),
+      commitMessage: () => ({ chatId: CHAT }),
+    },
+  )
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page } = app
+  await page.getByRole('button', { name: 'Source control' }).click()
+  const message = page.getByRole('textbox', { name: 'Commit message' })
+  await message.fill('Closes 12')
+  await page.getByRole('button', { name: 'Write message' }).click()
+  await tellers(app).ai({ t: 'delta', content: 'Count ' }, { t: 'delta', content: 'from one\n' })
+  expect(await page.getByRole('button', { name: 'Commit all' }).isDisabled()).toBe(true)
+  await tellers(app).ai({ t: 'done', ms: 900, tokens: 4, steps: 1 })
+  await page.getByRole('button', { name: 'Write message' }).waitFor()
+  expect(await message.inputValue()).toBe('Closes 12\n\nCount from one')
+})
+
 test('the caret stands still while nobody types', async ({ open }) => {
   const project = new CodeProject({ 'a.ts': 'one\n' })
   const { page } = await open({ route: CODE, answers: project.answers })

@@ -147,7 +147,7 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   const off = new KeptFiles('/home/ada/a', tabs).follow()
   await files.open('a.ts')
   type('mine ')
-  await files.review('new.ts', 'new\n', undefined, LABEL)
+  await files.review('new.ts', 'new\n', null, LABEL)
   await files.open('b.ts')
   await files.open('a.ts', 2)
   drafts.handOver()

@@ -3,6 +3,8 @@ import type { ChangeStatus, CodeState, GitStatus } from '../../../src/shared/bri
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
+import { useAttempt } from '../../store/useAttempt.ts'
+import { useCommitWriter } from '../assistant/useCommitWriter.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
@@ -15,12 +17,12 @@ interface Props {
   /** `git`: it was a repository when it was opened. */
   readonly folder: CodeState
   readonly visible: boolean
+  /** Writes a commit message. */
+  readonly modelKey: string | undefined
 }
 
 const POLL_MS = 5000
 const LONG_MS = 1500
-const MESSAGE_REQUEST =
-  'Look at my uncommitted changes (run `git diff` and `git status`) and write a clear, conventional commit message for them. Only reply with the message.'
 
 const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
   modified: 'M',
@@ -32,10 +34,12 @@ const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
 }
 
 /** The uncommitted changes, each to be looked through, and the commit that takes them all. */
-export function GitPanel({ api, folder, visible }: Props) {
+export function GitPanel({ api, folder, visible, modelKey }: Props) {
   const [status, setStatus] = useState<GitStatus | null>(null)
   const [message, setMessage, messageNow] = useDraft(`commit/${folder.root}`, '')
-  const { busy, error, act } = useAction()
+  const { error, setError, attempt } = useAttempt()
+  const { busy, act } = useAction(attempt)
+  const writer = useCommitWriter(message, setMessage, setError)
   useEvery(POLL_MS, visible, () => {
     velmora.code('git').then(setStatus, () => setStatus(null))
   })
@@ -93,7 +97,7 @@ export function GitPanel({ api, folder, visible }: Props) {
           <button
             type="button"
             className="button small primary"
-            disabled={busy || !message.trim() || changes.length === 0}
+            disabled={busy || writer.stop !== null || !message.trim() || changes.length === 0}
             onClick={commit}
           >
             Commit all
@@ -102,10 +106,10 @@ export function GitPanel({ api, folder, visible }: Props) {
             type="button"
             className="button small quiet"
             disabled={changes.length === 0}
-            onClick={() => api.askAi(MESSAGE_REQUEST, 'agent')}
+            onClick={writer.stop ?? (() => writer.write(modelKey))}
           >
-            <Icon name="sparkle" size={14} />
-            Write message
+            <Icon name={writer.stop ? 'stop' : 'sparkle'} size={14} />
+            {writer.stop ? 'Stop' : 'Write message'}
           </button>
         </div>
         <ErrorNote error={error} />

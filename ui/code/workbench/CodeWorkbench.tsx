@@ -180,6 +180,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               activePath={open.active}
               reloads={reloads}
               visible={visible && side.shown}
+              modelKey={models.chosen?.key}
               plugins={plugins}
               onPlugins={setPlugins}
               onOpenAnother={() => ignoreFailure(changeFolder('openFolder'))}

@@ -16,6 +16,8 @@ interface Props {
   readonly activePath: string | null
   readonly reloads: number
   readonly visible: boolean
+  /** The model that the user has chosen for the assistant. */
+  readonly modelKey: string | undefined
   readonly plugins: readonly PluginView[]
   readonly onPlugins: (plugins: readonly PluginView[]) => void
   readonly onOpenAnother: () => void
@@ -66,7 +68,7 @@ function Body({
     case 'search':
       return <SearchPanel api={api} />
     case 'git':
-      return <GitPanel api={api} folder={folder} visible={visible} />
+      return <GitPanel api={api} folder={folder} visible={visible} modelKey={props.modelKey} />
     case 'run':
       return <RunPanel api={api} activePath={activePath} plugins={plugins} />
     case 'plugins':

@@ -538,3 +538,17 @@ test('undoing what a command did takes back also what it has staged, and nothing
   for (const path of changed) await code('unstage', { chatId, path })
   expect(git('git ls-files -s')).toBe(before)
 })
+
+test('a commit message is written from what has changed', async () => {
+  const { code, eventsOf, root, server } = await open([{ text: 'Add boats' }], { 'a.txt': 'old\n' })
+  const commit = 'git -c user.name=T -c user.email=t@example.com commit -qm First'
+  execFileSync('/bin/sh', ['-c', `git init -q && git add -A && ${commit}`], { cwd: root })
+  writeFileSync(join(root, 'a.txt'), 'new\n')
+  writeFileSync(join(root, 'boats.txt'), 'ferry\n')
+  const { chatId } = await code('commitMessage', { model: LOCAL })
+  expect(textOf(await eventsOf(chatId))).toBe('Add boats')
+  const [, told] = messagesOf(server.requests[0])
+  expect(told?.[1]).toMatch(
+    /^modified: a\.txt\nuntracked: boats\.txt\n.*-old\n\+new\n.*New file boats\.txt:\nferry\n$/s,
+  )
+})

@@ -17,6 +17,7 @@ import { systemPrompt } from './systemPrompt.ts'
 import type { Talk } from './Talk.ts'
 import { Talks } from './Talks.ts'
 import { ToolRunner } from './ToolRunner.ts'
+import { uncommittedChanges } from './uncommittedChanges.ts'
 import { type PatientModel, untilAnswered } from './untilAnswered.ts'
 
 /** The part of what the model can take in that the project may fill. */
@@ -25,6 +26,8 @@ const CONTEXT_SHARE = 0.45
 const TALK_SHARE = 0.3
 /** The part that one file may fill which the agent reads. */
 const FILE_SHARE = 0.2
+/** More of them than this many characters makes no better message. */
+const MAX_CHANGES = 30_000
 
 interface Collaborators {
   readonly requests: OpenRequests
@@ -84,19 +87,39 @@ export class Assistant {
 
   /** Gives the request's id; the pieces of the replacement follow. */
   inlineEdit(input: InlineEditInput): Promise<string> {
-    return this.#start(input.model, async ({ signal, tell }, model) => {
-      const rules = await this.#with.plugins.aiRules()
-      const system = rules === '' ? INLINE : `${INLINE}\nProject rules:\n${rules}`
-      const question = [{ role: 'user', content: inlineQuestion(input) }] as const
-      const listener = { onText: (content: string) => tell({ t: 'delta', content }), onReasoning() {} }
-      const options = { thinking: false, temperature: 0.2 }
-      const { tokens, cut, declined } = await model.ask(target =>
-        streamReply(target, system, question, listener, signal, options),
-      )
-      if (declined) throw new Declined()
-      if (cut) throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
-      return { tokens, steps: 1 }
+    return this.#start(input.model, async (request, model) => {
+      const outcome = await this.#write(request, model, INLINE, inlineQuestion(input))
+      if (outcome.cut)
+        throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
+      return outcome
     })
+  }
+
+  /** Gives the request's id; the pieces of a message for the uncommitted changes follow. */
+  commitMessage(key: string, workspace: Workspace): Promise<string> {
+    return this.#start(key, async (request, model) => {
+      const room = Math.floor(model.room.window * CHARACTERS_PER_TOKEN * CONTEXT_SHARE)
+      const changes = await uncommittedChanges(workspace, Math.min(room, MAX_CHANGES))
+      return this.#write(request, model, COMMIT, changes)
+    })
+  }
+
+  /** Has the model write one text, of which every piece is told. */
+  async #write(
+    { signal, tell }: OpenRequest,
+    model: PatientModel,
+    task: string,
+    content: string,
+  ): Promise<Outcome> {
+    const rules = await this.#with.plugins.aiRules()
+    const system = rules === '' ? task : `${task}\nProject rules:\n${rules}`
+    const listener = { onText: (piece: string) => tell({ t: 'delta', content: piece }), onReasoning() {} }
+    const options = { thinking: false, temperature: 0.2 }
+    const { tokens, cut, declined } = await model.ask(target =>
+      streamReply(target, system, [{ role: 'user', content }], listener, signal, options),
+    )
+    if (declined) throw new Declined()
+    return { tokens, steps: 1, ...(cut && { cut }) }
   }
 
   /** Ends every request with all that it started. */
@@ -181,6 +204,9 @@ const INLINE = [
   'You rewrite a selected piece of code as the user instructs. Reply with ONLY the replacement code for the selection — no explanation, no code fences, nothing before or after.',
   'Keep the indentation of the original. If the selection is empty, reply with the code to insert at the cursor.',
 ].join('\n')
+
+const COMMIT =
+  'Write a clear, conventional commit message for these uncommitted changes. Reply with ONLY the message — no explanation, no code fences.'
 
 const BLANK_LINE =
   'The selection is a blank line. Your code takes its place, so begin each line with the whole indentation that it needs there.'

@@ -1,4 +1,4 @@
-import { bool, record2, str } from '@velmora/ground/validate'
+import { bool, InvalidInput, record2, str } from '@velmora/ground/validate'
 import type { Workspace } from '../files/Workspace.ts'
 import { chatIdOf, modelKey, relPath } from '../inputs.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
@@ -17,7 +17,15 @@ interface Collaborators {
 }
 
 type AssistantOperation =
-  'models' | 'useModel' | 'chat' | 'inlineEdit' | 'cancel' | 'approve' | 'unstage' | 'complete'
+  | 'models'
+  | 'useModel'
+  | 'chat'
+  | 'inlineEdit'
+  | 'commitMessage'
+  | 'cancel'
+  | 'approve'
+  | 'unstage'
+  | 'complete'
 
 /** The models, and what they do for the user. */
 export function assistantOperations({
@@ -39,6 +47,12 @@ export function assistantOperations({
     },
     async inlineEdit(input) {
       return { chatId: await assistant.inlineEdit(parseInline(input)) }
+    },
+    async commitMessage(input) {
+      const { model } = record2(input, 'The message', ['model'])
+      const project = workspace()
+      if (!project) throw new InvalidInput('Open a folder first.')
+      return { chatId: await assistant.commitMessage(modelKey(model), project) }
     },
     cancel(input) {
       const { chatId } = record2(input, 'The request', ['chatId'])

@@ -61,6 +61,8 @@ export interface CodeOperations {
   /** What comes of it follows as `code.ai` events. */
   chat(input: CodeChatInput): Asked
   inlineEdit(input: InlineEditInput): Asked
+  /** The same for a message that tells the uncommitted changes. */
+  commitMessage(input: { readonly model: string }): Asked
   cancel(input: Asked): null
   /** Answers a command that the agent wants to run. */
   approve(input: Asked & { readonly toolId: string; readonly allow: boolean }): null
