@@ -5,7 +5,7 @@ import { setGhostText } from './ghostText.ts'
 
 const DELAY_MS = 380
 /** What may stand between the cursor and the end of its line. */
-const CLOSING_ONLY = /^[\s)\]}'"`;,]*$/
+const CLOSING_ONLY = /^(?:[\s)\]}'"`;,]|<\/[\w.:-]*>)*$/
 
 export type Complete = (prefix: string, suffix: string) => Promise<string>
 

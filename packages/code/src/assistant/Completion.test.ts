@@ -79,6 +79,9 @@ test.each([
   ['drops blanks at its end', 'a = \t', 'x', 'a ='],
   ['leaves a closing bracket on its own line', '\n    a()\n  ', '}\n', '\n    a()\n  '],
   ['doesn’t close a bracket twice', '\n    a()\n  }', '})\n', '\n    a()\n  '],
+  ['doesn’t close it twice on the same line either', 'a, b(c)) + d', ')\n', 'a, b(c)'],
+  ['ends with the quotation that it stands in', "./a'", "'\n", './a'],
+  ['ends with its element', 'Hi <b>you</b></p>\n<p>', '</p>\n', 'Hi <b>you</b>'],
   [
     'closes the brackets that it opens',
     '\n    if (a) {\n      b()\n    }\n  ',
