@@ -58,7 +58,9 @@ function Reply({
         </p>
       ) : (
         isReview &&
-        isDone && (
+        isDone &&
+        // What it changed would have stood at the end.
+        !isCut && (
           <p className="note">
             <Icon name="check" size={13} />
             Kept its answer

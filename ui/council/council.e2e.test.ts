@@ -14,7 +14,7 @@ const [ANSWERS, REVIEW] = RUNNING_COUNCIL.rounds as [CouncilRound, CouncilRound]
 
 test('A question goes to the chosen models and opens its council', async ({ open }) => {
   let refusal: string | undefined = 'The engine is not ready.'
-  const { page, bridge } = await open({
+  const { page, bridge, go } = await open({
     route: START,
     answers: {
       startCouncil: () => {
@@ -35,6 +35,12 @@ test('A question goes to the chosen models and opens its council', async ({ open
   await page.getByRole('heading', { name: RUNNING_COUNCIL.question }).waitFor()
   const members = ['local:qwen3-8b:q4_k_m', 'anthropic:claude-sonnet-5-5', 'anthropic:claude-opus-5-5']
   expect(bridge.callsOf('startCouncil').at(-1)).toEqual([{ question: 'Why?', members, rounds: 1 }])
+  // The next question goes to the same ones, from wherever it is asked.
+  await go({ view: 'home' })
+  await page.getByRole('textbox').first().fill('And then?')
+  await page.getByRole('button', { name: 'Council', exact: true }).last().click()
+  await page.getByRole('heading', { name: RUNNING_COUNCIL.question }).waitFor()
+  expect(bridge.callsOf('startCouncil').at(-1)).toEqual([{ question: 'And then?', members }])
 })
 
 test('A model that stops gives its seat free, and five are the most', async ({ open }) => {

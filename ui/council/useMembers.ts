@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import { type CouncilOption, DEFAULT_CLAUDE, MAX_MEMBERS } from '../../src/shared/bridge/index.ts'
+import { type CouncilOption, MAX_MEMBERS } from '../../src/shared/bridge/index.ts'
 import { useReload } from '../store/useReload.ts'
+import { keepWish, wishedMembers } from './memberWishes.ts'
 
 export interface Members {
   /** Empty until they are read. */
@@ -18,7 +19,7 @@ export function useMembers(): Members {
   const [chosen, setChosen] = useState<readonly string[] | null>(null)
   const read = async () => {
     const options = await velmora.councilOptions()
-    setChosen(chosen => chosen ?? suggested(options))
+    setChosen(chosen => chosen ?? wishedMembers(options))
     return options
   }
   const options = useReload(read, { on: ({ type }) => type === 'ai.status', delayMs: 100 }).value ?? []
@@ -31,14 +32,11 @@ export function useMembers(): Members {
     keys: [...seated, ...all.filter(key => !isAvailable(key))].slice(0, MAX_MEMBERS),
     isChosen: key => seated.includes(key) || (all.includes(key) && !isAvailable(key)),
     toggle(key) {
-      if (seated.includes(key)) setChosen(all.filter(other => other !== key))
-      else if (seated.length < MAX_MEMBERS) setChosen([...all.filter(other => other !== key), key])
+      const isSeated = seated.includes(key)
+      if (!isSeated && seated.length >= MAX_MEMBERS) return
+      const others = all.filter(other => other !== key)
+      setChosen(isSeated ? others : [...others, key])
+      keepWish(key, !isSeated)
     },
   }
-}
-
-function suggested(options: readonly CouncilOption[]): readonly string[] {
-  return options
-    .filter(({ key, source, available }) => available && (source === 'local' || key === DEFAULT_CLAUDE))
-    .map(({ key }) => key)
 }

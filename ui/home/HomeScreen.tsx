@@ -2,6 +2,7 @@ import './composer.css'
 import './home.css'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { Route } from '../../src/shared/route.ts'
+import { wishedMembers } from '../council/memberWishes.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { GetModel } from '../models/GetModel.tsx'
@@ -55,7 +56,8 @@ export function HomeScreen() {
     })
   const askCouncil = () =>
     submit(async () => {
-      const { id } = await velmora.startCouncil({ question: request })
+      const members = wishedMembers(await velmora.councilOptions())
+      const { id } = await velmora.startCouncil({ question: request, members })
       return { view: 'council', councilId: id }
     })
   const showModels = () => appStore.go({ view: 'models' })

@@ -117,7 +117,7 @@ test('Options count for one task, and a new default replaces them', async ({ ope
 
   await button(page, 'Council').click()
   await expect.poll(() => shownView(page)).toBe('council')
-  expect(bridge.callsOf('startCouncil')).toEqual([[{ question: 'Rent or buy?' }]])
+  expect(bridge.callsOf('startCouncil')).toMatchObject([[{ question: 'Rent or buy?' }]])
 })
 
 test('Another model is loaded before the next task, and a missing one is pointed out', async ({ open }) => {

@@ -177,6 +177,18 @@ test('a stopped council still gives a verdict from what is there, and says what 
   )
 })
 
+test('a member learns how much room it has, and that its own answer was cut off', async () => {
+  const { ask, requests } = await convene({
+    local: { Ada: [{ text: 'Rent, bec', stopReason: 'max_tokens' }, { text: 'Rent.' }, { text: 'Rent!' }] },
+    claude: [{ text: 'Buy.' }, { text: 'Buy.' }, { text: 'Rent.' }],
+  })
+  await ask()
+  expect(JSON.stringify(requests.Ada?.[0])).toContain('You have room for about 450 words')
+  expect(JSON.stringify(requests.Ada?.[1])).toContain(
+    'Your first answer:\\nRent, bec\\n\\n(This answer was cut off before its end.)',
+  )
+})
+
 test('a chair that fails leaves the verdict to the next one, and none at all fails the council', async () => {
   const overloaded = { error: { status: 529, message: 'Overloaded' } }
   const { ask } = await convene({

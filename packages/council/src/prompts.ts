@@ -17,33 +17,41 @@ const CHAIR =
 const CUT_OFF = '\n\n(This answer was cut off before its end.)'
 
 export function answerPrompt(seat: CouncilSeat, question: string): Prompt {
-  return { system: memberPrompt(seat), user: question, maxTokens: BUDGET.answer }
+  return { system: memberPrompt(seat, BUDGET.answer), user: question, maxTokens: BUDGET.answer }
+}
+
+/** A model that doesn't know how much it may write ends in the middle of a sentence. */
+function withRoom(task: string, maxTokens: number): string {
+  return `${task} You have room for about ${maxTokens / 2} words, so come to an end before that.`
 }
 
 /** The voices are the first answers, the seat's own among them. */
 export function reviewPrompt(seat: CouncilSeat, question: string, voices: readonly Voice[]): Prompt {
-  const own = voices.find(voice => voice.seat === seat)?.text ?? ''
+  const own = voices.find(voice => voice.seat === seat)
   const others = voices.filter(voice => voice.seat !== seat)
   const user = [
     `Question:\n${question}`,
-    `Your first answer:\n${own}`,
+    `Your first answer:\n${own ? wordsOf(own) : ''}`,
     `Other council members answered:\n${transcript(others)}`,
     REVIEW,
   ].join('\n\n')
-  return { system: memberPrompt(seat), user, maxTokens: BUDGET.review }
+  return { system: memberPrompt(seat, BUDGET.review), user, maxTokens: BUDGET.review }
 }
 
 export function chairPrompt(question: string, voices: readonly Voice[]): Prompt {
   const user = `Question:\n${question}\n\nThe council's answers:\n${transcript(voices)}`
-  return { system: CHAIR, user, maxTokens: BUDGET.verdict }
+  return { system: withRoom(CHAIR, BUDGET.verdict), user, maxTokens: BUDGET.verdict }
 }
 
-function memberPrompt({ role, brief }: CouncilSeat): string {
-  return role === null ? MEMBER : `${MEMBER} Your role: ${role}. ${brief}`
+function memberPrompt({ role, brief }: CouncilSeat, maxTokens: number): string {
+  const task = withRoom(MEMBER, maxTokens)
+  return role === null ? task : `${task} Your role: ${role}. ${brief}`
 }
 
 function transcript(voices: readonly Voice[]): string {
-  return voices
-    .map(({ seat, text, cut }) => `### ${seat.role ?? seat.label}\n${text}${cut ? CUT_OFF : ''}`)
-    .join('\n\n')
+  return voices.map(voice => `### ${voice.seat.role ?? voice.seat.label}\n${wordsOf(voice)}`).join('\n\n')
+}
+
+function wordsOf({ text, cut }: Voice): string {
+  return cut ? text + CUT_OFF : text
 }
