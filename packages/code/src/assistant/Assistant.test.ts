@@ -552,3 +552,22 @@ test('a commit message is written from what has changed', async () => {
     /^modified: a\.txt\nuntracked: boats\.txt\n.*-old\n\+new\n.*New file boats\.txt:\nferry\n$/s,
   )
 })
+
+test('what the model knows is not told again, and of a changed file only what has changed', async () => {
+  const lines = Array.from({ length: 200 }, (_, index) => `line ${index + 1}`)
+  const { ask, server, root } = await open(Array(3).fill({ text: 'Yes.' }), { 'a.txt': lines.join('\n') })
+  const go = { role: 'user', content: 'Go' } as const
+  const context = { activeFile: 'a.txt', files: ['a.txt'] }
+  const messages: CodeChatInput['messages'][number][] = [go]
+  const tell = async (cursorLine: number) => {
+    const [event] = await ask({ mode: 'ask', messages, context: { ...context, cursorLine } })
+    messages.push({ role: 'assistant', content: 'Yes.', chatId: event?.chatId ?? '' }, go)
+    return messagesOf(server.requests.at(-1)).at(-1)?.[1]
+  }
+  await tell(1)
+  expect(await tell(9)).toBe('The file open in the editor: a.txt (cursor on line 9).\n\nGo')
+  writeFileSync(join(root, 'a.txt'), lines.toSpliced(99, 1, 'new', 'newer').join('\n'))
+  expect(await tell(9)).toMatch(
+    /^a\.txt has changed\. What stood on lines 98 to 102 is now:\n```\nline 98\nline 99\nnew\nnewer\nline 101\nline 102\n```\n\nThe/,
+  )
+})

@@ -3,8 +3,8 @@ import type { FileVersion } from '../types/index.ts'
 interface Known {
   /** Null once the file is deleted; absent for what the user had typed and not saved. */
   readonly version: FileVersion | null | undefined
-  /** The conversation still holds the whole text. */
-  readonly whole: boolean
+  /** All of it, as long as the conversation holds that. */
+  readonly text: string | undefined
 }
 
 /** What the model knows of the project's files. It may replace only what it has read, as it is now. */
@@ -29,25 +29,27 @@ export class KnownFiles {
   }
 
   isWhole(path: string): boolean {
-    return this.#files.get(path)?.whole === true
+    return this.#files.get(path)?.text !== undefined
   }
 
-  /** The model was told of this version: all of it, or else it knows the whole only if it did before. */
-  read(path: string, version: Known['version'], whole: boolean): void {
+  /** The model was told of this version: its whole text, or else it knows that only if it did before. */
+  read(path: string, version: Known['version'], text?: string): void {
     const known = this.#files.get(path)
-    this.#files.set(path, { version, whole: whole || (known?.whole === true && known.version === version) })
+    const isSame = version !== undefined && known?.version === version
+    this.#files.set(path, { version, text: text ?? (isSame ? known.text : undefined) })
   }
 
   /** The model has changed a piece of it, and knows as much of the rest as before. */
-  changed(path: string, replaced: FileVersion | null, version: FileVersion): void {
+  changed(path: string, replaced: FileVersion | null, version: FileVersion, text: string): void {
     const known = this.#files.get(path)
-    this.#files.set(path, { version, whole: known?.whole === true && known.version === replaced })
+    const isKnown = known?.text !== undefined && known.version === replaced
+    this.#files.set(path, { version, text: isKnown ? text : undefined })
   }
 
   /** The text is no longer in the conversation. */
   shortened(path: string): void {
     const known = this.#files.get(path)
-    if (known) this.#files.set(path, { ...known, whole: false })
+    if (known) this.#files.set(path, { ...known, text: undefined })
   }
 
   forget(path: string): void {

@@ -103,7 +103,7 @@ export class ToolRunner {
     tell({ title: `Read ${path}`, path, state: 'done', output: `${lines.length} lines` })
     const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
     const fitting = beginningOf(numbered, Math.min(MAX_FILE_TEXT, this.#with.longest))
-    this.#with.known.read(path, file.version, fitting.length === all.length)
+    this.#with.known.read(path, file.version, fitting.length === all.length ? text : undefined)
     if (fitting.length === numbered.length) return numbered.join('\n')
     // A line can be longer than all that fits.
     if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
@@ -133,7 +133,7 @@ export class ToolRunner {
         throw new Error(`${path} does not exist or is not text. Use write_file to create it.`)
       return write(editText(path, text, textIn(args, 'old_text'), newText))
     })
-    this.#with.known.changed(path, replaced, version)
+    this.#with.known.changed(path, replaced, version, after)
     const change = lineFeeds(after) - lineFeeds(before ?? '')
     const output = change === 0 ? 'changed' : `${change > 0 ? '+' : ''}${change} lines`
     tell({ title: `Edit ${path}`, path, state: 'done', output })
@@ -144,13 +144,13 @@ export class ToolRunner {
     const path = this.#begin('Write', args, tell)
     const content = requiredText(args, 'content')
     const { known } = this.#with
-    const { before, version } = await this.#change(path, ({ text, version, holds, write }) => {
+    const { before, after, version } = await this.#change(path, ({ text, version, holds, write }) => {
       if (text === null && version !== null)
         throw new Error(`${path} exists but is not text (or is too large), so it was not replaced.`)
       if (text) this.#refuseUnread(path, text, content, holds)
       return write(content)
     })
-    known.read(path, version, true)
+    known.read(path, version, after)
     const title = `${before === null ? 'Create' : 'Rewrite'} ${path}`
     tell({ title, path, state: 'done', output: `${lineFeeds(content) + 1} lines` })
     return `${before === null ? 'Created' : 'Wrote'} ${path}.`
@@ -166,7 +166,7 @@ export class ToolRunner {
     }
     if (!known) refuse('You have not read what the file holds')
     else if (!known.version || !holds(known.version)) refuse('The file has changed since you read it')
-    else if (!known.whole) refuse('You know only a part of the file')
+    else if (known.text === undefined) refuse('You know only a part of the file')
     else if (leavesOut(content, text)) refuse('This leaves out parts of the file')
   }
 
@@ -205,7 +205,7 @@ export class ToolRunner {
       `Agent: ${command}`,
     )
     for (const change of await changes()) {
-      known.read(change.path, change.version, false)
+      known.read(change.path, change.version)
       request.tell({ t: 'edit', ...change })
     }
     const end = timedOut ? 'stopped after 5 minutes' : `exit ${code ?? '?'}`

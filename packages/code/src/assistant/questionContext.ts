@@ -1,3 +1,4 @@
+import { countSame } from '../files/lineEnds.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { ContextPart } from '../models/conversation.ts'
 import { type ChatContext, type FileVersion, fenced } from '../types/index.ts'
@@ -9,6 +10,8 @@ import type { Talk } from './Talk.ts'
 const MAX_SELECTION = 6_000
 const MAX_ATTACHED = 8
 const MIN_SHARE = 2_000
+/** Lines that show where a change stands. */
+const AROUND = 2
 
 interface Room {
   /** How many characters all of it may take. */
@@ -27,32 +30,50 @@ export async function questionContext(
   { turns, known }: Talk,
   { budget, answer }: Room,
 ): Promise<readonly ContextPart[]> {
-  const changed = await changedFiles(workspace, known)
   const project = await projectOverview(workspace, Math.floor(budget / 4))
   const told = turns.flatMap(turn => (turn.role === 'user' ? (turn.context ?? []) : []))
   const isTold = told.findLast(({ kind }) => kind === 'project')?.text === project
   const files: ContextPart[] = []
   const unread: string[] = []
   const share = Math.max(MIN_SHARE, Math.floor(budget / 3))
-  for (const path of await filesToShow(workspace, context)) {
+  const paths = await filesToShow(workspace, context)
+  for (const path of paths) {
     const seen = await seenText(workspace, context, path)
-    if (!seen) unread.push(path)
-    else if (!seen.version || !known.isWhole(path) || known.at(path)?.version !== seen.version) {
-      const isOpen = path === context.activeFile
-      const { cursorLine = 1 } = context
-      const shown = isOpen
-        ? clipAround(cursorLine, seen.text, share)
-        : clip3(seen.text, Math.floor(share / 2))
-      const part = filePart(path, { ...seen, shown }, answer)
-      known.read(path, seen.version, part.shows !== undefined)
-      files.push(part)
+    if (!seen) {
+      unread.push(path)
+      continue
     }
+    const { text, version } = seen
+    const before = known.at(path)?.text
+    if (before !== text) {
+      const isOpen = path === context.activeFile
+      const shown = isOpen
+        ? clipAround(context.cursorLine ?? 1, text, share)
+        : clip3(text, Math.floor(share / 2))
+      files.push(changedPart(path, before, text) ?? filePart(path, { ...seen, shown }, answer))
+    }
+    known.read(path, version, before === text || files.at(-1)?.shows === path ? text : undefined)
   }
+  const changed = await changedFiles(workspace, known, paths)
   return [
     ...(isTold ? [] : [{ kind: 'project', text: project } as const]),
     ...files,
     { kind: 'present', text: presentPart(context, { changed, unread }) },
   ]
+}
+
+/** Only the lines that have changed since the model read the file, when they are few. */
+function changedPart(path: string, before: string | undefined, after: string): ContextPart | undefined {
+  if (before === undefined) return undefined
+  const [old, now] = [before, after].map(text => text.replaceAll('\r\n', '\n').split('\n'))
+  if (!old || !now) return undefined
+  const start = Math.max(0, countSame(old, now, index => index) - AROUND)
+  const rest = countSame(old.slice(start), now.slice(start), (index, { length }) => length - 1 - index)
+  const end = Math.max(0, rest - AROUND)
+  const changed = now.slice(start, now.length - end).join('\n')
+  if (changed.length > after.length / 4) return undefined
+  const lines = `${path} has changed. What stood on lines ${start + 1} to ${old.length - end} is now:`
+  return { kind: 'file', text: `${lines}\n${fenced(changed)}`, shows: path }
 }
 
 /** Tells the model also how it can change the file. */
@@ -96,15 +117,20 @@ async function seenText(
   return file?.content == null ? undefined : { text: file.content, version: file.version }
 }
 
-/** Those that are no longer as the model knows them: it has to read them again. */
-async function changedFiles(workspace: Workspace, known: KnownFiles): Promise<readonly string[]> {
+/** Those that the model knows otherwise and isn't shown now: it has to read them again. */
+async function changedFiles(
+  workspace: Workspace,
+  known: KnownFiles,
+  shown: readonly string[],
+): Promise<readonly string[]> {
+  const others = known.paths.filter(path => !shown.includes(path))
   const changed = await Promise.all(
-    known.paths.map(async path => {
+    others.map(async path => {
       const { version } = known.at(path) ?? {}
       const file = await workspace.read(path).catch(() => undefined)
       if (version === (file?.version ?? null)) return []
       known.forget(path)
-      return version === undefined ? [] : [path]
+      return [path]
     }),
   )
   return changed.flat()

@@ -35,8 +35,8 @@ function bare(line: string): string {
   return line.endsWith('\r') ? line.slice(0, -1) : line
 }
 
-/** How many lines are the same from one side on, whatever they end in. */
-function countSame(
+/** How many lines are the same from one side on, whatever those before end in. */
+export function countSame(
   before: readonly string[],
   after: readonly string[],
   at: (index: number, lines: readonly string[]) => number,
