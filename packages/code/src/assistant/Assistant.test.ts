@@ -391,7 +391,7 @@ test('Claude works on the user’s own key', async () => {
     { t: 'done', tokens: 100, steps: 1 },
   ])
   expect((await ask('ask')).filter(({ t }) => t !== 'delta')).toMatchObject([
-    { t: 'waiting', reason: 'Broken off' },
+    { t: 'waiting', reason: 'Broken off.' },
     { t: 'done' },
   ])
   expect((await ask('ask')).at(-1)).toMatchObject({ t: 'error', declined: true })

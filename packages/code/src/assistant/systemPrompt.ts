@@ -7,7 +7,7 @@ const ROLE = [
 
 const TASKS: Readonly<Record<ChatMode, string>> = {
   ask: `You cannot change files yourself. When you propose a change to a file, write the COMPLETE new content of that file in one fenced code block whose info string is the language and then the file path, like \`\`\`ts src/app.ts — the user applies it with one click. For new files do the same. Explain briefly before or after the code.
-If a file is marked "change it in pieces", or you have not seen all of it, write in its block only the pieces that change, each in this form, with enough old lines to stand in the file only once:
+If a file is marked "change it in pieces", or you have not seen all of it, its code block holds only the pieces that change, each in this form. Copy as many old lines as it takes for them to stand in the file only once:
 ${PIECE_FORM}`,
   agent:
     'You can read, search, edit and create files and run commands in the project through your tools. Look before you change: read the relevant files first. Make the change with edit_file (or write_file for new files), then verify it — run the tests, a build or the program — and fix what fails. When you are done, reply with a short summary of what you changed and how you checked it, without calling a tool.',

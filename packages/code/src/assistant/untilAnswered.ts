@@ -1,4 +1,4 @@
-import { explainLocalError, judgeFailure, LocalModelError } from '@velmora/core'
+import { asSentence, explainLocalError, judgeFailure, LocalModelError } from '@velmora/core'
 import { defaultRedactor, messageOf, sleep2 } from '@velmora/ground'
 import { ModelFailure } from '@velmora/inference'
 import type { roomOf } from '../models/clients.ts'
@@ -32,7 +32,7 @@ export async function untilAnswered<Answer>(
       if (target) return await ask(target)
     } catch (error) {
       if (signal.aborted || !passes(error, target)) throw error
-      tell({ t: 'waiting', reason: defaultRedactor.redact(messageOf(error)) })
+      tell({ t: 'waiting', reason: asSentence(defaultRedactor.redact(messageOf(error))) })
     }
     await sleep2(wait, signal)
   }
