@@ -1,11 +1,15 @@
 import { describeTimetable, type Scheduler, type ScheduleView } from '@velmora/core'
 import { SCHEDULE_LIMITS } from '@velmora/core/types'
 import { defaultRedactor } from '@velmora/ground'
-import { bool, entityId, str } from '@velmora/ground/validate'
+import { bool, entityId, str, strArray } from '@velmora/ground/validate'
 import type { ScheduleMethods } from '../../shared/bridge/index.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseScheduleInput, parseSchedulePatch } from './scheduleInput.ts'
 import { taskView } from './views.ts'
+
+const MAX_STEPS = 1_000
+/** As long as a digest. */
+const STEP_ID = 64
 
 export function scheduleMethods(scheduler: Scheduler): Handlers<ScheduleMethods> {
   return {
@@ -19,6 +23,8 @@ export function scheduleMethods(scheduler: Scheduler): Handlers<ScheduleMethods>
     },
     setScheduleEnabled: (id, enabled) =>
       scheduleView(scheduler.setEnabled(scheduleId(id), bool(enabled, 'Enabled'))),
+    allowScheduleSteps: (id, stepIds) =>
+      scheduleView(scheduler.allowSteps(scheduleId(id), strArray(stepIds, 'The steps', MAX_STEPS, STEP_ID))),
     listScheduleRuns: id => defaultRedactor.redactValue(scheduler.runs(scheduleId(id))),
     describeTimetable: cron =>
       describeTimetable(str(cron, 'The timetable', { max: SCHEDULE_LIMITS.cron }), new Date()),
@@ -26,8 +32,13 @@ export function scheduleMethods(scheduler: Scheduler): Handlers<ScheduleMethods>
 }
 
 /** Hides secrets in what became of its runs. What the user wrote stays, or the form would save it without them. */
-function scheduleView({ lastRun, lastTask, ...schedule }: ScheduleView): ScheduleView {
-  return { ...schedule, ...defaultRedactor.redactValue({ lastRun, lastTask }) }
+function scheduleView({ lastRun, lastTask, steps, ...schedule }: ScheduleView): ScheduleView {
+  const what = (text: string) => defaultRedactor.redact(text, 'decider')
+  return {
+    ...schedule,
+    ...defaultRedactor.redactValue({ lastRun, lastTask }),
+    steps: steps.map(step => ({ ...step, what: what(step.what) })),
+  }
 }
 
 function scheduleId(value: unknown): string {

@@ -82,6 +82,7 @@ export const BRIDGE_METHODS = {
   deleteSchedule: 1,
   testSchedule: 1,
   setScheduleEnabled: 2,
+  allowScheduleSteps: 2,
   listScheduleRuns: 1,
   describeTimetable: 1,
 

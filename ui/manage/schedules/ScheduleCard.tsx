@@ -7,6 +7,7 @@ import { formatBudget, formatWhen } from '../../text/index.ts'
 import { Fact } from '../Fact.tsx'
 import { OpenTestRun } from '../OpenTestRun.tsx'
 import { RunNotice } from './RunNotice.tsx'
+import { RunSteps } from './RunSteps.tsx'
 import { ScheduleHistory } from './ScheduleHistory.tsx'
 import { runLabel, scheduleStatusLabel } from './scheduleLabels.ts'
 
@@ -50,6 +51,7 @@ export function ScheduleCard({ schedule, specialist, wasEdited, onEdit }: Schedu
         <LastRun schedule={schedule} />
       </p>
       <RunNotice schedule={schedule} />
+      <RunSteps schedule={schedule} />
       <ErrorNote error={error} />
       <div className="actions">
         <button

@@ -1,4 +1,4 @@
-import { REQUEST_LIMIT, type TimetableDescription } from '@velmora/core/types'
+import { REQUEST_LIMIT, type RunStep, type TimetableDescription } from '@velmora/core/types'
 import { expect } from 'vitest'
 import { sampleAgent, sampleRun, sampleSchedule, UNTESTED, VELMORA } from '../../testing/automation.ts'
 import { lookAt } from '../../testing/lookAt.ts'
@@ -10,9 +10,16 @@ const PAUSED = {
   state: 'paused',
   stateReason: 'Today’s budget of $2.00 is used up. Raise the budget or resume to continue.',
 } as const
+const STEPS: readonly RunStep[] = [
+  { id: 'a1', what: 'Use the site prices.example', state: 'asks' },
+  { id: 'a2', what: 'Add to the file /home/ana/Documents/prices.md', state: 'asks' },
+  { id: 'a3', what: 'Send the message “The price has changed” to Ben', state: 'always_asks' },
+  { id: 'a4', what: 'Use the file or folder /home/ana/Downloads', state: 'allowed' },
+]
 const SUMMARY = sampleSchedule(1, 'Morning downloads summary', {
   lastRun: sampleRun(0, { task: PAUSED }),
   lastTask: PAUSED,
+  steps: STEPS,
 })
 const INVOICES = sampleSchedule(2, 'Friday invoice report', {
   cron: '0 17 * * 5',
@@ -149,10 +156,17 @@ test('A recurring job is described, tested, turned on and deleted', async ({ ope
   ])
 
   expect(await card.getByRole('switch').isDisabled()).toBe(true)
-  schedules = [INVOICES, { ...made, test: SUMMARY.test }]
+  schedules = [INVOICES, { ...made, test: SUMMARY.test, steps: STEPS }]
   await send({ type: 'schedules.changed' })
   await page.clock.runFor(200)
   await card.getByText('Off — tested').waitFor()
+  bridge.answer({ allowScheduleSteps: () => made })
+  await card.getByRole('button', { name: 'Allow for every run' }).click()
+  await card.getByRole('button', { name: 'Ask again' }).click()
+  expect(bridge.callsOf('allowScheduleSteps')).toEqual([
+    [made.id, ['a4', 'a1', 'a2']],
+    [made.id, []],
+  ])
   await card.getByRole('switch', { name: 'Turn on Paper' }).click()
   await card.getByRole('alert').getByText('The agent for this schedule is missing or turned off.').waitFor()
   await card.getByRole('button', { name: 'Delete' }).click()

@@ -7,16 +7,19 @@ import type { Agent } from '../types/agent.ts'
 import { type ConnectionAccess, type ConnectionCapabilities, USABLE_STATUSES } from '../types/connection.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
+import { withTargets } from './extendGrants.ts'
 import { chain, parentOf } from './family.ts'
+import { runPermissions } from './runPermissions.ts'
 
 /**
  * What a task may touch: its agent's grants, widened by the agent's usable connections and by what the user
- * approved for this task, and narrowed by everything that delegated to it. Worked out at every use, so that a
+ * approved for this task or for every run of its schedule, and narrowed by everything that delegated to it. Worked out at every use, so that a
  * change counts from the next call on.
  */
 export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent): Grants {
   const { scope } = agent.grants
-  const extensions = { tools: [], ...task.grantExtensions }
+  const inEachRun = runPermissions(engine, task).flatMap(each => (each.kind === 'use' ? [each.target] : []))
+  const extensions = { tools: [], ...withTargets(task.grantExtensions, inEachRun) }
   const sources = [
     agent.grants,
     ...connectionCapabilities(engine.store, agent),

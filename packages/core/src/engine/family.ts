@@ -21,9 +21,9 @@ export function childrenOf(engine: EngineContext, taskId: string): Task[] {
 }
 
 /** What started the whole tree: a delegated task of a scheduled one is still a scheduled run. */
-export function rootOrigin(engine: EngineContext, task: Task): TaskOrigin['kind'] {
+export function rootOrigin(engine: EngineContext, task: Task): TaskOrigin {
   const root = task.parentId === null ? null : engine.store.getTask(task.rootId)
-  return (root ?? task).origin.kind
+  return (root ?? task).origin
 }
 
 /** The spending of a task, as the given record has it, and of everything that it delegated. */

@@ -16,6 +16,7 @@ import type {
   ScheduleView,
 } from './records.ts'
 import { runAutonomy, runDue, taskOf } from './runDue.ts'
+import { runSteps } from './runSteps.ts'
 import { ScheduleError } from './ScheduleError.ts'
 import { ScheduleRecords } from './ScheduleRecords.ts'
 import { passTime, testState } from './testRun.ts'
@@ -119,7 +120,7 @@ export class Scheduler {
     const now = this.#now()
     const changed = { ...stored, ...this.#validated({ ...stored, ...patch }), updatedAt: now }
     if (isOtherJob(stored, changed))
-      return this.#saved({ ...changed, enabled: false, testTaskId: null, testPassedAt: null })
+      return this.#saved({ ...changed, enabled: false, testTaskId: null, testPassedAt: null, allowed: [] })
     // What the new timetable would have started earlier was not missed.
     const isRetimed = stored.enabled && stored.cron !== changed.cron
     return this.#saved(isRetimed ? { ...changed, checkedThrough: now } : changed)
@@ -165,6 +166,14 @@ export class Scheduler {
     return this.#saved({ ...schedule, enabled, checkedThrough: now, updatedAt: now })
   }
 
+  /** Lets every run do these of its steps without asking, and no others. */
+  allowSteps(id: string, stepIds: readonly string[]): ScheduleView {
+    const schedule = this.#withTestResult(this.#records.must(id))
+    const steps = runSteps(this.#store, schedule, this.#clock.now())
+    const allowed = steps.flatMap(step => (stepIds.includes(step.id) ? (step.permission ?? []) : []))
+    return this.#saved({ ...schedule, allowed, updatedAt: this.#now() })
+  }
+
   /** Whether a run fell due about which nothing is decided yet. */
   isDue(id: string): boolean {
     const schedule = this.#records.get(id)
@@ -204,11 +213,14 @@ export class Scheduler {
   }
 
   #view(stored: Schedule): ScheduleView {
-    const schedule = this.#withTestResult(stored)
-    const timetable = describeTimetable(schedule.cron, this.#clock.now())
+    const current = this.#withTestResult(stored)
+    const { allowed: _, ...schedule } = current
+    const now = this.#clock.now()
+    const timetable = describeTimetable(schedule.cron, now)
     const lastRun = this.runs(schedule.id, 1)[0] ?? null
     return {
       ...schedule,
+      steps: runSteps(this.#store, current, now).map(({ id, what, state }) => ({ id, what, state })),
       description: timetable.ok ? timetable.description : schedule.cron,
       nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
       test: testState(schedule, this.#testTask(schedule)),

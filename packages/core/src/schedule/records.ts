@@ -1,4 +1,5 @@
 import type { Autonomy } from '../types/agent.ts'
+import type { RunPermission } from '../types/runPermission.ts'
 import type { Task } from '../types/task.ts'
 import type { TestRun, TestState } from '../types/testRun.ts'
 
@@ -21,6 +22,8 @@ export interface Schedule extends TestRun {
   readonly budgetUsd: number | null
   readonly successCriteria: readonly string[]
   readonly enabled: boolean
+  /** What the user lets its runs do without asking. Older records have none. */
+  readonly allowed?: readonly RunPermission[]
   /** Until when it has been decided what falls due. */
   readonly checkedThrough: string | null
   readonly createdAt: string
@@ -68,7 +71,18 @@ export interface ScheduleRunView extends ScheduleRun {
 
 export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>
 
-export interface ScheduleView extends Schedule {
+/** Something that a run does, and about which the user was asked in the test run. */
+export interface RunStep {
+  readonly id: string
+  /** One sentence, without its full stop. */
+  readonly what: string
+  /** Whether a run stops there until the user approves, and whether the user can change that ahead. */
+  readonly state: 'asks' | 'always_asks' | 'allowed'
+}
+
+export interface ScheduleView extends Omit<Schedule, 'allowed'> {
+  /** Empty until the test run has passed. */
+  readonly steps: readonly RunStep[]
   /** The timetable in words. */
   readonly description: string
   /** Null while the schedule is off. */

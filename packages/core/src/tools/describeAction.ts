@@ -18,6 +18,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     reversible: draft.reversible,
     needsForeground: draft.needsForeground || !tool.background,
     ...(draft.covers !== undefined && { covers: draft.covers }),
+    ...(draft.inEachRun && { inEachRun: draft.inEachRun }),
     tool: tool.name,
     payloadDigest,
     digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),

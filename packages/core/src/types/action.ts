@@ -55,6 +55,11 @@ export interface ActionDraft {
   readonly needsForeground: boolean
   /** The user's answer holds for every action of the same task, tool and class that has the same words here. */
   readonly covers?: string
+  /**
+   * Sentences by which the user can allow this in every run of a schedule. The first says no more than what is done
+   * here, the others cover it as well. Without any, each run asks.
+   */
+  readonly inEachRun?: readonly [string, ...string[]]
 }
 
 /** The classified form of one tool call; `digest` binds an approval to exactly this action. */

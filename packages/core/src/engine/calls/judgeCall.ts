@@ -13,6 +13,7 @@ import { isAutomationEnabled } from '../automation.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { effectiveGrants, holdsConnectionOf } from '../effectiveGrants.ts'
 import { chain, rootOrigin } from '../family.ts'
+import { asPermitted, runPermissions } from '../runPermissions.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 
@@ -85,8 +86,11 @@ function decide(
   const automationEnabled = isAutomationEnabled(engine)
   const now = engine.clock.now()
   const { ownData } = engine
-  const judge = (task: Task, agent: Agent, grants: Grants) =>
-    evaluatePolicy({ action, rules, automationEnabled, now, ownData, task, agent, grants })
+  const permissions = runPermissions(engine, task)
+  const judge = (task: Task, agent: Agent, grants: Grants) => {
+    const given = { action, rules, automationEnabled, now, ownData, task, agent, grants }
+    return asPermitted(evaluatePolicy(given), action, permissions)
+  }
   let decision = judge(task, agent, grants)
   for (const ancestor of chain(engine, task).slice(1)) {
     const ancestorAgent = engine.agentFor(ancestor)
@@ -94,7 +98,8 @@ function decide(
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
   if (isCovered(engine, task, action, decision)) return { ...decision, effect: 'allow', reason: COVERED }
-  return interruptsUser(engine, task, action, decision)
+  const mayInterrupt = permissions.some(({ kind }) => kind === 'control')
+  return !mayInterrupt && interruptsUser(engine, task, action, decision)
     ? { ...decision, effect: 'ask', layer: 'unattended', reason: UNATTENDED }
     : decision
 }
@@ -128,7 +133,7 @@ function interruptsUser(
   decision: PolicyDecision,
 ): boolean {
   if (decision.effect !== 'allow' || !action.needsForeground) return false
-  if (rootOrigin(engine, task) !== 'schedule') return false
+  if (rootOrigin(engine, task).kind !== 'schedule') return false
   if (engine.locks.owner(FOREGROUND_RESOURCE) === task.id) return false
   const rule = engine.store.listRules().find(({ id }) => id === decision.ruleId)
   return !rule?.origins?.includes('schedule')

@@ -402,6 +402,7 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
     ],
     consequential: false,
     reversible: true,
+    inEachRun: ['Add to the file /b', 'Write and replace the file /b'],
     needsForeground: false,
   })
   expect(action('files_write', { path: '/b', content: '', mode: 'overwrite' })).toMatchObject({

@@ -30,7 +30,7 @@ interface Given
 
 type Foreseen = Pick<Extract<Foresight, { readonly possible: true }>, 'action' | 'details'>
 
-type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible'> & {
+type FileAction = Pick<ActionDraft, 'class' | 'summary' | 'consequential' | 'reversible' | 'inEachRun'> & {
   /** What is written, and before it what it replaces, for the user to see. */
   readonly texts?: readonly string[]
 }

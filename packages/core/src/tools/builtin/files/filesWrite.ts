@@ -71,6 +71,7 @@ export const filesWrite = fileTool({
       consequential: mode === 'overwrite',
       // The passage stays known.
       reversible: mode !== 'overwrite' || passage !== '',
+      inEachRun: inEachRun(path, mode),
       texts: texts.map(text => defaultRedactor.beginningOf(text, MAX_SHOWN_CHARS, '…', 'decider')),
     }
   },
@@ -119,6 +120,18 @@ export const filesWrite = fileTool({
     }
   },
 })
+
+/** What a run creates, the next one finds and changes, unless it has a date in its name. */
+function inEachRun(path: string, mode: Mode): readonly [string, ...string[]] {
+  const write = `Write and replace the file ${path}`
+  if (mode === 'append') return [`Add to the file ${path}`, write]
+  const { dirname, basename, join } = systemPath()
+  const name = basename(path)
+  const alike = join(dirname(path), name.replace(/\d/g, '#'))
+  return mode === 'create' && /\d/.test(name)
+    ? [`Create files such as ${alike}, with any digits for #`, write]
+    : [write]
+}
 
 function modeOf(input: ToolInput): Mode {
   if (textIn(input, 'replace')) return 'overwrite'

@@ -52,6 +52,7 @@ it('names the program, the folder and the whole command', () => {
     ],
     consequential: false,
     reversible: false,
+    inEachRun: [`Run Node.exe 'a b' ${long} in /b`],
     needsForeground: false,
   })
 })

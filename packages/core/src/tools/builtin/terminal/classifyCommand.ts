@@ -5,6 +5,8 @@ import { safeResolve } from '../files/guardPath.ts'
 import { canBeUndone, gitLine, isWord } from './gitLine.ts'
 
 const MAX_SHOWN_CHARS = 160
+/** Nobody would read a longer one in a list. */
+const MAX_IN_EACH_RUN_CHARS = 500
 
 /** Every call of one of these changes the system. */
 const SYSTEM_TOOLS = new Set(
@@ -28,6 +30,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
       { kind: 'text', value: line },
     ],
     reversible: canUndo(programKey(program), args),
+    ...(line.length <= MAX_IN_EACH_RUN_CHARS && { inEachRun: [`Run ${line} in ${folder}`] }),
     needsForeground: false,
   }
 }

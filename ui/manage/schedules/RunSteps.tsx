@@ -1,0 +1,81 @@
+import type { RunStep, ScheduleView } from '@velmora/core/types'
+import type { ReactNode } from 'react'
+import { ErrorNote } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
+
+/** What a schedule's runs need the user for: what can be allowed ahead, what can't, and what is. */
+export function RunSteps({ schedule: { id, steps } }: { readonly schedule: ScheduleView }) {
+  const { busy, error, act } = useAction()
+  const inState = (state: RunStep['state']) => steps.filter(step => step.state === state)
+  const asking = inState('asks')
+  const allowed = inState('allowed')
+  const allow = (steps: readonly RunStep[]) =>
+    act(() =>
+      velmora.allowScheduleSteps(
+        id,
+        steps.map(step => step.id),
+      ),
+    )
+  if (steps.length === 0) return null
+  return (
+    <div className="run-steps">
+      <Steps
+        title="You allowed this for the test only. Each run will stop there until you approve:"
+        steps={asking}
+      >
+        <button
+          type="button"
+          className="button small"
+          disabled={busy}
+          onClick={() => allow([...allowed, ...asking])}
+        >
+          Allow for every run
+        </button>
+      </Steps>
+      <Steps
+        title="Each run has to ask you about this. It waits in Needs you:"
+        steps={inState('always_asks')}
+      />
+      <Steps
+        title="Every run may do this without asking:"
+        steps={allowed}
+        action={step => (
+          <button
+            type="button"
+            className="link"
+            disabled={busy}
+            aria-label={`Ask again: ${step.what}`}
+            onClick={() => allow(allowed.filter(each => each !== step))}
+          >
+            Ask again
+          </button>
+        )}
+      />
+      <ErrorNote error={error} />
+    </div>
+  )
+}
+
+interface StepsProps {
+  readonly title: string
+  readonly steps: readonly RunStep[]
+  readonly action?: (step: RunStep) => ReactNode
+  readonly children?: ReactNode
+}
+
+function Steps({ title, steps, action, children }: StepsProps) {
+  if (steps.length === 0) return null
+  return (
+    <section aria-label={title}>
+      <p className="hint">{title}</p>
+      <ul>
+        {steps.map(step => (
+          <li key={step.id}>
+            {step.what} {action?.(step)}
+          </li>
+        ))}
+      </ul>
+      {children}
+    </section>
+  )
+}
