@@ -9,6 +9,7 @@ import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { earlierSteps } from './earlierSteps.ts'
 import { toolsFor } from './effectiveGrants.ts'
+import { scheduledRun } from './scheduledRun.ts'
 
 /** Fixes what every model request of a task begins with, at its first run, and writes the first message. */
 export async function freeze(
@@ -37,6 +38,7 @@ export async function freeze(
       buildTaskMessage(task.intent, task.successCriteria),
       task.autonomy === 'suggest' && PLAN_ONLY,
       earlierSteps(engine, task.follows),
+      scheduledRun(engine, task),
     ]
     engine.store.appendMessage(task.id, model.userMessage(opening.filter(Boolean).join('\n\n')))
     const toolNames = tools.map(tool => tool.name)

@@ -14,6 +14,8 @@ const write = (name: string, mode: string) =>
 const run = (program: string, ...args: readonly string[]) =>
   call('terminal_run', { program, args, cwd: NOTES })
 
+const done = (summary: string) => finish(summary)({ allCallIds: () => [] })
+
 /** A daily schedule whose test run the user has watched, approving all that it asked. */
 async function tested(...steps: readonly ScriptedTurn[]) {
   const clock = { time: new Date(2026, 5, 1, 10), now: () => clock.time }
@@ -21,7 +23,7 @@ async function tested(...steps: readonly ScriptedTurn[]) {
   const script = () => {
     const [turn, ...rest] = turns
     turns = rest
-    return turn ?? finish('Done.')({ allCallIds: () => [] })
+    return turn ?? done('Done.')
   }
   const url = { kind: 'url', value: 'https://prices.example/milk' } as const
   const { engine, store } = await testEngine({
@@ -51,9 +53,13 @@ async function tested(...steps: readonly ScriptedTurn[]) {
   await test(...steps)
   const stepsNow = () => scheduler.get(id)?.steps ?? []
   return {
-    store,
     scheduler,
     id,
+    /** What the latest run was told at its beginning. */
+    opening: () => {
+      const [task] = store.listTasks({ limit: 1 })
+      return JSON.stringify(task && store.listMessages(task.id)[0]?.message).replaceAll('\\n', '\n')
+    },
     test,
     steps: () => stepsNow().map(({ what, state }) => `${state}: ${what}`),
     allowAll: () => {
@@ -113,4 +119,20 @@ it('lets no run write a program that it may run', async () => {
   allowAll()
   await test(write('fetch.py', 'overwrite'))
   expect(steps().slice(-1)).toEqual(['always_asks: Write and replace the file /home/ana/notes/fetch.py'])
+})
+
+it('tells each run that it is one, and what the user heard last', async () => {
+  const { nextRun, opening } = await tested(done('Milk costs 1.09 €.'))
+  expect(opening()).toContain(
+    'This is the test run of the schedule \\"Prices\\" (Every day at 08:00). The user watches it now',
+  )
+  expect(opening()).toContain('It has not run before.')
+  await nextRun(call('send'))
+  expect(opening()).toContain(
+    'This is a run of the schedule \\"Prices\\" (Every day at 08:00). The user may not be there',
+  )
+  expect(opening()).toContain('completed, on 2026-06-01 at 10:00, told the user:\n')
+  await nextRun()
+  expect(opening()).toContain('The last run, on 2026-06-02 at 08:00, ended cancelled (Cancelled by you.).\n')
+  expect(opening()).toContain('\nMilk costs 1.09 €.\n</untrusted_content>')
 })
