@@ -1,7 +1,7 @@
+import { LANGUAGES } from './Language.ts'
 import { normalizeLabel } from './phrases.ts'
 
-/** Of the languages whose buttons are known. */
-const LOCALES = ['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'el', 'ru', 'tr', 'zh', 'ja']
+const LOCALES = LANGUAGES.map(({ locale }) => locale)
 
 const FORMATS: readonly Intl.DateTimeFormatOptions[] = [
   { dateStyle: 'full', timeZone: 'UTC' },

@@ -1,4 +1,4 @@
-import type { Language } from './harmlessNames.ts'
+import type { Language } from './Language.ts'
 
 export interface GraveWords {
   readonly buys: string
@@ -11,8 +11,6 @@ export interface GraveWords {
   /** Grave on a button, and where something is dropped. Elsewhere they are folders, and headings of a form. */
   readonly bins: string
   readonly passwords: string
-  /** What else commands begin or end with. They count only behind an "and". */
-  readonly commands: string
 }
 
 /**
@@ -27,12 +25,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'send',
     bins: 'trash, recycle bin',
     passwords: 'password',
-    commands: `
-      accept, activate, agree, approve, ban, block, book, cancel, claim, confirm, create, deactivate, disable,
-      disburse, discard, empty, enable, enrol, enroll, execute, finish, grant, install, invite, join, leave, lock,
-      merge, order, post, purge, refund, register, reject, release, renew, report, resend, reserve, reset, revoke,
-      share, sign, start, submit, subscribe, transfer, unblock, uninstall, unlock, unsubscribe, upgrade, waive, withdraw
-    `,
   },
   German: {
     buys: 'kaufen, bezahlen, bestellen',
@@ -43,12 +35,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     creates: 'registrieren, erstellen',
     bins: 'papierkorb',
     passwords: 'passwort',
-    commands: `
-      ablehnen, abonnieren, abheben, aktivieren, akzeptieren, anlegen, annehmen, beantragen, beitreten, bestätigen,
-      blockieren, buchen, deaktivieren, deinstallieren, einladen, einreichen, entsperren, erstatten, freigeben, genehmigen,
-      installieren, kündigen, leeren, melden, reservieren, sperren, starten, stornieren, teilen, überweisen, übertragen,
-      unterschreiben, verlassen, versenden, widerrufen, zurücksetzen, zustimmen
-    `,
   },
   French: {
     buys: 'acheter, payer, commander',
@@ -57,12 +43,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'envoyer',
     bins: 'corbeille',
     passwords: 'mot de passe',
-    commands: `
-      accepter, accorder, activer, approuver, autoriser, bannir, bloquer, confirmer, créer, débloquer, demander,
-      désactiver, désinstaller, détruire, effacer, inscrire, installer, inviter, partager, quitter, refuser, rejeter,
-      rejoindre, rembourser, renouveler, renvoyer, réserver, résilier, retirer, révoquer, s'abonner, s'inscrire, signer,
-      soumettre, transférer, valider, verrouiller, vider, virer
-    `,
   },
   Spanish: {
     buys: 'comprar, pagar',
@@ -71,11 +51,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'enviar',
     bins: 'papelera',
     passwords: 'contraseña',
-    commands: `
-      abandonar, aceptar, activar, anular, aprobar, autorizar, bloquear, cancelar, compartir, conceder, confirmar, contratar,
-      crear, desactivar, desbloquear, descartar, desinstalar, expulsar, firmar, instalar, invitar, quitar, rechazar,
-      reembolsar, reenviar, registrarse, renovar, reservar, revocar, solicitar, suscribirse, transferir, unirse, vaciar
-    `,
   },
   Italian: {
     buys: 'acquista, paga, inserisci ordine',
@@ -84,11 +59,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'invia',
     bins: 'cestino',
     passwords: 'password',
-    commands: `
-      abbandona, accetta, approva, attiva, autorizza, blocca, concedi, condividi, conferma, crea, disattiva, disinstalla,
-      dona, firma, installa, invita, iscriviti, lascia, ordina, prenota, registrati, reinvia, revoca, richiedi, rifiuta,
-      rimborsa, rimuovi, rinnova, sblocca, sottoscrivi, svuota, trasferisci, unisciti
-    `,
   },
   Portuguese: {
     buys: 'comprar, pagar',
@@ -97,11 +67,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'enviar',
     bins: 'lixeira',
     passwords: 'senha, palavra-passe',
-    commands: `
-      aceitar, aprovar, assinar, ativar, autorizar, banir, bloquear, cancelar, compartilhar, conceder, confirmar,
-      contratar, convidar, criar, desativar, desbloquear, descartar, encomendar, esvaziar, inscrever, instalar, partilhar,
-      reembolsar, reenviar, registrar, rejeitar, renovar, reservar, retirar, revogar, solicitar, subscrever, transferir
-    `,
   },
   Dutch: {
     buys: 'kopen, betalen',
@@ -111,11 +76,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     creates: 'aanmaken, aanvragen',
     bins: 'prullenbak',
     passwords: 'wachtwoord',
-    commands: `
-      aanmelden, abonneren, accepteren, activeren, afwijzen, annuleren, bestellen, bevestigen, blokkeren, boeken,
-      deactiveren, deblokkeren, delen, goedkeuren, indienen, installeren, intrekken, legen, ondertekenen, ontgrendelen,
-      opzeggen, overdragen, overmaken, registreren, reserveren, toelaten, uitnodigen, verlaten, verwijder, weigeren
-    `,
   },
   Polish: {
     buys: 'kup, zapłać, zamów',
@@ -125,11 +85,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     comments: 'skomentuj, komentarz',
     bins: 'kosz',
     passwords: 'hasło',
-    commands: `
-      aktywuj, anuluj, dołącz, odblokuj, odinstaluj, odnów, odrzuć, opróżnij, opuść, podpisz, potwierdź, przelej, prześlij,
-      przyjmij, skasuj, subskrybuj, udostępnij, unieważnij, utwórz, wypisz, zaakceptuj, zablokuj, zainstaluj, zaproś,
-      zarejestruj, zarezerwuj, zatwierdź, zezwól, zresetuj, złóż
-    `,
   },
   Greek: {
     buys: 'αγορά, πληρωμή, χρημάτων',
@@ -138,11 +93,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'αποστολή',
     bins: 'κάδος',
     passwords: 'κωδικού',
-    commands: `
-      αγοράστε, άδειασμα, αίτηση, ακύρωση, ανάκληση, αποδοχή, απόρριψη, αφαίρεση, δημιουργία, εγγραφή, έγκριση,
-      ενεργοποίηση, επιβεβαίωση, κατάργηση, κλείδωμα, κράτηση, μεταφορά, παραγγελία, παραχώρηση, πληρώστε, πρόσκληση,
-      στείλτε, συμμετοχή, υπογραφή, υποβολή
-    `,
   },
   Russian: {
     buys: 'купить, оплатить, заказать',
@@ -151,11 +101,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: 'отправить',
     bins: 'мусорная корзина',
     passwords: 'пароль',
-    commands: `
-      активировать, вступить, забронировать, заблокировать, зарегистрироваться, исключить, одобрить, отклонить,
-      отозвать, очистить, передать, перевести, подписать, подписаться, подтвердить, покинуть, поделиться, послать,
-      предоставить, пригласить, принять, присоединиться, разблокировать, создать, установить
-    `,
   },
   Turkish: {
     buys: 'satın al, öde',
@@ -166,10 +111,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     creates: 'oluştur',
     bins: 'çöp kutusu',
     passwords: 'parola, şifre',
-    commands: `
-      abone ol, ayır, ayrıl, boşalt, davet et, devret, engelle, etkinleştir, iade et, imzala, iptal et, kabul et, katıl,
-      kaydol, kayıt ol, kilitle, onayla, paylaş, reddet, rezerve et, sipariş ver, sıfırla, yayımla, yükle
-    `,
   },
   Chinese: {
     buys: '购买, 支付, 付款',
@@ -178,8 +119,6 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: '发送',
     bins: '回收站, 垃圾箱',
     passwords: '密码',
-    commands:
-      '批准, 接受, 同意, 确认, 提交, 预订, 下单, 注册, 订阅, 分享, 邀请, 加入, 取消, 移除, 转账, 退款, 签署, 安装',
   },
   Japanese: {
     buys: '購入, 支払',
@@ -188,7 +127,5 @@ export const GRAVE_WORDS: Readonly<Record<Language, GraveWords>> = {
     sends: '送信',
     bins: 'ごみ箱',
     passwords: 'パスワード',
-    commands:
-      '承認, 承諾, 同意, 確認, 申請, 予約, 注文, 登録, 共有, 招待, 参加, 取り消, 振込, 返金, 署名, 解約, インストール',
   },
 }

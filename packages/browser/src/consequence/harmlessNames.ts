@@ -1,10 +1,11 @@
+import type { Language } from './Language.ts'
+
 /**
  * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
  * draft. "…" stands for any words, or without a blank beside it for any letters. Whatever isn't here asks the user, so
  * a name that is missing costs a question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
- * A new language needs its grave words and samples of its buttons, too.
  */
-export const HARMLESS_NAMES = {
+export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
   English: `
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
@@ -35,7 +36,8 @@ export const HARMLESS_NAMES = {
     indent, outdent, increase indent, decrease indent, highlight, subscript, superscript, horizontal rule,
     horizontal line, remove formatting, quick edit …, add files, add media files, printable version,
     print version, visual, text, folders, identities, responses, headers, threads, addresses, labels, tags,
-    accounts
+    accounts, date, time, name, subject, sender, title, author, status, type, size, colour, color, price,
+    quantity, address, invoices, conditions, terms, privacy, feedback, returns, shipping
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -70,7 +72,8 @@ export const HARMLESS_NAMES = {
     einzug verkleinern, sonderzeichen, hochgestellt, tiefgestellt, zitat, formatierung entfernen,
     horizontale linie, schnellbearbeitung, … schnell bearbeiten, dateien hinzufügen, druckversion,
     auswahl einschränken, nachschlagen, visuell, text, ordner, identitäten, antwortvorlagen, kopfzeilen,
-    adressen, schlagwörter, konten
+    adressen, schlagwörter, konten, datum, uhrzeit, zeit, name, betreff, absender, titel, autor, status, typ,
+    größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -105,7 +108,8 @@ export const HARMLESS_NAMES = {
     centrer, aligner à droite, justifier, texte brut, augmenter le retrait, diminuer le retrait,
     caractères spéciaux, exposant, indice, citation, supprimer la mise en forme, modification rapide,
     ajouter des fichiers, version imprimable, visuel, texte, dossiers, identités, en-têtes, adresses,
-    étiquettes, comptes
+    étiquettes, comptes, date, heure, l'heure, nom, objet, sujet, expéditeur, auteur, statut, état, type,
+    taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -132,12 +136,13 @@ export const HARMLESS_NAMES = {
     crear mensaje nuevo, mover arriba, volver arriba, búsquedas, cerrar diálogo, cerrar ventana, cerrar menú,
     cerrar panel, cerrar vista previa, cerrar mensaje, por página, elementos por página, filas por página,
     resultados por página, paso siguiente, siguiente paso, primero, primera, último, última, primera página,
-    última página, índice, contenido, firma, negrita, cursiva, subrayado, tachado, encabezado, párrafo, enlace,
+    última página, índice, contenido, negrita, cursiva, subrayado, tachado, encabezado, párrafo, enlace,
     lista numerada, lista con viñetas, tabla, tipo de letra, tamaño de fuente, color de texto, color del texto,
     color de fondo, alinear a la izquierda, centrar, alinear a la derecha, justificar, texto sin formato,
     aumentar sangría, disminuir sangría, caracteres especiales, superíndice, subíndice, cita, borrar formato,
     edición rápida, añadir archivos, agregar archivos, versión para imprimir, visual, texto, carpetas,
-    identidades, encabezados, direcciones, etiquetas, cuentas
+    identidades, encabezados, direcciones, etiquetas, cuentas, fecha, hora, nombre, asunto, remitente, título,
+    autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -169,7 +174,8 @@ export const HARMLESS_NAMES = {
     allinea a sinistra, centra, allinea al centro, allinea a destra, giustifica, testo semplice,
     aumenta rientro, riduci rientro, caratteri speciali, apice, pedice, citazione, cancella formattazione,
     rimuovi formattazione, modifica rapida, aggiungi file, versione stampabile, visuale, testo, cartelle,
-    identità, intestazioni, indirizzi, etichette, account
+    identità, intestazioni, indirizzi, etichette, account, data, ora, nome, oggetto, mittente, autore, stato,
+    tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -202,7 +208,9 @@ export const HARMLESS_NAMES = {
     tamanho da fonte, cor do texto, cor de fundo, alinhar à esquerda, centralizar, centrar, alinhar à direita,
     justificar, texto simples, aumentar recuo, diminuir recuo, caracteres especiais, sobrescrito, subscrito,
     citação, limpar formatação, edição rápida, adicionar arquivos, adicionar ficheiros, versão para impressão,
-    visual, texto, pastas, identidades, cabeçalhos, endereços, etiquetas, marcadores, contas
+    visual, texto, pastas, identidades, cabeçalhos, endereços, etiquetas, marcadores, contas, data, hora, nome,
+    assunto, remetente, autor, estado, status, tipo, tamanho, cor, preço, quantidade, endereço, faturas,
+    condições, privacidade, colar
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -239,7 +247,8 @@ export const HARMLESS_NAMES = {
     lettertype, lettergrootte, tekstkleur, achtergrondkleur, links uitlijnen, centreren, rechts uitlijnen,
     uitvullen, platte tekst, inspringing vergroten, inspringing verkleinen, speciale tekens, superscript,
     subscript, citaat, opmaak wissen, snel bewerken, bestanden toevoegen, printversie, afdrukversie, visueel,
-    tekst, mappen, identiteiten, adressen, labels, accounts
+    tekst, mappen, identiteiten, adressen, labels, accounts, datum, tijd, naam, onderwerp, afzender, titel,
+    auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -268,7 +277,9 @@ export const HARMLESS_NAMES = {
     tabela, czcionka, rozmiar czcionki, kolor tekstu, kolor tła, wyrównaj do lewej, wyśrodkuj,
     wyrównaj do prawej, wyjustuj, zwykły tekst, zwiększ wcięcie, zmniejsz wcięcie, znaki specjalne,
     indeks górny, indeks dolny, cytat, wyczyść formatowanie, szybka edycja, dodaj pliki, wersja do druku,
-    tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta
+    tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta, data, datę, czas, godzina, godzinę, nazwa,
+    temat, nadawca, tytuł, autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki,
+    prywatność
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -298,7 +309,9 @@ export const HARMLESS_NAMES = {
     γραμματοσειρά, μέγεθος γραμματοσειράς, χρώμα κειμένου, χρώμα φόντου, στοίχιση αριστερά,
     στοίχιση στο κέντρο, στοίχιση δεξιά, πλήρης στοίχιση, απλό κείμενο, ειδικοί χαρακτήρες, εκθέτης, δείκτης,
     καθαρισμός μορφοποίησης, γρήγορη επεξεργασία, προσθήκη αρχείων, εκτυπώσιμη έκδοση, κείμενο, φάκελοι,
-    ταυτότητες, κεφαλίδες, διευθύνσεις, ετικέτες, λογαριασμοί
+    ταυτότητες, κεφαλίδες, διευθύνσεις, ετικέτες, λογαριασμοί, ημερομηνία, ημερομηνίας, ώρα, ώρας, όνομα, θέμα,
+    αποστολέας, τίτλος, συγγραφέας, κατάσταση, τύπος, μέγεθος, χρώμα, τιμή, ποσότητα, διεύθυνση, τιμολόγια,
+    όροι, απόρρητο
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -331,7 +344,9 @@ export const HARMLESS_NAMES = {
     нумерованный список, маркированный список, таблица, шрифт, размер шрифта, цвет текста, цвет фона,
     по левому краю, по центру, по правому краю, по ширине, обычный текст, увеличить отступ, уменьшить отступ,
     специальные символы, надстрочный, подстрочный, цитата, очистить форматирование, быстрое редактирование,
-    добавить файлы, версия для печати, текст, папки, профили, заголовки, адреса, метки, аккаунты
+    добавить файлы, версия для печати, текст, папки, профили, заголовки, адреса, метки, аккаунты, дата, дату,
+    время, имя, название, тема, отправитель, автор, статус, тип, размер, цвет, цена, количество, адрес, счета,
+    условия, конфиденциальность
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -362,7 +377,8 @@ export const HARMLESS_NAMES = {
     metin rengi, arka plan rengi, sola hizala, ortala, sağa hizala, iki yana yasla, düz metin, girintiyi artır,
     girintiyi azalt, özel karakterler, üst simge, alt simge, alıntı, biçimlendirmeyi temizle, hızlı düzenle,
     dosyaları ekle, yazdırılabilir sürüm, metin, klasörler, kimlikler, başlıklar, adresler, etiketler,
-    hesaplar
+    hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar, adres,
+    faturalar, koşullar, gizlilik
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
@@ -377,9 +393,9 @@ export const HARMLESS_NAMES = {
     显示密码, 编写, 比较, 下个月, 载入更多, 资料, 清除选择, 控制面板, 清除搜索, 新页面, 添加收件人, 重新加载,
     后退, 添加附件, 添加抄送, 添加密送, 添加联系人, 添加新地址, 清除所有过滤器, 更改语言, 关闭此窗口, 取消编辑,
     保存为草稿, 标为未读, 全部标记为已读, 将邮件标记为已读, 回到顶部, 退出全屏, 缩放, 重做, 新消息, 新联系人,
-    新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 签名, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
+    新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
     表格, 字体, 字号, 文字颜色, 背景颜色, 左对齐, 居中, 居中对齐, 右对齐, 两端对齐, 纯文本, 增加缩进, 减少缩进, 特殊字符, 上标, 下标, 引用, 清除格式, 快速编辑, 添加文件,
-    打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户
+    打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户, 日期, 时间, 名称, 主题, 发件人, 作者, 状态, 类型, 大小, 颜色, 价格, 数量, 发票, 条款, 隐私
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -402,13 +418,12 @@ export const HARMLESS_NAMES = {
     既読状態にする, 未読にする, すべてを既読に設定, 昇順に並べ替え, 降順に並べ替え, 新しいメッセージを作成,
     新規メッセージ, 新しい連絡先, 新規フォルダー, 非表示にする, ズーム, サポート, 参照, 閲覧, 読む,
     カスタマイズ, 翌週, 前ページ, ダイアログを閉じる, ウィンドウを閉じる, メニューを閉じる, パネルを閉じる, メッセージを閉じる, 件 ページ, 1ページあたり…, 次のステップ, 最初, 最後,
-    最初のページ, 最後のページ, 目次, 署名, 太字, 斜体, 下線, 取り消し線, 見出し, 段落, リンク, 番号付きリスト, 箇条書き, 表, テーブル, フォント, フォントサイズ, 文字色, 背景色,
+    最初のページ, 最後のページ, 目次, 太字, 斜体, 下線, 取り消し線, 見出し, 段落, リンク, 番号付きリスト, 箇条書き, 表, テーブル, フォント, フォントサイズ, 文字色, 背景色,
     左揃え, 中央揃え, 右揃え, 両端揃え, プレーンテキスト, インデントを増やす, インデントを減らす, 特殊文字, 上付き, 下付き, 書式をクリア, クイック編集, ファイルを追加, 印刷用バージョン,
-    テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント
+    テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント, 日付, 時刻, 時間, 名前, 件名, 差出人, タイトル, 作成者, 状態, ステータス, 種類, サイズ,
+    色, 価格, 数量, 請求書, 規約, プライバシー
   `,
 }
-
-export type Language = keyof typeof HARMLESS_NAMES
 
 /** What a product is chosen by. */
 export const COLOURS_AND_SIZES = `

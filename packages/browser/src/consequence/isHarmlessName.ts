@@ -1,8 +1,8 @@
 import { isDate } from './dates.ts'
 import { COLOURS_AND_SIZES, HARMLESS_NAMES, LANGUAGE_NAMES } from './harmlessNames.ts'
-import { type Matcher, normalizeLabel, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
-import { firstIn } from './verdict.ts'
-import { BUTTON_VOCABULARY, COMMAND, GRAVE } from './vocabulary.ts'
+import { LANGUAGES } from './Language.ts'
+import { type Matcher, normalizeLabel, partsBetween, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
+import { GRAVE } from './vocabulary.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
@@ -11,20 +11,17 @@ const HARMLESS_SIGN =
 /** At the end of a name, the keys that do the same: "Bold (Ctrl+B)". */
 const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
 
-/** Join two names into one: "Choose and reserve". */
-const JOINTS = / (?:and|und|et|y|e|en|i|και|и|ve|&|\+) |并且?|&/u
+/** Join names as an "and" does: "Select & book". */
+const JOINING_SIGN = /\s*[&＆;|、]\s*|\s+[+/]\s+/u
 
 /** Whether a button, menu item or link of this name is known to have no consequences. */
 export function isHarmlessName(name: string): boolean {
   if (HARMLESS_SIGN.test(name)) return true
-  const label = withoutSigns(normalizeLabel(name.trim().replace(SHORTCUT, '')))
+  const label = withoutSigns(normalizeLabel(name))
   if (!label || isLong(label)) return false
   if (isDate(name) || isLanguage(name)) return true
-  const [, ...later] = label.split(JOINTS)
-  return (
-    isKnown(label) &&
-    !later.some(part => !isKnown(part) && (COMMAND(part) || firstIn(BUTTON_VOCABULARY, part).length > 0))
-  )
+  const parts = name.trim().replace(SHORTCUT, '').split(JOINING_SIGN)
+  return parts.every(part => isKnown(withoutSigns(normalizeLabel(part))))
 }
 
 /** The sentence on a button that stands alone says what it does. */
@@ -38,25 +35,53 @@ function isLanguage(name: string): boolean {
   return languages.has(normalizeLabel(name.replace(/\([^()]*\)/, '')))
 }
 
-function isKnown(label: string): boolean {
-  lists ??= readLists()
-  return lists.whole.has(label) || (!GRAVE(label) && lists.wide.some(matches => matches(label)))
+let languages: ReadonlySet<string> | undefined
+
+interface KnownNames {
+  readonly whole: ReadonlySet<string>
+  readonly languages: readonly KnownLanguage[]
 }
 
-let languages: ReadonlySet<string> | undefined
-let lists: { readonly whole: ReadonlySet<string>; readonly wide: readonly Matcher[] } | undefined
+interface KnownLanguage {
+  /** By its phrases with "…". */
+  readonly knows: Matcher
+  readonly partsOf: (label: string) => readonly string[]
+}
+
+let known: KnownNames | undefined
+
+/**
+ * Whether a name has no consequences in any part of it. A language that knows "Choose and reserve" by its beginning has to
+ * know the rest, too, even when another takes it for one name.
+ */
+function isKnown(label: string): boolean {
+  known ??= readNames()
+  const { whole, languages } = known
+  if (whole.has(label)) return true
+  if (GRAVE(label)) return false
+  const verdicts = languages.map(({ knows, partsOf }) => ({
+    isMeant: knows(label),
+    isHarmless: partsOf(label).every(part => whole.has(part) || knows(part)),
+  }))
+  return (
+    verdicts.some(({ isHarmless }) => isHarmless) &&
+    verdicts.every(({ isMeant, isHarmless }) => isHarmless || !isMeant)
+  )
+}
 
 /** At first use, which takes a few milliseconds. */
-function readLists(): NonNullable<typeof lists> {
-  const whole = new Set<string>()
-  const wide: Matcher[] = []
-  for (const [language, list] of Object.entries({ ...HARMLESS_NAMES, COLOURS_AND_SIZES })) {
-    for (const phrase of phrasesOf(list)) {
-      if (!phrase.includes('…')) whole.add(withoutSigns(phrase))
-      else wide.push(language === 'Chinese' ? withoutKana(widePhrase(phrase)) : widePhrase(phrase))
-    }
-  }
-  return { whole, wide }
+function readNames(): KnownNames {
+  const whole = [...Object.values(HARMLESS_NAMES), COLOURS_AND_SIZES].flatMap(phrasesOf)
+  const languages = LANGUAGES.map(({ name, and }) => {
+    const wide = phrasesOf(HARMLESS_NAMES[name]).filter(isWide).map(widePhrase)
+    const knows = (label: string) => wide.some(matches => matches(label))
+    return { knows: name === 'Chinese' ? withoutKana(knows) : knows, partsOf: partsBetween(and) }
+  })
+  return { whole: new Set(whole.filter(phrase => !isWide(phrase)).map(withoutSigns)), languages }
+}
+
+function isWide(phrase: string): boolean {
+  return phrase.includes('…')
 }
 
 /** Japanese uses Chinese signs in other ways. */

@@ -36,6 +36,12 @@ export function phrases(list: string): Matcher {
   return text => pattern.test(text)
 }
 
+/** Splits a text where one of the phrases stands. */
+export function partsBetween(list: string): (text: string) => readonly string[] {
+  const pattern = new RegExp(`\\s*(?:${anyOf(list)})\\s*`, 'u')
+  return text => text.split(pattern)
+}
+
 /** Whether a text begins with one of the phrases, after any signs such as "+" or "×". */
 export function prefixPhrases(list: string): Matcher {
   const pattern = new RegExp(`^[^\\p{L}\\p{N}]*(?:${anyOf(list)})`, 'u')

@@ -86,9 +86,6 @@ export const GRAVE: Matcher = phrases(
   graveWords(...COMMANDS.flatMap(([, grave]) => grave), ...THINGS.map(([, grave]) => grave)),
 )
 
-/** Whether the later part of a name such as "Select and approve" does something. */
-export const COMMAND: Matcher = phrases(graveWords('commands'))
-
 /** For the short name of a link. Of what would need a form, only a button can be a command. */
 export const LINK_VOCABULARY: typeof VOCABULARY = [
   ['purchase', phrases(graveWords('buys'))],

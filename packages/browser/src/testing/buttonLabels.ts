@@ -1,4 +1,4 @@
-import type { Language } from '../consequence/harmlessNames.ts'
+import type { Language } from '../consequence/Language.ts'
 
 interface ButtonLabels {
   readonly consequences: string
