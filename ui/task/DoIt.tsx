@@ -4,11 +4,10 @@ import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
+import { isGoAhead } from './isGoAhead.ts'
 import { reply } from './startAfter.ts'
 
 const DO_IT = 'Do it'
-/** "Yes, do it please" adds nothing to the button. */
-const SHORT = 25
 
 interface DoItProps {
   readonly ref: Ref<HTMLButtonElement>
@@ -28,7 +27,7 @@ export function DoIt({ ref, plan, answer, text, onStart }: DoItProps) {
     ({ follows, autonomy }) => follows === plan.id && autonomy !== 'suggest',
   )
   const start = async () => {
-    const says = isGoAhead(text) && text.length < SHORT ? '' : text
+    const says = isGoAhead(text) ? '' : text
     await reply(plan, answer, `${DO_IT}: ${cleanTitle(plan.title)}\n${says}`.trim(), 'guided')
     onStart()
   }
@@ -61,9 +60,4 @@ export function DoIt({ ref, plan, answer, text, onStart }: DoItProps) {
       <ErrorNote error={error} />
     </div>
   )
-}
-
-/** Whether somebody writes what the button says. */
-export function isGoAhead(text: string): boolean {
-  return text.toLowerCase().includes(DO_IT.toLowerCase())
 }

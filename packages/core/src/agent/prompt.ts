@@ -24,8 +24,12 @@ export function buildTaskMessage(intent: string, successCriteria: readonly strin
 }
 
 /** Follows the message of a task in which the agent may only look. */
-export const PLAN_ONLY =
-  'The user wants a plan for this, not the work itself: look at what you need to know, change nothing, and give the plan as the summary of task_complete. Below it stands a button "Do it", which has the plan carried out; if the user asks you to go ahead, point to that button.'
+export const ONLY_LOOK =
+  'In this task you may look at everything, but change nothing. Answer questions as usual. For what needs a change, find out what you have to know and give the plan, or what you would write, as the summary of task_complete.'
+
+/** Follows it where the user reads the plan themselves. */
+export const DO_IT_BUTTON =
+  'On this computer a button "Do it" stands below your summary, which has the plan carried out. If the user asks you to go ahead, point to that button.'
 
 export function todayIs(date: Date): string {
   return `today is ${localDay(date)}`

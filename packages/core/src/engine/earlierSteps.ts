@@ -1,6 +1,5 @@
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { fence, givenIn, truncate } from '../tools/resultText.ts'
-import type { ActionClass } from '../types/action.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 
@@ -8,8 +7,8 @@ import type { EngineContext } from './EngineContext.ts'
 const MAX_CHARS = 8_000
 const MAX_INPUT_CHARS = 4_000
 const LEAST_USEFUL_CHARS = 200
-
-const CHANGES_NOTHING: readonly ActionClass[] = ['observe', 'navigate']
+/** What was said before these has long left the conversation. */
+const MAX_TASKS = 20
 
 /**
  * What the last steps that changed something did, for a task that goes on with the conversation: to take a change back,
@@ -30,19 +29,16 @@ export function earlierSteps(engine: EngineContext, follows: string | undefined)
   return `What the last steps in this conversation that changed something were given, and what came of them:\n${quoted}`
 }
 
-/** From the newest, through the whole conversation and with what was delegated. */
-function* lastChanges(store: SqliteStore, follows: string | undefined): Generator<ToolCall> {
-  const earlier = follows === undefined ? null : store.getTask(follows)
+/** From the newest, through the conversation and with what was delegated. */
+function* lastChanges(
+  store: SqliteStore,
+  follows: string | undefined,
+  tasksLeft = MAX_TASKS,
+): Generator<ToolCall> {
+  const earlier = follows === undefined || tasksLeft === 0 ? null : store.getTask(follows)
   if (!earlier) return
-  yield* callsOf(store, earlier.id)
-    .filter(({ action, startedAt }) => action && startedAt && !CHANGES_NOTHING.includes(action.class))
-    .sort((a, b) => ((a.startedAt ?? '') < (b.startedAt ?? '') ? 1 : -1))
-  yield* lastChanges(store, earlier.follows)
-}
-
-function callsOf(store: SqliteStore, taskId: string): readonly ToolCall[] {
-  const delegated = store.listTaskSummaries({ parentId: taskId })
-  return [...store.listToolCalls(taskId), ...delegated.flatMap(({ id }) => callsOf(store, id))]
+  yield* store.lastChanges(earlier.rootId, MAX_CHARS / LEAST_USEFUL_CHARS)
+  yield* lastChanges(store, earlier.follows, tasksLeft - 1)
 }
 
 function textOf({ redactor }: EngineContext, call: ToolCall, room: number): string {

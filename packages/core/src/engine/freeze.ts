@@ -1,7 +1,7 @@
 import { withAbort } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
-import { buildSystemPrompt, buildTaskMessage, PLAN_ONLY } from '../agent/prompt.ts'
+import { buildSystemPrompt, buildTaskMessage, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
@@ -36,7 +36,8 @@ export async function freeze(
   return engine.atomic(() => {
     const opening = [
       buildTaskMessage(task.intent, task.successCriteria),
-      task.autonomy === 'suggest' && PLAN_ONLY,
+      task.autonomy === 'suggest' && ONLY_LOOK,
+      task.autonomy === 'suggest' && task.parentId === null && DO_IT_BUTTON,
       earlierSteps(engine, task.follows),
       scheduledRun(engine, task),
     ]

@@ -199,6 +199,15 @@ export class EngineStore {
     return this.#toolCalls.list(`${sql} ORDER BY task_id, seq`, ...values)
   }
 
+  /** The last calls of a delegation tree that began to change something, newest first. */
+  lastChanges(rootId: string, limit: number): ToolCall[] {
+    const member = (name: string) => `json_extract(data, '$.${name}')`
+    const changed = `${member('startedAt')} IS NOT NULL AND ${member('action.class')} NOT IN ('observe', 'navigate')`
+    const ofTree = 'task_id IN (SELECT id FROM tasks WHERE root_id = ?)'
+    const newest = `ORDER BY ${member('startedAt')} DESC, seq DESC LIMIT ?`
+    return this.#toolCalls.list(`WHERE ${ofTree} AND ${changed} ${newest}`, rootId, limit)
+  }
+
   nextToolCallSeq(taskId: string): number {
     const sql = 'SELECT COALESCE(MAX(seq), 0) + 1 AS next FROM tool_calls WHERE task_id = ?'
     return this.db.get<{ next: number }>(sql, taskId)?.next ?? 1
