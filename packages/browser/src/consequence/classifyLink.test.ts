@@ -18,6 +18,10 @@ const ACTING: readonly Link[] = [
   ['×', '/?view=video&eid=5&deleteIndex=5'],
   ['Go on', '/quotes/approve/7'],
   ['Jetzt kostenpflichtig bestellen', '/kasse/3'],
+  ['Choose as cover photo', '/album.php?_action=coverphoto&album_id=5&photo=7'],
+  ['Close ticket', '/admin.php?action=edit&id=3&subaction=delete_ticket'],
+  ['Delete client', '/clients/delete_client/7'],
+  ['Retry', '/jobs/7/retry'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */
@@ -33,6 +37,8 @@ const OPENING: readonly Link[] = [
   ['Atom', '/projects.atom?key=43e0b5881abe1253eda2f9d2e3df6c5da9fe9015'],
   ['Log out', '/member.php?action=logout&logoutkey=5d41402abc4b2a76b9719d911017c592'],
   ['Join', '/join'],
+  ['Members', '/groups/7/members'],
+  ['Last post', '/showthread.php?tid=7&action=lastpost'],
   ['Trash', '/mail/trash'],
   ['New order', '/index.php?action=new_order'],
   ['Red shoes', '/dp/B0CXYZ4711?pf_rd_r=K3B3DEMVV0WH6ZP5KZ0DAB12CD'],

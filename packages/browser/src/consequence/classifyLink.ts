@@ -32,23 +32,26 @@ export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
   const isNamed = [...labels, ...titles].some(label => isNameIn(url, label))
   const address = readLinkAddress(url, isNamed)
   const names = labels.map(label => normalizeLabel(withoutIcons(label)))
-  if (!address.isSmall && (link.isSentOrAsked || address.grave || address.hasToken)) {
+  const isUnknown = address.isUnknown && !others.some(other => isAlike(other, link, withoutNumbers))
+  if (!address.isSmall && (link.isSentOrAsked || address.grave || address.hasToken || isUnknown)) {
     const asked = address.grave ? [verdictOf(address.grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
   }
 
-  if (isNamed || address.opens) return HARMLESS
+  if (address.opens) return HARMLESS
   const commands = names.filter(name => name.split(' ').length <= MAX_WORDS && !isHarmlessName(name))
   const announced = mostSevere(
     commands.flatMap(name => [...firstIn(LINK_ACTIONS, name), ...firstIn(LINK_VOCABULARY, name)]),
   )
-  return announced === HARMLESS || others.some(other => isAlike(other, link)) ? HARMLESS : announced
+  return announced === HARMLESS || others.some(other => isAlike(other, link, withoutEnd))
+    ? HARMLESS
+    : announced
 }
 
 /** What an address names, it doesn't do: "Buy local" at "/buy-local/". */
 function isNameIn(url: string, label: string): boolean {
   const name = plain(label)
-  return name.includes(' ') && plain(decoded(url)).includes(name)
+  return name.includes(' ') && ` ${plain(decoded(url))} `.includes(` ${name} `)
 }
 
 function plain(text: string): string {
@@ -57,11 +60,15 @@ function plain(text: string): string {
     .trim()
 }
 
-/** Titles of one kind stand at addresses that differ only by a number or at their end. */
-function isAlike(a: AddressedLink, b: AddressedLink): boolean {
-  return shapeOf(a.url) === shapeOf(b.url) && !a.labels.some(label => b.labels.includes(label))
+/** Titles of one kind stand at addresses of one kind. */
+function isAlike(a: AddressedLink, b: AddressedLink, kindOf: (url: string) => string): boolean {
+  return kindOf(a.url) === kindOf(b.url) && !a.labels.some(label => b.labels.includes(label))
 }
 
-function shapeOf(url: string): string {
-  return url.replace(/\d+/g, '0').replace(/[^/=]*$/, '')
+function withoutNumbers(url: string): string {
+  return url.replace(/\d+/g, '0')
+}
+
+function withoutEnd(url: string): string {
+  return withoutNumbers(url).replace(/[^/=]*$/, '')
 }

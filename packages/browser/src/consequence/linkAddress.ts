@@ -55,9 +55,7 @@ const MAX_PATH_WORDS = 2
 const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
 
 /** In the names of parameters whose values are actions, and of those that are actions themselves. */
-const ACTION_NAMES = setOf(
-  'action, actions, act, do, op, a, sa, cmd, task, step, method, mode, fn, submit, saction',
-)
+const ACTION_NAMES = setOf('actions, act, do, op, a, sa, cmd, task, step, method, mode, fn, submit')
 const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )
@@ -68,6 +66,13 @@ const READING = phrasesOf(`
 
 /** Say of an action that it only shows something, or a form to fill in. */
 const OPENING = new Set([...READING, ...phrasesOf('add, create, form, settings')])
+
+/** So do these, alone or as the beginning of a word such as "nextnewest". */
+const SHOWING = setOf(`
+  profile, people, history, print, query, annotate, schema, template, global, normal, reader, refresh, expand, collapse,
+  details, statement, sort, help, media
+`)
+const SHOWING_START = /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|change)/
 
 /** Sign out, mark as read or put into a cart. */
 const SMALL = setOf(`
@@ -93,6 +98,8 @@ export interface LinkAddress {
   readonly hasToken: boolean
   /** It shows something, or a form to fill in. */
   readonly opens: boolean
+  /** It does something with one thing, and isn't known only to show it. */
+  readonly isUnknown: boolean
 }
 
 type Parameter = readonly [name: string, value: string | undefined]
@@ -104,11 +111,13 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const file = path.findLast(part => !isId(part)) ?? ''
   const name = wordsOf(file.replace(/\.\w+$/, ''))
   const maxWords = PROGRAM.test(file) ? 1 : /\.\w+$/.test(file) ? 0 : MAX_PATH_WORDS
-  const isTitle = isNamed || name.length > maxWords
+  const isPrecise = path.some(isId) || parameters.some(([parameter]) => /id$/i.test(parameter))
+  // "/files/delete-me/7" is called so, "/files/delete_file/7" does it.
+  const isCalledSo = isNamed && !(isPrecise && file.includes('_'))
+  const isTitle = isCalledSo || name.length > maxWords
   const told = parameters.flatMap(actionsIn)
   const actions = [...(isTitle ? [] : [name]), ...told]
   // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
-  const isPrecise = path.some(isId) || parameters.some(([parameter]) => /id$/i.test(parameter))
   const precise = isPrecise ? actions : told
   const called = [name, ...actions, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const gravePart = graveIn(actions, GRAVE_PARTS, (word, part) => word.includes(part))
@@ -124,8 +133,20 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
       !FEED.test(url) &&
       !told.flat().some(word => READING.includes(word)) &&
       parameters.some(parameter => isToken(parameter, told)),
-    opens: actions.flat().some(word => OPENING.has(word)),
+    opens: isCalledSo || actions.flat().some(word => OPENING.has(word)),
+    isUnknown: [
+      ...(!isTitle && isId(path.at(-2) ?? '') ? [name] : []),
+      ...(path.some(isId) || parameters.some(namesOne) ? told : []),
+    ].some(words => words.join('').length > 1 && !words.some(isShowing)),
   }
+}
+
+function isShowing(word: string): boolean {
+  return OPENING.has(word) || SHOWING.has(word) || SHOWING_START.test(word) || /(?:[^e]ed|[^s]s)$/.test(word)
+}
+
+function namesOne([name, value = '']: Parameter): boolean {
+  return /id\W*$/i.test(name) && isId(value)
 }
 
 /** A number, or what else a site calls its things by. */
@@ -149,7 +170,8 @@ function graveIn(
 function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
   const isAction = value === undefined || words.some(word => ACTING_NAMES.has(word))
-  const holdsAction = value !== undefined && words.some(word => ACTION_NAMES.has(word))
+  const holdsAction =
+    value !== undefined && words.some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
   return [...(isAction ? [words] : []), ...(holdsAction ? [wordsOf(value)] : [])]
 }
 
