@@ -20,8 +20,10 @@ export interface ToolProvider {
   list(): readonly ToolDescriptor[]
   execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult>
   /**
-   * Looks at what a call would do, just before the user is asked about it. It changes nothing, and tells nothing of
-   * what the user has yet to allow. When it fails or takes more than a few seconds, the user is asked without it.
+   * Looks at what a call would do, just before the user is asked about it, who may say no. So it executes, writes and
+   * sends nothing, whatever the input names and whatever it finds there: it starts no program of anybody else, looks up
+   * no host and follows no link to another computer. It also tells nothing of what the user has yet to allow. When it
+   * fails or takes more than a few seconds, the user is asked without it.
    */
   foresee?(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight>
   /** Told every few seconds while a call waits for the user's decision: what the user decides on must stay there. */

@@ -17,5 +17,7 @@ it('looks at nothing on the network of Windows while the user decides on it', as
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   engine.createTask({ intent: 'Read them' })
   await engine.idle()
-  await expect.poll(() => vi.mocked(realpath).mock.calls).toEqual([['C:\\a.txt']])
+  const lookedAt = () => vi.mocked(realpath).mock.calls.map(([path]) => String(path))
+  await expect.poll(lookedAt).toContain('C:\\a.txt')
+  expect(lookedAt().filter(path => path.startsWith('\\\\'))).toEqual([])
 })

@@ -1,5 +1,6 @@
-import { isWindows, plainLine, realpathEffective } from '@velmora/ground'
+import { plainLine, realpathEffective } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
+import { shareBehind } from '../../tools/builtin/files/shareBehind.ts'
 import type { Approval, ApprovalDetail } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 
@@ -22,10 +23,10 @@ export async function showWhereLinksLead(
 
 /** Nothing where the tool has told it. */
 async function linkNote(path: string, told: readonly ApprovalDetail[]): Promise<string[]> {
-  // Windows signs the user in wherever it only looks at a network path, and nobody has approved that yet.
-  if (isWindows() && /^[\\/]{2}/.test(path)) return []
-  const found = await asOnDisk(path)
-  const place = await realpathEffective(found)
+  // Nobody has approved yet that a share is looked at.
+  const share = await shareBehind(path)
+  const found = share === undefined ? await asOnDisk(path) : path
+  const place = share ?? (await realpathEffective(found))
   const isTold = told.some(({ value }) => value === place)
   return place && place !== found && !isTold ? [`Note: ${plainLine(path)} leads to ${plainLine(place)}`] : []
 }

@@ -2,7 +2,7 @@ import type { Foresight } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import { type GuardResult, realPlace, safeResolve } from './guardPath.ts'
-import { isUnc } from './windowsPaths.ts'
+import { shareBehind } from './shareBehind.ts'
 
 export type ForeseenPlace =
   | {
@@ -28,8 +28,7 @@ export async function foreseenPlace(
   if (!guarded.askable)
     return { canLook: false, foresight: { possible: false, result: refusal(guarded.error) } }
   const named = safeResolve(raw)
-  // Windows signs the user in wherever it only looks at a network path.
-  if (isUnc(named)) return { canLook: false, foresight: { possible: true } }
+  if ((await shareBehind(named)) !== undefined) return { canLook: false, foresight: { possible: true } }
   const path = await asOnDisk(named)
   return { canLook: true, path, real: (await realPlace(path, ofLinks)) ?? path, isAllowed: false }
 }

@@ -6,6 +6,7 @@ import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import type { GrantedPlaces } from './GrantedPlaces.ts'
+import { shareBehind } from './shareBehind.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 
 export type GuardResult =
@@ -45,6 +46,7 @@ export async function guardPath(
     return askable(`"${abs}" is outside the folders this task may use.`)
   }
 
+  if (!(await staysOffShares(abs, directories))) return refused(leadsOut(abs))
   const found = await asOnDisk(abs)
   const real = await realpathEffective(found)
   if (real === undefined) return refused(`"${abs}" could not be resolved on disk.`)
@@ -58,6 +60,17 @@ export async function guardPath(
   return ownData && isKept(real, ownData, directories)
     ? refused(OWN_DATA_KEPT)
     : { ok: true, abs: found, real }
+}
+
+/** Whether links on a path lead to no network share, or to one that was granted. */
+async function staysOffShares(path: string, directories: readonly string[]): Promise<boolean> {
+  const share = await shareBehind(path)
+  if (share === undefined) return true
+  const granted = await Promise.all(directories.map(entry => shareBehind(entry)))
+  return liesWithin(
+    share,
+    granted.filter(entry => entry !== undefined),
+  )
 }
 
 /** Where a granted entry leads, and where it led when it was first used. */
