@@ -1,8 +1,8 @@
 import { type Stats, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { TimeSlice } from '@velmora/ground'
 import type { FileEntry } from '../types/index.ts'
-import { TimeSlice } from './TimeSlice.ts'
 
 const HIDDEN = ['.git', '.DS_Store']
 

@@ -1,10 +1,10 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
+import { TimeSlice } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SearchMatch, SearchResult } from '../types/index.ts'
 import { projectFiles } from './projectFiles.ts'
 import { requiredText } from './requiredText.ts'
-import { TimeSlice } from './TimeSlice.ts'
 import { MAX_READ, textIn } from './text.ts'
 import { withTimeLimit } from './withTimeLimit.ts'
 

@@ -1,7 +1,7 @@
 import { type Dirent, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { TimeSlice } from '@velmora/ground'
 import type { FileList } from '../types/index.ts'
-import { TimeSlice } from './TimeSlice.ts'
 
 export const MAX_FILES = 500_000
 const MAX_DEPTH = 24

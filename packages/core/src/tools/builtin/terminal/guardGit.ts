@@ -4,6 +4,7 @@ import {
   gitEnvironment,
   hasOwnHooks,
   hasOwnWorktree,
+  isExecutable,
   LIST_GIT_SETTINGS,
   ownGitPrograms,
   settingsToLook,
@@ -11,7 +12,6 @@ import {
 } from '@velmora/ground'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { gitLine, isLook } from './gitLine.ts'
-import { isExecutable } from './resolveProgram.ts'
 
 type AskGit = (args: readonly string[]) => Promise<string | undefined>
 
