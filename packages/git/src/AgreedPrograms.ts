@@ -1,0 +1,86 @@
+import { digestOf, recordsIn, textIn, textsIn } from '@velmora/ground'
+import type { Json } from '@velmora/ground/json'
+import type { ForeignPrograms } from './PreparedGit.ts'
+
+/** Where the application keeps its settings. */
+interface SettingsStore {
+  getSetting(key: string): Json | undefined
+  setSetting(key: string, value: Json): void
+}
+
+/** That git may run or follow what came with a project. */
+export interface Agreement {
+  readonly id: string
+  readonly folder: string
+  /** What was read last, and the digests of everything that was. */
+  readonly text: string
+  readonly digests: readonly string[]
+  readonly createdAt: string
+}
+
+const KEY = 'git.agreedPrograms'
+
+/** More projects than anybody works in. The oldest answers are forgotten first. */
+const MAX_KEPT = 500
+const MAX_DIGESTS = 50
+
+/**
+ * Remembers what the user agreed to of what projects bring along. An answer holds for one project and exactly what was
+ * shown, so a changed hook is asked about again.
+ */
+export class AgreedPrograms {
+  readonly #settings: SettingsStore
+
+  /** Without a store the answers last as long as this object. */
+  constructor(settings: SettingsStore = new PassingSettings()) {
+    this.#settings = settings
+  }
+
+  list(): readonly Agreement[] {
+    return recordsIn({ stored: this.#settings.getSetting(KEY) }, 'stored').map(each => ({
+      id: textIn(each, 'id'),
+      folder: textIn(each, 'folder'),
+      text: textIn(each, 'text'),
+      digests: textsIn(each, 'digests'),
+      createdAt: textIn(each, 'createdAt'),
+    }))
+  }
+
+  includes({ folder, digest, mayChange }: ForeignPrograms): boolean {
+    return !mayChange && this.list().some(known => known.folder === folder && known.digests.includes(digest))
+  }
+
+  add(programs: ForeignPrograms): void {
+    if (this.includes(programs)) return
+    const { folder, text, digest } = programs
+    const id = `git:${digestOf(folder).slice(0, 32)}`
+    const all = this.list()
+    const before = all.find(known => known.id === id)?.digests ?? []
+    const digests = [...before.filter(known => known !== digest), digest].slice(-MAX_DIGESTS)
+    const others = all.filter(known => known.id !== id)
+    this.#keep([...others, { id, folder, text, digests, createdAt: new Date().toISOString() }])
+  }
+
+  remove(id: string): void {
+    this.#keep(this.list().filter(known => known.id !== id))
+  }
+
+  #keep(agreements: readonly Agreement[]): void {
+    this.#settings.setSetting(
+      KEY,
+      agreements.slice(-MAX_KEPT).map(agreement => ({ ...agreement, digests: [...agreement.digests] })),
+    )
+  }
+}
+
+class PassingSettings implements SettingsStore {
+  readonly #values = new Map<string, Json>()
+
+  getSetting(key: string): Json | undefined {
+    return this.#values.get(key)
+  }
+
+  setSetting(key: string, value: Json): void {
+    this.#values.set(key, value)
+  }
+}

@@ -1,0 +1,39 @@
+import type { RefusalOf } from './refusalOfAny.ts'
+import type { GitRun } from './runGit.ts'
+
+/** A command as somebody wants it to run. */
+export interface GitCommand extends GitRun {
+  readonly refusalOf: RefusalOf
+  readonly signal?: AbortSignal | undefined
+}
+
+/** What becomes of it. */
+export type PreparedGit =
+  | {
+      readonly ok: true
+      readonly run: GitRun
+      /** With whom the command talks. */
+      readonly addresses: readonly string[]
+      /** What the user has to agree to first. */
+      readonly programs?: ForeignPrograms
+      /** The command only looks, and some versions are only on the repository's server. */
+      readonly lacksVersions?: boolean
+    }
+  | {
+      readonly ok: false
+      /** In whole sentences. */
+      readonly error: string
+      /** The repository is elsewhere, where it may not be used. */
+      readonly isElsewhere?: boolean
+    }
+
+/** What strangers may have brought into a repository, and git would run or follow with a command. */
+export interface ForeignPrograms {
+  /** One a line: what it is and, in brackets, where it stands. */
+  readonly text: string
+  readonly folder: string
+  /** Another one as soon as anything of it has changed. */
+  readonly digest: string
+  /** The command can change them before it runs them, so an earlier answer counts for nothing. */
+  readonly mayChange: boolean
+}

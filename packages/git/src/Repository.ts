@@ -1,0 +1,107 @@
+import { realpath, stat } from 'node:fs/promises'
+import { isMissing, systemPath } from '@velmora/ground'
+import { gitEnvironment } from './environment.ts'
+import { type GitRun, runGit } from './runGit.ts'
+import { type Git, settingsIn } from './settings.ts'
+import { pathInText, smallText } from './smallText.ts'
+
+/** Where a repository has what, with all links followed. */
+export interface Repository {
+  /** What belongs to one work tree alone, such as its index. */
+  readonly own: string
+  /** What all its work trees share: settings, hooks and versions. Mostly the same folder. */
+  readonly common: string
+  /** The project's files. A bare repository has none. */
+  readonly tree: string | undefined
+}
+
+export type Found =
+  | { readonly kind: 'found'; readonly repository: Repository }
+  | { readonly kind: 'none' }
+  /** In git's own words. */
+  | { readonly kind: 'unusable'; readonly reason: string }
+
+/**
+ * The repository that git uses in a folder. Only git can tell: it passes over a ".git" that isn't whole, and takes the
+ * one above. This question runs nothing, since no option of anybody else takes part in it.
+ */
+export async function findRepository(
+  { file, cwd, env }: Omit<GitRun, 'args'>,
+  signal?: AbortSignal,
+): Promise<Found> {
+  const args = ['rev-parse', '--git-dir', '--git-common-dir']
+  const plain = { ...gitEnvironment(env), LC_ALL: 'C' }
+  const { ok, out, err } = await runGit({ file, args, cwd, env: plain }, { signal })
+  if (!ok && /^fatal: not a git repository/m.test(err)) return { kind: 'none' }
+  const [own, common, ...more] = out.replace(/\r?\n$/, '').split(/\r?\n/)
+  if (!ok || !own || !common || more.length > 0)
+    return { kind: 'unusable', reason: err.trim() || 'Git could not tell which repository this is.' }
+  try {
+    const { resolve } = systemPath()
+    const found = { own: await realpath(resolve(cwd, own)), common: await realpath(resolve(cwd, common)) }
+    return { kind: 'found', repository: { ...found, tree: await treeOf(found.own, await realpath(cwd)) } }
+  } catch (error) {
+    if (isMissing(error)) return { kind: 'none' }
+    throw error
+  }
+}
+
+/** The nearest folder upwards whose ".git" leads to the repository, whatever that says itself. */
+async function treeOf(own: string, folder: string): Promise<string | undefined> {
+  const { dirname } = systemPath()
+  for (let place = folder; ; place = dirname(place)) {
+    if ((await ownFolderIn(place)) === own) return place
+    if (dirname(place) === place) return undefined
+  }
+}
+
+/** The repository that a folder's own ".git" leads to, whether or not git would take it. */
+export async function repositoryIn(tree: string): Promise<Repository | undefined> {
+  const own = await ownFolderIn(tree)
+  return own === undefined ? undefined : { own, common: await commonFolderOf(own), tree }
+}
+
+const LEAD = 'gitdir: '
+
+/** Where the entry ".git" of a folder leads, if anywhere. */
+async function ownFolderIn(folder: string): Promise<string | undefined> {
+  const { join, resolve } = systemPath()
+  const entry = join(folder, '.git')
+  try {
+    if ((await stat(entry)).isDirectory()) return await realpath(entry)
+    const text = pathInText((await smallText(entry)) ?? '')
+    return text.startsWith(LEAD) ? await realpath(resolve(folder, text.slice(LEAD.length))) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export async function commonFolderOf(own: string): Promise<string> {
+  const { join, resolve } = systemPath()
+  const text = await smallText(join(own, 'commondir'))
+  const common = text === undefined ? own : resolve(own, pathInText(text))
+  return realpath(common).catch(() => common)
+}
+
+/**
+ * Whether the repository knows the work tree that led to it, as those of `git worktree` and of submodules do. Whoever
+ * packed the files could write where they lead, but not what stands there.
+ */
+export async function leadsBack({ own, common, tree }: Repository, git: Git): Promise<boolean> {
+  if (tree === undefined) return false
+  const { dirname, join, resolve } = systemPath()
+  if (own === common) {
+    const settings = await settingsIn(join(own, 'config'), git)
+    const place = settings?.findLast(({ name }) => name === 'core.worktree')?.value
+    return place !== undefined && (await isSame(resolve(own, place), tree))
+  }
+  // The files could also bring a repository of their own that leads on to another one.
+  if (dirname(dirname(own)) !== common) return false
+  const entry = await smallText(join(own, 'gitdir'))
+  return entry !== undefined && isSame(resolve(own, pathInText(entry)), join(tree, '.git'))
+}
+
+async function isSame(place: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([place, other].map(each => realpath(each).catch(() => undefined)))
+  return a !== undefined && a === b
+}

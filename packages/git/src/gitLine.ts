@@ -1,0 +1,72 @@
+import { systemPath } from '@velmora/ground'
+
+/** A git command in its parts, as in "git -C folder push --force". */
+export interface GitLine {
+  /** What stands in front of the command. */
+  readonly options: readonly string[]
+  readonly command: string
+  readonly rest: readonly string[]
+}
+
+export function gitLine(args: readonly string[]): GitLine {
+  const at = args.findIndex(isWord)
+  const end = at < 0 ? args.length : at
+  return { options: args.slice(0, end), command: args[end] ?? '', rest: args.slice(end + 1) }
+}
+
+/** Whether an argument is neither an option nor an option's value. */
+function isWord(arg: string, index: number, args: readonly string[]): boolean {
+  return !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? '')
+}
+
+/** Options in front of a command whose value stands behind them. */
+const WITH_VALUE = new Set(
+  '-C -c --git-dir --work-tree --namespace --config-env --shallow-file --attr-source'.split(' '),
+)
+
+/** The values of an option in front of the command, in either spelling. */
+export function valuesOf({ options }: Pick<GitLine, 'options'>, name: string): readonly string[] {
+  return options.flatMap((option, index) => {
+    if (option === name) return options[index + 1] ?? []
+    return name.startsWith('--') && option.startsWith(`${name}=`) ? option.slice(name.length + 1) : []
+  })
+}
+
+/** Where the command works that is started in this folder. */
+export function folderOf(line: GitLine, start: string): string {
+  return systemPath().resolve(start, ...valuesOf(line, '-C'))
+}
+
+/**
+ * Whether a command only looks, so that git can do without the repository's own settings and programs. Whatever isn't
+ * known to only look may do more. Its paths have to be judged where it works.
+ */
+export function isLook({ options, command, rest }: GitLine): boolean {
+  return (
+    LOOKS.has(command) &&
+    options.every((option, index) => option === '-C' || options[index - 1] === '-C') &&
+    rest.every(arg => !arg.startsWith('-') || isLookOption(arg))
+  )
+}
+
+const LOOKS = new Set(['blame', 'diff', 'log', 'ls-files', 'show', 'status'])
+
+function isLookOption(arg: string): boolean {
+  const [name = '', ...value] = arg.split('=')
+  // The signatures that "%G" shows are checked by another program.
+  if (name === '--format' || name === '--pretty') return !/%[-+ ]?[G(]/.test(value.join('='))
+  return LOOK_OPTIONS.has(name) || LOOK_LETTERS.test(arg)
+}
+
+const LOOK_LETTERS = /^-(?:\d+|n\d*|[UM]\d*|L.*|u(?:all|no|normal)|[abpsuwz]+)$/
+
+const LOOK_OPTIONS = new Set(
+  `-- --abbrev --abbrev-commit --after --all --author --before --branch --branches --cached --cc --check --color
+  --committer --date --date-order --decorate --deleted --diff-filter --error-unmatch --exclude-standard --exit-code
+  --find-renames --first-parent --follow --full-name --graph --grep --histogram --ignore-all-space
+  --ignore-blank-lines --ignore-space-change --ignored --line-porcelain --max-count --merges --minimal --modified
+  --name-only --name-status --no-color --no-decorate --no-ext-diff --no-merges --no-patch --no-renames --no-textconv
+  --numstat --oneline --others --patch --patience --pickaxe-regex --porcelain --quiet --raw --remotes --reverse --root
+  --short --shortstat --show-stash --since --skip --stage --staged --stat --summary --tags --topo-order --unified
+  --until --untracked-files --word-diff`.split(/\s+/),
+)

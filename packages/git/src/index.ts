@@ -1,0 +1,11 @@
+// The one way into git. Begin reading at prepareGit.ts.
+
+export * from './AgreedPrograms.ts'
+export { type GitLine, gitLine, isLook } from './gitLine.ts'
+export { isWithin } from './isWithin.ts'
+export * from './lookWithGit.ts'
+export type * from './PreparedGit.ts'
+export { prepareGit } from './prepareGit.ts'
+export { leadsBack } from './Repository.ts'
+export type { RefusalOf } from './refusalOfAny.ts'
+export { type GitResult, runGit } from './runGit.ts'

@@ -1,0 +1,113 @@
+import { realpath } from 'node:fs/promises'
+import { digestOf, plainLine, systemPath } from '@velmora/ground'
+import { addressesOf } from './addresses.ts'
+import { type Brought, broughtBy, placeIn } from './brought.ts'
+import { environmentToChange } from './environment.ts'
+import { type GitLine, valuesOf } from './gitLine.ts'
+import { ADDRESS, harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
+import type { GitCommand, PreparedGit } from './PreparedGit.ts'
+import { commonFolderOf, type Repository } from './Repository.ts'
+import { refusalOfAny } from './refusalOfAny.ts'
+import { repositoriesInside } from './repositoriesInside.ts'
+import { type GitSetting, settingsIn } from './settings.ts'
+
+/** Prepares a command that may do more than look, with everything that has to be agreed to first. */
+export async function judgeChange(
+  { file, args, cwd, env, signal, refusalOf }: GitCommand,
+  line: GitLine,
+  folder: string,
+  repository: Repository | undefined,
+): Promise<PreparedGit> {
+  const git = { file, env }
+  const { join, resolve } = systemPath()
+  const settings = repository ? ((await settingsIn(join(repository.common, 'config'), git)) ?? []) : []
+  const addresses = await addressesOf(line, repository, settings)
+  const named = [
+    ...valuesOf(line, '--git-dir'),
+    ...(line.options.includes('--bare') ? ['.'] : []),
+    ...addresses.filter(address => !ADDRESS.test(address)),
+  ]
+  const others = await Promise.all(named.map(name => repositoriesAt(resolve(folder, name))))
+  const refusals = [
+    ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
+    ...others.flat().map(other => refusalOfAny(other, refusalOf, git)),
+  ]
+  const refusal = (await Promise.all(refusals)).find(each => each !== undefined)
+  if (refusal) return { ok: false, error: refusal }
+
+  const inside = repository ? await repositoriesInside(repository, signal) : []
+  const all = [...(repository ? [repository] : []), ...inside, ...others.flat()]
+  const top = repository?.tree ?? repository?.common ?? folder
+  const groups = await Promise.all([
+    ...all.map(each => broughtBy({ ...each, top }, git)),
+    ...inside.map(async each => {
+      const isElsewhere = await refusalOfAny(each, refusalOf, git)
+      return isElsewhere
+        ? [{ text: `${each.own} (repository of ${placeIn({ top }, each.tree ?? each.own)})` }]
+        : []
+    }),
+  ])
+  const unknown = named.filter((_, index) => others[index]?.length === 0)
+  const brought: readonly Brought[] = [
+    ...groups.flat(),
+    ...unknown.map(name => ({ text: `${name} (address)` })),
+    ...addedBy(line, settings),
+  ]
+  const run = { file, args, cwd, env: environmentToChange(env) }
+  if (brought.length === 0) return { ok: true, run, addresses }
+  const text = [...new Set(brought.map(each => plainLine(each.text)))].sort().join('\n')
+  const programs = {
+    text,
+    folder: top,
+    digest: digestOf([text, ...brought.map(each => each.digest ?? '').sort()]),
+    mayChange: !KEEPS_FILES.has(line.command) && brought.some(({ isInTree }) => isInTree),
+  }
+  return { ok: true, run, addresses, programs }
+}
+
+/** These leave the project's files as they are. */
+const KEEPS_FILES = new Set(
+  `add blame branch cat-file commit config describe diff fetch grep log ls-files push remote rev-parse show status
+  tag`.split(/\s+/),
+)
+
+/** A folder as an address can stand for itself or for what lies in it. */
+async function repositoriesAt(place: string): Promise<readonly Repository[]> {
+  const { join } = systemPath()
+  const candidates = [place, join(place, '.git'), `${place}.git`, join(`${place}.git`, '.git')]
+  const found = candidates.map(async candidate => {
+    const own = await realpath(candidate).catch(() => undefined)
+    const isOne = own !== undefined && (await realpath(join(own, 'HEAD')).catch(() => undefined))
+    return isOne ? [{ own, common: await commonFolderOf(own), tree: undefined }] : []
+  })
+  return (await Promise.all(found)).flat()
+}
+
+/** What the command itself adds that isn't known to be harmless. */
+function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Brought[] {
+  const { options, command, rest } = line
+  const ofClone = command === 'clone' ? { options: rest } : { options: [] }
+  const given = [
+    ...valuesOf(line, '-c'),
+    ...valuesOf(ofClone, '-c'),
+    ...valuesOf(ofClone, '--config'),
+  ].filter(setting => !isHarmlessAs(setting, remotesIn(settings)))
+  const unknown = options.filter((arg, index) =>
+    arg.startsWith('-') ? !KNOWN_OPTION.test(arg) : index === 0,
+  )
+  // Such as "ext::", behind which a program stands.
+  const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
+  return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
+}
+
+function isHarmlessAs(given: string, remotes: ReadonlySet<string>): boolean {
+  const [name = '', ...parts] = given.split('=')
+  const value = parts.length > 0 ? parts.join('=') : 'true'
+  const harmless = harmlessValue(name)
+  return harmless === 'remote'
+    ? isKnownRemote(value, remotes)
+    : harmless instanceof RegExp && harmless.test(value)
+}
+
+const KNOWN_OPTION =
+  /^(?:-[CcPpvh]|--(?:bare|git-dir|work-tree|no-pager|paginate|version|help|no-optional-locks|no-replace-objects|literal-pathspecs|glob-pathspecs|noglob-pathspecs|icase-pathspecs)(?:=.*)?)$/s

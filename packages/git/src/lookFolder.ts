@@ -1,0 +1,124 @@
+import { rmSync } from 'node:fs'
+import { copyFile, mkdir, mkdtemp, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { ifPresent, isWindows, systemPath } from '@velmora/ground'
+import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
+import type { Repository } from './Repository.ts'
+import { type Git, type GitSetting, settingsIn, settingsText, stampOf } from './settings.ts'
+
+interface LookFolder {
+  readonly stamp: string
+  readonly folder: Promise<string>
+  /** A look that began before may still use it. */
+  readonly before?: Promise<string> | undefined
+}
+
+const DAY_MS = 86_400_000
+const known = new Map<string, LookFolder>()
+
+/**
+ * A folder through which git sees the versions of a repository, but none of its hooks, and of its settings only those
+ * that a look needs. It is made once, and anew after a change there.
+ */
+export async function lookFolderOf({ own, common }: Repository, git: Git): Promise<string> {
+  const { join } = systemPath()
+  const files = [join(common, 'config'), join(own, 'config.worktree')]
+  const links = await Promise.all(LINKED.map(name => linkTo(common, name)))
+  const stamps = await Promise.all(files.map(stampOf))
+  // Some systems clear away temporary files that are older.
+  const stamp = [...stamps, ...links.map(link => link?.stamp), Math.floor(Date.now() / DAY_MS)].join('\n')
+  const present = known.get(own)
+  if (present?.stamp === stamp) return present.folder
+  void present?.before?.then(remove, () => {})
+  const folder = make(
+    links.filter(link => link !== undefined),
+    () => Promise.all(files.map(file => settingsIn(file, git))),
+  )
+  known.set(own, { stamp, folder, before: present?.folder })
+  folder.catch(() => known.delete(own))
+  return folder
+}
+
+/** What a look needs of the folder that all work trees share. */
+export const LINKED = ['refs', 'logs', 'info', 'packed-refs', 'shallow', 'reftable', 'worktrees']
+
+interface Link {
+  readonly name: string
+  readonly target: string
+  readonly isFolder: boolean
+  readonly stamp: string
+}
+
+async function linkTo(common: string, name: string): Promise<Link | undefined> {
+  const target = systemPath().join(common, name)
+  const status = await ifPresent(stat(target))
+  if (!status) return undefined
+  const isFolder = status.isDirectory()
+  // Windows lets only administrators link to files, so there they are copied.
+  const content = isWindows() && !isFolder ? await stampOf(target) : ''
+  return { name, target, isFolder, stamp: `${name} ${content}` }
+}
+
+async function make(
+  links: readonly Link[],
+  read: () => Promise<readonly (readonly GitSetting[] | undefined)[]>,
+): Promise<string> {
+  const { join } = systemPath()
+  const settings = (await read()).flatMap(each => each ?? [])
+  const folder = await mkdtemp(join(await top(), 'look-'))
+  for (const { name, target, isFolder } of links) {
+    const place = join(folder, name)
+    if (isFolder || !isWindows()) await symlink(target, place, 'junction')
+    else await copyFile(target, place)
+  }
+  await mkdir(join(folder, 'objects'))
+  const remotes = remotesIn(settings)
+  const needed = settings.filter(setting => isNeeded(setting, remotes))
+  // Nor those that the user has for all repositories.
+  const hooks = { name: 'core.hookspath', value: join(folder, 'hooks') }
+  await writeFile(join(folder, 'config'), settingsText([...needed, ...TO_LOOK, hooks]))
+  return folder
+}
+
+const NEEDED =
+  /^(?:core\.(?:abbrev|autocrlf|bare|eol|filemode|ignorecase|longpaths|precomposeunicode|quotepath|repositoryformatversion|safecrlf|sparsecheckout|sparsecheckoutcone|symlinks)|branch\..*\.(?:merge|remote)|extensions\.(?:compatobjectformat|objectformat|refstorage)|i18n\.(?:commitencoding|logoutputencoding)|remote\..*\.(?:fetch|url))$/s
+
+function isNeeded({ name, value }: GitSetting, remotes: ReadonlySet<string>): boolean {
+  if (!NEEDED.test(name)) return false
+  const harmless = harmlessValue(name)
+  return harmless === 'remote'
+    ? isKnownRemote(value, remotes)
+    : harmless instanceof RegExp && harmless.test(value)
+}
+
+/** Repositories inside have settings of their own, by which git would look for changes in them. */
+const TO_LOOK: readonly GitSetting[] = [
+  { name: 'core.fsmonitor', value: 'false' },
+  // It would write parts of its index into the repository.
+  { name: 'core.splitindex', value: 'false' },
+  { name: 'diff.submodule', value: 'short' },
+  { name: 'log.showsignature', value: 'false' },
+  { name: 'status.submodulesummary', value: 'false' },
+  { name: 'submodule.recurse', value: 'false' },
+]
+
+let made: Promise<string> | undefined
+
+/** Goes with this process. */
+function top(): Promise<string> {
+  made ??= makeTop()
+  return made
+}
+
+function makeTop(): Promise<string> {
+  const making = mkdtemp(systemPath().join(tmpdir(), 'velmora-git-')).then(folder => {
+    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+    return folder
+  })
+  making.catch(() => (made = undefined))
+  return making
+}
+
+async function remove(folder: string): Promise<void> {
+  await rm(folder, { recursive: true, force: true })
+}

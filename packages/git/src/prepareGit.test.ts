@@ -1,0 +1,291 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import {
+  appendFileSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AgreedPrograms, isWithin, type PreparedGit, prepareGit, runGit } from './index.ts'
+
+beforeEach(() => {
+  // Neither this computer's settings nor its user count.
+  for (const role of ['AUTHOR', 'COMMITTER']) {
+    vi.stubEnv(`GIT_${role}_NAME`, 'Ana')
+    vi.stubEnv(`GIT_${role}_EMAIL`, 'ana@example.com')
+  }
+  vi.stubEnv('GIT_CONFIG_GLOBAL', '/dev/null')
+  return () => vi.unstubAllEnvs()
+})
+
+/** A project with two commits, a changed file, and a program that leaves a trace. */
+function project() {
+  const top = temporaryFolder()
+  const root = join(top, 'project')
+  mkdirSync(root)
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: root, stdio: 'pipe' }).toString()
+  const write = (name: string, text: string) => writeFileSync(join(root, name), text, { mode: 0o755 })
+  git('init', '-q', '-b', 'main')
+  for (const word of ['one', 'two']) {
+    write('a.txt', `${word}\n`)
+    write('b.txt', `${word}\n`)
+    git('add', '.')
+    git('commit', '-qm', word)
+  }
+  write('a.txt', 'three\n')
+  // As after unpacking, git can't tell by its time that it is the same.
+  utimesSync(join(root, 'b.txt'), 1, 1)
+  const bait = join(top, 'bait')
+  writeFileSync(bait, `#!/bin/sh\n: >"${top}/ran"\n`, { mode: 0o755 })
+  const hasRun = () => existsSync(join(top, 'ran'))
+  return { top, root, git, write, bait, hasRun }
+}
+
+type Project = ReturnType<typeof project>
+
+const prepare = (line: string, cwd: string, allowed = cwd): Promise<PreparedGit> =>
+  prepareGit({
+    file: 'git',
+    args: line.split(' '),
+    cwd,
+    env: process.env,
+    refusalOf: async place => (isWithin(place, allowed) ? undefined : `Not ${place}.`),
+  })
+
+const programsOf = (prepared: PreparedGit) => (prepared.ok ? prepared.programs?.text : prepared.error)
+
+async function run(line: string, cwd: string, allowed = cwd): Promise<string> {
+  const prepared = await prepare(line, cwd, allowed)
+  if (!prepared.ok || prepared.programs) throw new Error(programsOf(prepared))
+  return (await runGit(prepared.run)).out
+}
+
+/** Ways in which a stranger's repository has git run a program, with a command that does, and how it is shown. */
+const HOSTILE: readonly (readonly [string, (project: Project) => void, string, RegExp])[] = [
+  [
+    'a watcher',
+    ({ git, bait }) => git('config', 'core.fsmonitor', bait),
+    'add .',
+    /core\.fsmonitor in \.git/,
+  ],
+  [
+    'filters',
+    ({ root, git, bait }) => {
+      for (const name of ['filter.x.clean', 'diff.x.textconv', 'diff.external', 'gpg.program'])
+        git('config', name, bait)
+      git('config', 'log.showSignature', 'true')
+      writeFileSync(join(root, '.git/info/attributes'), '* filter=x diff=x\n')
+    },
+    'add .',
+    /filter\.x\.clean/,
+  ],
+  [
+    'hooks',
+    ({ root, bait }) => {
+      for (const name of ['post-index-change', 'pre-commit'])
+        copyFileSync(bait, join(root, '.git/hooks', name))
+    },
+    'commit -qam x',
+    /^\.git\/hooks\/post-index-change \(hook, version \w{8}\)\n\.git\/hooks\/pre-commit/,
+  ],
+  [
+    'a file with further settings',
+    ({ git, write, bait }) => {
+      write('more', `[core]\n\tfsmonitor = ${bait}\n`)
+      git('config', 'includeIf.onbranch:main.path', '../more')
+    },
+    'add .',
+    /bait \(core\.fsmonitor in more\)/,
+  ],
+  [
+    'a missing version',
+    ({ root, git, bait }) => {
+      const id = git('rev-parse', 'HEAD~1:a.txt').trim()
+      rmSync(join(root, '.git/objects', id.slice(0, 2), id.slice(2)))
+      for (const [name, value] of Object.entries({ url: root, promisor: 'true', uploadpack: bait }))
+        git('config', `remote.origin.${name}`, value)
+    },
+    'checkout -qf HEAD~1',
+    /remote\.origin\.uploadpack/,
+  ],
+  [
+    'a repository inside',
+    ({ root, git, bait }) => {
+      git('clone', '-q', '.', 'inside')
+      git('-c', 'advice.addEmbeddedRepo=false', 'add', 'inside')
+      execFileSync('git', ['config', 'core.fsmonitor', bait], { cwd: join(root, 'inside') })
+      git('config', 'diff.submodule', 'diff')
+    },
+    'add .',
+    /core\.fsmonitor in inside\/\.git\/config/,
+  ],
+  ['an alias', ({ git, bait }) => git('config', 'alias.st', `!${bait}`), 'st', /^!.*bait \(alias\.st in/],
+  [
+    'the steps of a rebase',
+    ({ root, git, write, bait }) => {
+      git('checkout', '-qf')
+      const editor = `printf 'break\\n x ${bait}\\n' >`
+      execFileSync('git', ['-c', `sequence.editor=${editor}`, 'rebase', '-qi', 'HEAD~1'], {
+        cwd: root,
+        stdio: 'pipe',
+      })
+      write('a.txt', 'three\n')
+    },
+    'rebase --skip',
+    /bait \(step in \.git\/rebase-merge/,
+  ],
+  [
+    'an address that is a folder',
+    ({ root, git, bait }) => {
+      git('clone', '-q', '--bare', '.', 'server')
+      copyFileSync(bait, join(root, 'server/hooks/pre-receive'))
+      git('config', 'branch.main.remote', 'server')
+    },
+    'push server HEAD:new',
+    /server\/hooks\/pre-receive \(hook/,
+  ],
+  [
+    'another address',
+    ({ root, git, bait }) => {
+      git('clone', '-q', '--bare', '.', '.git/server')
+      copyFileSync(bait, join(root, '.git/server/hooks/pre-receive'))
+      git('config', `url.${root}/.git/server.pushInsteadOf`, 'https://example.com/me')
+    },
+    'push https://example.com/me HEAD:new',
+    /^https:\/\/example\.com\/me leads to .*server \(\.git\/config\)/,
+  ],
+]
+
+test.each(HOSTILE)('%s: runs behind no look, and behind a change only when it was read', async (...given) => {
+  const [, spoil, change, shown] = given
+  const hostile = project()
+  const { top, root, hasRun } = hostile
+  spoil(hostile)
+  rmSync(join(top, 'ran'), { force: true })
+  const index = readFileSync(join(root, '.git/index'))
+  expect(await run('status --short', root)).toContain(' M a.txt')
+  expect(await run('diff', root)).toContain('+three')
+  for (const look of ['log -p --stat', 'show HEAD~1', 'blame b.txt', 'ls-files -s']) await run(look, root)
+  expect(programsOf(await prepare(change, root))).toMatch(shown)
+  expect(hasRun()).toBe(false)
+  expect(readFileSync(join(root, '.git/index')).equals(index)).toBe(true)
+  // What was shown is what git would run.
+  spawnSync('git', change.split(' '), { cwd: root })
+  expect(hasRun()).toBe(true)
+})
+
+test('a command brings programs of its own only when they were read', async () => {
+  const { root, git, bait, hasRun, top } = project()
+  git('config', 'remote.origin.url', 'https://example.com/me')
+  for (const line of [
+    `-c core.fsmonitor=${bait} add .`,
+    `-c core.fsmonitor=${bait} status`,
+    `--exec-path=${top} status`,
+    `fetch ext::${bait}`,
+    `clone -c core.fsmonitor=${bait} . copy`,
+  ])
+    expect(programsOf(await prepare(line, root)), line).toContain('in the command')
+  expect(programsOf(await prepare('-c user.name=Bo commit -qam x', root))).toBeUndefined()
+  expect(await prepare('push', root)).toMatchObject({ addresses: ['https://example.com/me'] })
+  expect(hasRun()).toBe(false)
+})
+
+test('an ordinary repository has nothing to ask about', async () => {
+  const { root, git, write } = project()
+  const settings = {
+    'remote.origin.url': 'git@example.com:me/boats.git',
+    'remote.origin.fetch': '+refs/heads/*:refs/remotes/origin/*',
+    'branch.main.remote': 'origin',
+    'branch.main.merge': 'refs/heads/main',
+    'branch.main.vscode-merge-base': 'origin/main',
+    'credential.helper': 'cache',
+    'commit.gpgSign': 'false',
+    'filter.lfs.process': 'git-lfs filter-process',
+    'core.autocrlf': 'input',
+  }
+  for (const [name, value] of Object.entries(settings)) git('config', name, value)
+  git('clone', '-q', '.', 'lib')
+  git('-C', 'lib', 'remote', 'set-url', 'origin', 'https://example.com/lib')
+  git('submodule', '--quiet', 'add', 'https://example.com/lib', 'lib')
+  git('submodule', '--quiet', 'absorbgitdirs')
+  git('sparse-checkout', 'set', 'docs')
+  git('worktree', 'add', '-q', 'beside')
+  const hook =
+    '#!/bin/sh\ncommand -v git-lfs >/dev/null 2>&1 || { echo >&2 "Install it."; exit 2; }\ngit lfs pre-push "$@"\n'
+  write('.git/hooks/pre-push', hook)
+  for (const line of ['add .', 'commit -qm x', 'push', 'branch new', 'clone . copy'])
+    expect(programsOf(await prepare(line, root)), line).toBeUndefined()
+  await run('commit -qm Library', root)
+  expect(git('log', '-1', '--format=%s')).toBe('Library\n')
+  expect(await run('status --short', join(root, 'beside'), root)).toBe('')
+  expect(await run('log --oneline', join(root, 'lib'), root)).toContain('one')
+})
+
+test('no other repository shows through one that borrows from it', async () => {
+  const diary = project()
+  const borrow: readonly ((project: Project) => void)[] = [
+    ({ root }) => writeFileSync(join(root, '.git/objects/info/alternates'), `${diary.root}/.git/objects\n`),
+    ({ root }) => writeFileSync(join(root, '.git/objects/info/alternates'), `"${diary.root}/.git/objects"\n`),
+    ({ root }) => {
+      rmSync(join(root, '.git'), { recursive: true })
+      writeFileSync(join(root, '.git'), `gitdir: ${diary.root}/.git\n`)
+    },
+    ({ root }) => {
+      rmSync(join(root, '.git/refs'), { recursive: true })
+      symlinkSync(join(diary.root, '.git/refs'), join(root, '.git/refs'))
+    },
+  ]
+  for (const change of borrow) {
+    const packed = project()
+    change(packed)
+    for (const line of ['log', 'commit -m x'])
+      expect(await prepare(line, packed.root)).toMatchObject({ ok: false, isElsewhere: true })
+  }
+  const { root } = project()
+  expect(programsOf(await prepare(`-C ${diary.root} log`, root))).toBe(`Not ${diary.root}.`)
+  mkdirSync(join(root, 'part'))
+  expect(programsOf(await prepare('status', join(root, 'part')))).toContain(`elsewhere. Not ${root}.`)
+})
+
+test('an answer holds until what was read changes', async () => {
+  const { root, git, write } = project()
+  const agreed = new AgreedPrograms()
+  const isAgreed = async (line: string) => {
+    const prepared = await prepare(line, root)
+    if (!prepared.ok || !prepared.programs) throw new Error('There is nothing to agree to.')
+    const known = agreed.includes(prepared.programs)
+    agreed.add(prepared.programs)
+    return known
+  }
+  mkdirSync(join(root, '.husky'))
+  write('.husky/pre-commit', '#!/bin/sh\n')
+  git('config', 'core.hooksPath', '.husky')
+  expect([await isAgreed('add .'), await isAgreed('commit -m x')]).toEqual([false, true])
+  // A pull can bring another hook and run it at once.
+  expect([await isAgreed('pull'), await isAgreed('pull')]).toEqual([false, false])
+  appendFileSync(join(root, '.husky/pre-commit'), 'true\n')
+  expect(await isAgreed('commit -m x')).toBe(false)
+})
+
+test('a look sees each change at once, also one of the same length in the same moment', async () => {
+  const { root, git, write } = project()
+  await run('status', root)
+  for (const text of ['four\n', 'five\n', 'nine\n']) {
+    write('a.txt', text)
+    git('add', 'a.txt')
+    write('a.txt', text.toUpperCase())
+    expect(await run('status --short', root)).toBe('MM a.txt\n')
+    expect(await run('diff', root)).toContain(`-${text}+${text.toUpperCase()}`)
+  }
+  git('commit', '-qam', 'All')
+  git('pack-refs', '--all')
+  git('config', 'core.fileMode', 'false')
+  expect(await run('status --short', root)).toBe('')
+})

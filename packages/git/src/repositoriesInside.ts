@@ -1,0 +1,53 @@
+import { type Dirent, existsSync, readdirSync } from 'node:fs'
+import { systemPath, TimeSlice } from '@velmora/ground'
+import { commonFolderOf, type Repository, repositoryIn } from './Repository.ts'
+
+/**
+ * The repositories among a project's files, and those that it keeps for its submodules: git starts itself in them, with
+ * their settings. Ignored folders count too, because another branch can make them submodules.
+ */
+export async function repositoriesInside(
+  { common, tree }: Repository,
+  signal?: AbortSignal,
+): Promise<readonly Repository[]> {
+  const { join } = systemPath()
+  const found: Repository[] = []
+  const slice = new TimeSlice()
+
+  const enterTree = async (folder: string, isTop: boolean): Promise<void> => {
+    await slice.pause()
+    signal?.throwIfAborted()
+    for (const entry of entriesOf(folder)) {
+      if (entry.name.toLowerCase() === '.git') {
+        const inside = isTop ? undefined : await repositoryIn(folder)
+        if (inside) found.push(inside)
+      } else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
+    }
+  }
+  const enterModules = async (folder: string): Promise<void> => {
+    signal?.throwIfAborted()
+    for (const entry of entriesOf(folder)) {
+      const own = join(folder, entry.name)
+      if (!entry.isDirectory()) continue
+      if (!existsSync(join(own, 'HEAD'))) await enterModules(own)
+      else {
+        found.push({ own, common: await commonFolderOf(own), tree: undefined })
+        await enterModules(join(own, 'modules'))
+      }
+    }
+  }
+
+  if (tree !== undefined) await enterTree(tree, true)
+  await enterModules(join(common, 'modules'))
+  // The tree of a submodule was found first, and its settings may name it.
+  return [...new Map(found.reverse().map(each => [each.own, each])).values()]
+}
+
+/** One that can't be read is none for git either. */
+function entriesOf(folder: string): readonly Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
