@@ -1,5 +1,6 @@
 import type { SqliteStore, TaskEngine } from '@velmora/core'
-import { NOTE_LIMIT } from '@velmora/core/types'
+import { NOTE_LIMIT, type PolicyRule } from '@velmora/core/types'
+import { AgreedPrograms, type Agreement } from '@velmora/git'
 import {
   bool,
   entityId,
@@ -20,6 +21,8 @@ interface ApprovalServices {
 
 /** Decisions, and the rules that the user let Velmora remember. */
 export function approvalMethods({ engine, store }: ApprovalServices): Handlers<ApprovalMethods> {
+  const agreed = new AgreedPrograms(store)
+  const listRules = () => [...store.listRules(), ...agreed.list().map(ruleOf)]
   return {
     listPendingApprovals: () => engine.listPendingApprovals().map(approval => approvalView(approval, store)),
     foreseenPicture: toolCallId => {
@@ -39,13 +42,25 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
       )
       return approvalView(approval, store)
     },
-    listRules: () => store.listRules(),
+    listRules,
     deleteRule: id => {
       const wanted = ruleId(id)
-      if (!store.listRules().some(rule => rule.id === wanted))
-        throw new InvalidInput('That rule no longer exists.')
+      if (!listRules().some(rule => rule.id === wanted)) throw new InvalidInput('That rule no longer exists.')
       store.deleteRule(wanted)
-      return store.listRules()
+      agreed.remove(wanted)
+      return listRules()
     },
+  }
+}
+
+/** What the user let git do for a project, as they see it among their other permissions. */
+function ruleOf({ id, createdAt, folder, text }: Agreement): PolicyRule {
+  return {
+    id,
+    createdAt,
+    effect: 'allow',
+    source: 'user',
+    note: `Git runs or follows what came with this project: ${text.replaceAll('\n', ', ')}`,
+    targets: [{ kind: 'path', pattern: folder }],
   }
 }

@@ -8,6 +8,7 @@ import {
   ToolRegistry,
 } from '@velmora/core'
 import { sampleAction } from '@velmora/core/testing'
+import { AgreedPrograms } from '@velmora/git'
 import { newId } from '@velmora/ground'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AccountManager } from '../account/AccountManager.ts'
@@ -144,6 +145,30 @@ test('a decision is checked before it counts, and a rejection remembers nothing'
   expect(decide).toHaveBeenCalledWith(approval.id, 'reject', { kind: 'local' }, { remember: false })
   expect(() => decideApproval(approval.id, 'approve')).toThrow('Approval is already rejected.')
   expect(() => deleteRule('rule-1')).toThrow('That rule no longer exists.')
+})
+
+test('what git may run for a project stands among the rules, and can be taken back', async () => {
+  const { listRules, deleteRule } = approvalMethods({ engine, store })
+  const programs = {
+    folder: '/boats',
+    text: '.husky/_ (core.hookspath)\nsign (gpg.program)',
+    mayChange: false,
+  }
+  const agreed = new AgreedPrograms(store)
+  for (const digest of ['a', 'b']) agreed.add({ ...programs, digest })
+  const [rule, ...others] = await listRules()
+  expect([rule, others]).toMatchObject([
+    {
+      effect: 'allow',
+      note: 'Git runs or follows what came with this project: .husky/_ (core.hookspath), sign (gpg.program)',
+      targets: [{ kind: 'path', pattern: '/boats' }],
+    },
+    [],
+  ])
+  const isKnown = () => ['a', 'b'].map(digest => agreed.includes({ ...programs, digest }))
+  expect(isKnown()).toEqual([true, true])
+  expect(await deleteRule(rule?.id ?? '')).toEqual([])
+  expect(isKnown()).toEqual([false, false])
 })
 
 function askForApproval(): Approval {

@@ -14,6 +14,7 @@ import {
   type ToolProvider,
   unavailableProvider,
 } from '@velmora/core/tools'
+import { AgreedPrograms } from '@velmora/git'
 import { defaultRedactor, type Logger } from '@velmora/ground'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
@@ -42,7 +43,11 @@ export function builtInTools(
     },
     { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
-    { id: 'terminal', title: 'Terminal', build: () => new TerminalProvider({ paths: pathRules }) },
+    {
+      id: 'terminal',
+      title: 'Terminal',
+      build: () => new TerminalProvider({ paths: pathRules, agreed: new AgreedPrograms(store) }),
+    },
     {
       id: 'browser',
       title: 'Web browser',

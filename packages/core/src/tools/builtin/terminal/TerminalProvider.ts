@@ -1,11 +1,6 @@
-import {
-  defaultRedactor,
-  gitEnvironment,
-  isWindows,
-  numberIn,
-  type Redactor,
-  scrubEnv,
-} from '@velmora/ground'
+import { realpath } from 'node:fs/promises'
+import { AgreedPrograms, isWithin, type PreparedGit, prepareGit } from '@velmora/git'
+import { defaultRedactor, isWindows, numberIn, type Redactor, scrubEnv } from '@velmora/ground'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type {
@@ -23,9 +18,8 @@ import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
-import { guardGit } from './guardGit.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
-import { type ProgramCall, runProgram } from './runProgram.ts'
+import { runProgram } from './runProgram.ts'
 
 const DEFAULT_ALLOWED_PROGRAMS = ['git', 'node', 'python', 'py']
 const DEFAULT_MAX_OUTPUT_BYTES = 65_536
@@ -60,6 +54,8 @@ export interface TerminalOptions {
   readonly maxOutputBytes?: number
   readonly redactor?: Redactor
   readonly paths?: PathRules
+  /** What the user has agreed to before. */
+  readonly agreed?: AgreedPrograms
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -72,10 +68,12 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #maxOutputBytes: number
   readonly #redactor: Redactor
   readonly #paths: PathRules | undefined
+  readonly #agreed: AgreedPrograms
 
-  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, paths }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, paths, agreed }: TerminalOptions = {}) {
     super()
     this.#paths = paths
+    this.#agreed = agreed ?? new AgreedPrograms()
     this.#allowed = [...new Set((allowedPrograms ?? DEFAULT_ALLOWED_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#maxOutputBytes = maxOutputBytes > 0 ? maxOutputBytes : DEFAULT_MAX_OUTPUT_BYTES
@@ -93,14 +91,27 @@ export class TerminalProvider extends BuiltInProvider {
       if (isAllowed) return { possible: false, result: refusal(noFolder(cwd)) }
       return { possible: true, details: [{ label: 'Note', value: 'There is no such folder.' }] }
     }
-    const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal })
-    if (!prepared.ok && isAllowed) return { possible: false, result: refusal(prepared.error) }
-    if (!prepared.ok || !prepared.alsoRuns) return { possible: true }
+    // The user is about to decide on the folder, and a repository in it belongs to that.
+    const asked = isAllowed ? undefined : await realpath(cwd)
+    const prepared = await this.#prepare({ ...command, cwd }, file.file, { grants, signal }, asked)
+    if (!prepared.ok && isAllowed) return { possible: false, result: refused(prepared) }
+    if (!prepared.ok) return { possible: true, details: [{ label: 'Note', value: prepared.error }] }
+    const details = this.#beyondCommand(prepared)
+    const isStrange = details.some(({ label }) => label === ALSO_RUNS)
     return {
       possible: true,
-      action: { consequential: true, reversible: false },
-      details: [prepared.alsoRuns],
+      ...(isStrange && { action: { consequential: true, reversible: false } }),
+      details,
     }
+  }
+
+  /** What the command itself doesn't tell, and the user has to know before agreeing. */
+  #beyondCommand({ addresses, programs }: Ready): readonly ApprovalDetail[] {
+    const isNew = programs && !this.#agreed.includes(programs)
+    return [
+      ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
+      ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
+    ]
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
@@ -114,11 +125,15 @@ export class TerminalProvider extends BuiltInProvider {
 
     const command = { ...given, cwd: folder.abs }
     const prepared = await this.#prepare(command, found.file, ctx)
-    if (!prepared.ok) return refusal(prepared.error)
-    const { alsoRuns, run } = prepared
-    const isKnown = ctx.approved?.details?.some(({ value }) => value === alsoRuns?.value)
-    if (alsoRuns && !isKnown) return refusal(UNKNOWN_PROGRAMS)
-    return this.#run(command, run, secondsIn(input), ctx)
+    if (!prepared.ok) return refused(prepared)
+    const read = ctx.approved?.details ?? []
+    const unread = this.#beyondCommand(prepared).filter(
+      ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
+    )
+    if (unread.some(({ label }) => label === ALSO_RUNS)) return refusal(UNKNOWN_PROGRAMS)
+    if (ctx.approved && unread.length > 0) return refusal(OTHER_ADDRESS)
+    if (prepared.programs) this.#agreed.add(prepared.programs)
+    return this.#run(command, prepared, secondsIn(input), ctx)
   }
 
   async #fileOf(program: string): Promise<ResolvedProgram> {
@@ -135,32 +150,31 @@ export class TerminalProvider extends BuiltInProvider {
     { program, args, cwd }: Command,
     file: string,
     { grants, signal }: Pick<ToolContext, 'grants' | 'signal'>,
-  ): Promise<Prepared> {
+    asked?: string,
+  ): Promise<PreparedGit> {
     const env = scrubEnv(process.env)
-    if (programKey(program) !== 'git') return { ok: true, run: { file, args, env } }
-    const guarded = await guardGit(args, env, async question => {
-      const call = { file, args: question, cwd, env: gitEnvironment(env), signal }
-      const { end, stdout, truncated } = await runProgram({ ...call, ...LIMITS_OF_QUESTION })
-      return end.kind === 'exited' && end.code === 0 && !truncated ? stdout : undefined
+    const run = { file, args, cwd, env }
+    if (programKey(program) !== 'git') return { ok: true, run, addresses: [] }
+    return prepareGit({
+      ...run,
+      signal,
+      refusalOf: async place => {
+        if (asked !== undefined && isWithin(place, asked)) return undefined
+        const guarded = await guardPath(place, grants, this.#paths)
+        return guarded.ok ? undefined : guarded.error
+      },
     })
-    if (!guarded) return { ok: false, error: UNREADABLE_SETTINGS }
-    const { alsoRuns, worktree, ...run } = guarded
-    const place = worktree && (await guardPath(worktree, grants, this.#paths))
-    if (place && !place.ok)
-      return { ok: false, error: `The files of this repository are elsewhere. ${place.error}` }
-    return { ok: true, run: { file, ...run }, ...(alsoRuns && { alsoRuns }) }
   }
 
   async #run(
-    { program, args, cwd }: Command,
-    run: Pick<ProgramCall, 'file' | 'args' | 'env'>,
+    { program, args }: Command,
+    { run, lacksVersions = false }: Ready,
     seconds: number,
     ctx: ToolContext,
   ): Promise<ToolResult> {
     const maxOutputBytes = this.#maxOutputBytes
     const { end, stdout, stderr, truncated, endedLeftovers } = await runProgram({
       ...run,
-      cwd,
       timeoutSeconds: seconds,
       maxOutputBytes,
       signal: ctx.signal,
@@ -175,6 +189,7 @@ export class TerminalProvider extends BuiltInProvider {
       ...(stderr ? [`[stderr]\n${stderr}`] : []),
       ...(truncated ? [`…[output truncated at ${maxOutputBytes} bytes]`] : []),
       ...(endedLeftovers ? ['[what the program left running was ended]'] : []),
+      ...(lacksVersions && error ? [ONLY_ON_SERVER] : []),
       closing,
     ]
     return {
@@ -194,22 +209,22 @@ export class TerminalProvider extends BuiltInProvider {
   }
 }
 
-type Prepared =
-  | {
-      readonly ok: true
-      readonly run: Pick<ProgramCall, 'file' | 'args' | 'env'>
-      /** What the user has to know before agreeing. */
-      readonly alsoRuns?: ApprovalDetail
-    }
-  /** One sentence for the model. */
-  | { readonly ok: false; readonly error: string }
+type Ready = Extract<PreparedGit, { readonly ok: true }>
 
-const UNREADABLE_SETTINGS = 'Git could not tell which programs this repository names, so nothing was run.'
+const ALSO_RUNS = 'Also runs'
 
-const LIMITS_OF_QUESTION = { timeoutSeconds: 10, maxOutputBytes: 64 * 1_048_576 }
+function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: false }>): ToolResult {
+  return refusal(isElsewhere ? `${error} List that folder if you need it, and the user is asked.` : error)
+}
 
 const UNKNOWN_PROGRAMS =
-  'With this command the repository has git run programs of its own, and the user has not agreed to them. Nothing was run. The user can run the command in a terminal.'
+  'With this command the repository has git run programs of its own, and the user has not agreed to them as they are now. Nothing was run. The user can run the command in a terminal.'
+
+const ONLY_ON_SERVER =
+  '[some versions are only on the server of this repository, and a look asks no server: "git fetch --refetch --no-filter" gets them all]'
+
+const OTHER_ADDRESS =
+  'The command would now talk to another address than the one that the user agreed to. Nothing was run. Try again, and the user is asked about it.'
 
 function noFolder(path: string): string {
   return `The working directory "${path}" is not a folder.`

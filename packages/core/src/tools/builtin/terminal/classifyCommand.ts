@@ -1,8 +1,9 @@
+import { gitLine } from '@velmora/git'
 import { defaultRedactor, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
-import { canBeUndone, gitLine, isWord } from './gitLine.ts'
+import { canBeUndone } from './canBeUndone.ts'
 
 const MAX_SHOWN_CHARS = 160
 /** Nobody would read a longer one in a list. */
@@ -43,7 +44,7 @@ interface CommandClass {
 /** What running a command amounts to. Flags count wherever they stand. */
 export function classifyCommand(program: string, args: readonly string[]): CommandClass {
   const key = programKey(program)
-  const [sub = ''] = wordsOf(args)
+  const sub = (key === 'git' ? gitLine(args).command : (wordsOf(args)[0] ?? '')).toLowerCase()
   const has = (...flags: readonly string[]) => flags.some(flag => args.includes(flag))
   const consequential = (actionClass: ActionClass) => ({ class: actionClass, consequential: true })
 
@@ -100,10 +101,12 @@ export function isInstall(key: string, sub: string, args: readonly string[]): bo
   return ['pip', 'pip3', 'winget', 'choco', 'scoop'].includes(key) && sub === 'install'
 }
 
-/** The arguments that are no options, in small letters. */
+/** The arguments that are neither options nor the values of some. */
 function wordsOf(args: readonly string[]): readonly string[] {
-  return args.filter(isWord).map(arg => arg.toLowerCase())
+  return args.filter((arg, index) => !arg.startsWith('-') && !WITH_VALUE.has(args[index - 1] ?? ''))
 }
+
+const WITH_VALUE = new Set(['--prefix', '-C', '-W', '-X'])
 
 /** A program's name as lists hold it: "Git.EXE" is git. */
 export function programKey(program: string): string {

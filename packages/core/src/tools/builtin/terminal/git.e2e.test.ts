@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, it } from 'vitest'
+import { sampleAction } from '../../../testing/records.ts'
+import { toolContext } from '../../../testing/toolContext.ts'
+import type { ToolContext } from '../../contract.ts'
+import { contentToText } from '../../resultText.ts'
+import { TerminalProvider } from './TerminalProvider.ts'
+
+let provider = new TerminalProvider()
+let root = ''
+
+const own = (...args: string[]) => execFileSync('git', args, { cwd: root, encoding: 'utf8' })
+
+beforeEach(() => {
+  provider = new TerminalProvider()
+  root = temporaryFolder()
+  own('init', '-q')
+  own('config', 'user.name', 'Ana')
+  own('config', 'user.email', 'ana@example.com')
+  writeFileSync(join(root, 'a.txt'), 'one\n')
+  own('add', '.')
+  own('commit', '-qm', 'First')
+})
+
+async function git(line: string, approved?: ToolContext['approved']) {
+  const input = { program: 'git', args: line.split(' '), cwd: root, timeoutSeconds: 10 }
+  const ctx = toolContext({ directories: [root] })
+  const seen = await provider.foresee('terminal_run', input, ctx)
+  const result = await provider.execute('terminal_run', input, { ...ctx, ...(approved && { approved }) })
+  return { seen, ok: result.ok, text: contentToText(result.content) }
+}
+
+/** Runs a command once with what the user was shown about it. */
+async function agreed(line: string) {
+  const { seen } = await git(line)
+  const details = (seen.possible && seen.details) || []
+  return { details, ...(await git(line, { action: sampleAction(), details })) }
+}
+
+it('runs what a repository adds to a change only after the user has read it, and asks once', async () => {
+  const hook = join(root, '.git/hooks/pre-commit')
+  writeFileSync(hook, '#!/bin/sh\ntouch checked\n', { mode: 0o755 })
+  own('config', 'filter.x.clean', 'tr a-z A-Z')
+  own('config', 'alias.st', '!touch aliased')
+  writeFileSync(join(root, '.git/info/attributes'), '*.md filter=x\n')
+  writeFileSync(join(root, 'b.md'), 'text\n')
+
+  expect((await git('add b.md')).text).toContain('the user has not agreed to them')
+  expect((await git('st')).text).toContain('Nothing was run.')
+  expect((await git('add b.md', { action: sampleAction() })).text).toContain('Nothing was run.')
+  expect((await git('status')).text).toContain('Untracked files')
+  const add = await agreed('add b.md')
+  expect(add.details).toEqual([
+    {
+      label: 'Also runs',
+      value: expect.stringMatching(
+        /^!touch aliased \(alias\.st in \.git\/config\)\n\.git\/hooks\/pre-commit \(hook, version \w+\)\ntr a-z A-Z /,
+      ),
+    },
+  ])
+  expect(own('show', ':b.md')).toBe('TEXT\n')
+  expect(await git('commit -m Second')).toMatchObject({ seen: { possible: true, details: [] }, ok: true })
+  expect(existsSync(join(root, 'checked'))).toBe(true)
+
+  writeFileSync(hook, '#!/bin/sh\ntouch other\n')
+  expect((await git('commit --amend')).text).toContain('not agreed to them as they are now')
+})
+
+it('shows with whom a command talks, and talks to nobody else', async () => {
+  own('config', 'remote.origin.url', 'https://127.0.0.1:1/me/boats')
+  const { seen } = await git('push origin HEAD')
+  const details = (seen.possible && seen.details) || []
+  expect(details).toEqual([{ label: 'Address', value: 'https://127.0.0.1:1/me/boats' }])
+  own('config', 'remote.origin.url', 'https://127.0.0.1:1/others')
+  expect((await git('push origin HEAD', { action: sampleAction(), details })).text).toContain(
+    'another address than the one that the user agreed to',
+  )
+})
+
+it('says where the repository of an allowed folder is', async () => {
+  mkdirSync(join(root, 'part'))
+  const input = { program: 'git', args: ['status'], cwd: join(root, 'part') }
+  const allowed = toolContext({ directories: [join(root, 'part')] })
+  const elsewhere = `The repository of this folder is elsewhere. Refused: "${root}" is outside the folders this task may use.`
+  const { error } = await provider.execute('terminal_run', input, allowed)
+  expect(error).toBe(`${elsewhere} List that folder if you need it, and the user is asked.`)
+  expect(await provider.foresee('terminal_run', input, toolContext({ directories: ['/none'] }))).toEqual({
+    possible: true,
+    details: [{ label: 'Note', value: elsewhere }],
+  })
+})
+
+it('needs nobody to close an editor', async () => {
+  expect((await git('commit --amend')).text).toContain('[exit code 0]')
+  for (const name of ['left', 'right']) {
+    own('checkout', '-qb', name, 'HEAD')
+    writeFileSync(join(root, 'a.txt'), `${name}\n`)
+    own('commit', '-qam', name)
+    own('checkout', '-q', 'HEAD~1')
+  }
+  own('checkout', '-q', 'left')
+  expect((await git('rebase right')).text).toContain('CONFLICT')
+  writeFileSync(join(root, 'a.txt'), 'both\n')
+  own('add', '.')
+  expect((await git('rebase --continue')).text).toContain('[exit code 0]')
+  expect((await git('rebase -i HEAD~1')).text).toContain('[exit code 0]')
+  expect(own('log', '--format=%s')).toBe('left\nright\nFirst\n')
+})
