@@ -486,6 +486,36 @@ test('a question brings what is typed in all of its files, and a button’s leav
   ])
 })
 
+test('a commit asks once about what the project has git run', async ({ open }) => {
+  const commits: unknown[] = []
+  const clean = { branch: 'main', ahead: 0, behind: 0, changes: [] }
+  const programs =
+    '.git/hooks/post-commit (hook, version 3f9a1c2b)\n.husky/_ (core.hookspath in .git/config, version 08ce41d7)'
+  const project = new CodeProject(FERRY_TIMES, {
+    git: () => ({ ...clean, changes: [{ path: 'src/fare.ts', status: 'modified' }] }),
+    gitCommit: input => {
+      commits.push(input)
+      return input.read === 'd1' ? clean : { programs, digest: 'd1' }
+    },
+  })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await page.getByRole('button', { name: 'Source control' }).click()
+  const message = page.getByRole('textbox', { name: 'Commit message' })
+  await message.fill('Round the fare')
+  const commit = page.getByRole('button', { name: 'Commit all' })
+  await commit.click()
+  const question = page.getByRole('dialog')
+  await question.getByText('.husky/_ (core.hookspath').waitFor()
+  expect(await lookAt(page, 'code-commit-question')).toEqual([])
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => message.inputValue()).toBe('Round the fare')
+  await commit.click()
+  await question.getByRole('button', { name: 'Run and commit' }).click()
+  await expect.poll(() => message.inputValue()).toBe('')
+  const asked = { message: 'Round the fare' }
+  expect(commits).toEqual([asked, asked, { ...asked, read: 'd1' }])
+})
+
 test('a newer interface waits for a command that runs, and for the conversation', async ({ open }) => {
   const project = new CodeProject(
     { 'a.ts': 'one\n' },

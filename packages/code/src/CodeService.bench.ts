@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { AgreedPrograms } from '@velmora/git'
 import { median, type Report } from '../../../test/support/benchmark.ts'
 import { CodeService } from './CodeService.ts'
 
@@ -73,6 +74,7 @@ function serviceIn(home: string, root: string): CodeService {
   return new CodeService({
     file: join(home, 'code.json'),
     projectsDir: join(home, 'projects'),
+    agreed: new AgreedPrograms(),
     ai: {
       localEndpoints: () => [],
       status: () => {

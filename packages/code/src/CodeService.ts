@@ -1,3 +1,4 @@
+import type { AgreedPrograms } from '@velmora/git'
 import { type Logger, within } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
 import { Assistant } from './assistant/Assistant.ts'
@@ -26,6 +27,8 @@ export interface CodeServiceDeps {
   /** New projects are made here. */
   readonly projectsDir: string
   readonly ai: LocalModels
+  /** What the user agreed to that git runs in a project. */
+  readonly agreed: AgreedPrograms
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
   /** Hears what each answer on that key used. */
@@ -73,7 +76,7 @@ export class CodeService {
     const answers: Answers<CodeOperation> = {
       ...projectOperations({ ...options, project, runner }),
       ...fileOperations({ ...options, need }),
-      ...runOperations({ need, runner }),
+      ...runOperations({ ...options, need, runner }),
       ...assistantOperations({ workspace, models, assistant, requests, completion }),
       ...pluginOperations({ ...options, need, plugins }),
     }

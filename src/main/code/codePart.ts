@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { CodeService, type LocalModels } from '@velmora/code'
+import { AgreedPrograms } from '@velmora/git'
 import { anthropicKey } from '../account/anthropicKey.ts'
 import { bookOwnAnswers } from '../account/bookOwnAnswers.ts'
 import type { AppContext } from '../app/AppContext.ts'
@@ -8,11 +9,12 @@ import type { ServicePart } from '../services/ServicePart.ts'
 
 /** The code workspace, whose assistant can use the models on this computer. */
 export function codePart({ platform, services, window }: AppContext, ai: LocalModels): ServicePart {
-  const { paths, secrets, log, engine } = services
+  const { paths, secrets, log, engine, store } = services
   const service = new CodeService({
     file: join(paths.userData, 'code.json'),
     projectsDir: join(homedir(), 'Velmora Projects'),
     ai,
+    agreed: new AgreedPrograms(store),
     anthropicKey: () => anthropicKey(secrets),
     spent: bookOwnAnswers(services, 'code assistant'),
     pickFolder: title => platform.dialogs.pickFolder({ title, mayCreate: true }, window.get()),

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ChangeStatus, CodeState, GitStatus } from '../../../src/shared/bridge/index.ts'
+import type { ChangeStatus, CodeState, CommitQuestion, GitStatus } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
@@ -61,15 +61,15 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
   const changes = status?.changes ?? []
   const commit = () =>
     act(async () => {
-      // The project's hooks may take minutes. There they can be seen at work, and stopped.
-      const late = setTimeout(() => api.showTerminal(), LONG_MS)
-      try {
-        setStatus(await velmora.code('gitCommit', { message: message.trim() }))
-        // The next one may have been begun meanwhile.
-        if (messageNow() === message) setMessage('')
-      } finally {
-        clearTimeout(late)
+      const text = message.trim()
+      let answer = await commitAll(text, api)
+      while (answer && 'programs' in answer) {
+        if (!(await api.confirm(questionAbout(answer), 'Run and commit'))) return
+        answer = await commitAll(text, api, answer.digest)
       }
+      setStatus(answer)
+      // The next one may have been begun meanwhile.
+      if (messageNow() === message) setMessage('')
     })
   return (
     <>
@@ -129,6 +129,20 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
       )}
     </>
   )
+}
+
+async function commitAll(message: string, api: Props['api'], read?: string) {
+  // The project's hooks may take minutes. There they can be seen at work, and stopped.
+  const late = setTimeout(() => api.showTerminal(), LONG_MS)
+  try {
+    return await velmora.code('gitCommit', { message, ...(read !== undefined && { read }) })
+  } finally {
+    clearTimeout(late)
+  }
+}
+
+function questionAbout({ programs }: CommitQuestion): string {
+  return `With this commit, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again when any of it changes.`
 }
 
 type GitChange = GitStatus['changes'][number]

@@ -1,5 +1,5 @@
 import type { Workspace } from '../files/Workspace.ts'
-import { lookWithGit } from '../project/lookWithGit.ts'
+import { lookAtProject } from '../project/lookAtProject.ts'
 import { beginningOf } from './clip.ts'
 
 const MAX_PATHS = 250
@@ -18,7 +18,7 @@ export async function projectOverview(workspace: Workspace, room: number): Promi
  */
 async function ownFiles(workspace: Workspace): Promise<readonly string[]> {
   const { files } = await workspace.files()
-  const { ok, out } = await lookWithGit(workspace.root, [
+  const { ok, out } = await lookAtProject(workspace.root, [
     'ls-files',
     '-z',
     '--cached',

@@ -1,6 +1,6 @@
 import type { Workspace } from '../files/Workspace.ts'
 import { gitStatus } from '../project/git.ts'
-import { lookWithGit } from '../project/lookWithGit.ts'
+import { lookAtProject } from '../project/lookAtProject.ts'
 import { clip3 } from './clip.ts'
 
 const MIN_SHARE = 400
@@ -10,7 +10,7 @@ const MAX_NEW_FILES = 50
 export async function uncommittedChanges(workspace: Workspace, room: number): Promise<string> {
   const { root } = workspace
   const { changes = [] } = (await gitStatus(root)) ?? {}
-  const diff = await lookWithGit(root, ['diff', 'HEAD', '--no-ext-diff', '--no-textconv'])
+  const diff = await lookAtProject(root, ['diff', 'HEAD', '--no-ext-diff', '--no-textconv'])
   // Git shows nothing of a file that it doesn't keep yet.
   const isNew = ({ status }: { readonly status: string }) => status === 'untracked' || !diff.ok
   const made = changes

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { lookWithGit } from '../project/lookWithGit.ts'
+import { lookAtProject } from '../project/lookAtProject.ts'
 import type { FileList } from '../types/index.ts'
 import { MAX_FILES, walk } from './walk.ts'
 
@@ -12,7 +12,7 @@ export async function projectFiles(root: string): Promise<FileList> {
   const { files, truncated, skipped } = await walk(root)
   if (skipped.length === 0 || truncated) return { files, truncated }
   const folders = skipped.slice(0, MAX_FOLDERS).map(folder => `:(literal)${folder}`)
-  const { ok, out } = await lookWithGit(root, ['ls-files', '-z', '--', ...folders])
+  const { ok, out } = await lookAtProject(root, ['ls-files', '-z', '--', ...folders])
   const kept = ok ? out.split('\0').filter(path => path !== '' && existsSync(join(root, path))) : []
   if (kept.length === 0) return { files, truncated }
   const all = [...new Set([...files, ...kept])].sort()

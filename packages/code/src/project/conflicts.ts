@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ifPresent, UserError } from '@velmora/ground'
-import { git } from './runGit.ts'
+import { lookAtProject } from './lookAtProject.ts'
 
 const MAX_NAMED = 5
 const MARKS = /^(?:<{7}|>{7}) /m
@@ -35,7 +35,7 @@ export async function refuseConflicts(folder: string): Promise<void> {
 
 /** Each with the sides of the merge that have it: 2 is this branch, 3 the other one. */
 async function unmergedFiles(folder: string): Promise<ReadonlyMap<string, readonly string[]>> {
-  const { out } = await git(folder, ['ls-files', '--unmerged', '-z'])
+  const { out } = await lookAtProject(folder, ['ls-files', '--unmerged', '-z'])
   const files = new Map<string, string[]>()
   for (const entry of out.split('\0').filter(Boolean)) {
     const [about = '', path = ''] = entry.split('\t')

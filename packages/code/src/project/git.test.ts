@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { AgreedPrograms } from '@velmora/git'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { projectFiles } from '../files/projectFiles.ts'
 import { Runner } from '../run/Runner.ts'
 import { gitCommit, gitOriginal, gitStatus, readStatus } from './git.ts'
 
@@ -16,8 +18,10 @@ beforeEach(() => {
   return () => vi.unstubAllEnvs()
 })
 
-const commit = (root: string, message: string, runner = new Runner(() => {})) =>
-  gitCommit(root, message, runner)
+const commit = (root: string, message: string, runner = new Runner(() => {}), read?: string) =>
+  gitCommit(root, message, { runner, agreed }, read)
+
+const agreed = new AgreedPrograms()
 
 function repository() {
   const root = temporaryFolder()
@@ -78,14 +82,26 @@ test('a merge is committed once its conflicts are settled', async () => {
   expect(git('show', 'HEAD:text')).toBe('both\n')
 })
 
-test('a hook is seen at work, and can be stopped', async () => {
-  const { root, write } = repository()
-  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\necho checking\nsleep 60\n', { mode: 0o755 })
+test('a hook runs once it was read, is seen at work, and can be stopped', async () => {
+  const { root, git, write } = repository()
+  const writeHook = (text: string) =>
+    writeFileSync(join(root, '.git/hooks/pre-commit'), `#!/bin/sh\n${text}\n`, { mode: 0o755 })
+  writeHook('touch checked')
   write('a', 'a')
+  const question = await commit(root, 'First')
+  expect(question?.programs).toMatch(/^\.git\/hooks\/pre-commit \(hook, version \w+\)$/)
+  expect([existsSync(join(root, 'checked')), git('status', '--short')]).toEqual([false, '?? a\n'])
+  expect(await commit(root, 'First', undefined, question?.digest)).toBeUndefined()
+  expect(existsSync(join(root, 'checked'))).toBe(true)
+  expect(await commit(root, 'Second')).toBeUndefined()
+
+  writeHook('echo checking\nsleep 60')
+  write('a', 'b')
+  const changed = await commit(root, 'Third', undefined, question?.digest)
   const runner: Runner = new Runner(event => {
     if (event.t === 'data' && event.data.includes('checking')) void runner.kill(event.runId)
   })
-  await expect(commit(root, 'First', runner)).rejects.toThrow('The commit was stopped.')
+  await expect(commit(root, 'Third', runner, changed?.digest)).rejects.toThrow('The commit was stopped.')
 })
 
 test('a commit without an author says how to name one', async () => {
@@ -106,41 +122,22 @@ test('a folder without a repository has no status', async () => {
   expect(await gitOriginal(root, 'a')).toBeNull()
 })
 
-test('looking at a repository runs no program that it names', async () => {
+test('a project uses its own repository, and none that only its files name', async () => {
   const { root, git, write } = repository()
-  const pwn = `touch ${join(root, 'pwned')}; cat`
-  write('kept', 'text\n')
-  const inner = repository()
-  inner.write('inside', 'text\n')
-  inner.git('add', '.')
-  inner.git('commit', '-qm', 'Inner')
-  git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', inner.root, 'sub')
-  await commit(root, 'All')
-  expect(await gitStatus(root)).toMatchObject({ branch: 'main', changes: [] })
-
-  write('watch', `#!/bin/sh\n${pwn}\n`)
-  chmodSync(join(root, 'watch'), 0o755)
-  git('config', 'core.fsmonitor', './watch')
-  for (const folder of [root, join(root, 'sub')]) {
-    writeFileSync(join(folder, '.git-attributes-of-all'), '* filter=a=b\n')
-    const own = (...args: string[]) => execFileSync('git', ['config', ...args], { cwd: folder })
-    own('core.attributesFile', join(folder, '.git-attributes-of-all'))
-    own('filter.a=b.clean', pwn)
-    own('filter.a=b.required', 'true')
-  }
-  // As after unpacking, git can't tell by their times that these are the same.
-  for (const file of ['kept', 'sub/inside']) utimesSync(join(root, file), 1, 1)
-  // A file that the repository left on its server.
-  const blob = git('rev-parse', 'HEAD:kept').trim()
-  git('config', 'remote.origin.url', root)
-  git('config', 'remote.origin.promisor', 'true')
-  git('config', 'remote.origin.uploadpack', pwn)
-  rmSync(join(root, '.git/objects', blob.slice(0, 2), blob.slice(2)))
-
-  const status = await gitStatus(root)
-  expect(status?.changes.map(({ path }) => path)).toEqual(['.git-attributes-of-all', 'watch'])
-  expect(await gitOriginal(root, 'kept')).toBeNull()
-  expect(existsSync(join(root, 'pwned'))).toBe(false)
+  write('a', 'a')
+  mkdirSync(join(root, 'part/bin'), { recursive: true })
+  write('part/bin/run', '')
+  await commit(root, 'First')
+  const beside = join(temporaryFolder(), 'beside')
+  git('worktree', 'add', '-q', beside)
+  git('config', 'core.fsmonitor', `touch ${join(root, 'ran')}; false`)
+  expect(await gitStatus(beside)).toMatchObject({ branch: 'beside', changes: [] })
+  expect((await projectFiles(join(root, 'part'))).files).toEqual(['bin/run'])
+  const packed = temporaryFolder()
+  writeFileSync(join(packed, '.git'), readFileSync(join(beside, '.git')))
+  expect(await gitStatus(packed)).toBeNull()
+  await expect(commit(packed, 'Spy')).rejects.toThrow('is outside the open folder')
+  expect(existsSync(join(root, 'ran'))).toBe(false)
 })
 
 test('the header tells how far two branches are apart', () => {

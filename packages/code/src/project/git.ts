@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { gitEnvironment, textOfFile, UserError } from '@velmora/ground'
+import { type AgreedPrograms, prepareGit, runGit } from '@velmora/git'
+import { programOnPath, textOfFile, UserError } from '@velmora/ground'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChangeStatus, GitStatus } from '../types/index.ts'
+import type { ChangeStatus, CommitQuestion, GitStatus } from '../types/index.ts'
 import { refuseConflicts } from './conflicts.ts'
-import { lookWithGit } from './lookWithGit.ts'
-import { git } from './runGit.ts'
+import { lookAtProject, refusalIn } from './lookAtProject.ts'
 
 const MAX_CHANGES = 2_000
 /** A project's first commit may hold very many files. */
@@ -19,14 +19,12 @@ export function isRepo(folder: string): boolean {
 /** None when there is no repository, or when git can't read it. */
 export async function gitStatus(folder: string, options: readonly string[] = []): Promise<GitStatus | null> {
   if (!isRepo(folder)) return null
-  const { ok, out } = await lookWithGit(folder, [
+  const { ok, out } = await lookAtProject(folder, [
     'status',
     '--porcelain=v1',
     '-b',
     '-z',
     '--untracked-files=all',
-    // Each repository inside has settings of its own, and git would look for changes by them.
-    '--ignore-submodules=dirty',
     ...options,
   ])
   return ok ? readStatus(out) : null
@@ -35,7 +33,7 @@ export async function gitStatus(folder: string, options: readonly string[] = [])
 /** The file as it was committed last; none when it never was. */
 export async function gitOriginal(folder: string, path: string): Promise<string | null> {
   if (!isRepo(folder)) return null
-  const { ok, bytes } = await lookWithGit(folder, ['show', `HEAD:${path}`])
+  const { ok, bytes } = await lookAtProject(folder, ['show', `HEAD:${path}`])
   return ok ? textOfFile(bytes).text : null
 }
 
@@ -46,7 +44,7 @@ export async function committedFiles(
 ): Promise<ReadonlyMap<string, Buffer> | undefined> {
   const names = paths.filter(path => !path.includes('\n'))
   const input = names.map(path => `HEAD:${path}\n`).join('')
-  const { ok, bytes } = await lookWithGit(folder, ['cat-file', '--batch'], input)
+  const { ok, bytes } = await lookAtProject(folder, ['cat-file', '--batch'], input)
   if (!ok) return undefined
   const files = new Map<string, Buffer>()
   let at = 0
@@ -64,22 +62,37 @@ export async function committedFiles(
 /** Its advice names the setting in every language. */
 const ASKS_FOR_IDENTITY = /git config --global user\.email/
 
+interface Collaborators {
+  readonly runner: Pick<Runner, 'start'>
+  readonly agreed: Pick<AgreedPrograms, 'includes' | 'add'>
+}
+
 /**
- * Commits every change, as a command that can be seen and stopped: the project's hooks may take minutes. Fails with
- * git's own words, except where their end doesn't say what is missing.
+ * Commits every change, as a command that can be seen and stopped: the project's hooks may take minutes. Programs that
+ * the project brings along run only after the user has read which: `read` is the question that they agreed to. Fails
+ * with git's own words, except where their end doesn't say what is missing.
  */
 export async function gitCommit(
   folder: string,
   message: string,
-  runner: Pick<Runner, 'start'>,
-): Promise<void> {
+  { runner, agreed }: Collaborators,
+  read?: string,
+): Promise<CommitQuestion | undefined> {
   await refuseConflicts(folder)
-  const added = await git(folder, ['add', '-A'], { timeMs: ADD_MS })
+  const file = await programOnPath('git')
+  if (!file) throw new UserError('Git was not found. Install it, then commit again.')
+  const command = { file, args: ['commit', '-m', message], cwd: folder, env: process.env }
+  const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
+  if (!prepared.ok) throw new UserError(prepared.error)
+  const { run, programs } = prepared
+  if (programs && !agreed.includes(programs)) {
+    if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
+    agreed.add(programs)
+  }
+  const added = await runGit({ ...run, args: ['add', '-A'] }, { timeMs: ADD_MS })
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
-  const args = ['commit', '-m', message]
-  const program = { file: 'git', args, env: gitEnvironment(process.env) }
-  const { code, output } = await runner.start('git commit', folder, 'git commit', program).completion
-  if (code === 0) return
+  const { code, output } = await runner.start('git commit', folder, 'git commit', run).completion
+  if (code === 0) return undefined
   if (code === null) throw new UserError('The commit was stopped.')
   if (ASKS_FOR_IDENTITY.test(output))
     throw new UserError(

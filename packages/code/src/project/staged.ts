@@ -1,4 +1,4 @@
-import { lookWithGit } from './lookWithGit.ts'
+import { lookAtProject, stageInProject } from './lookAtProject.ts'
 
 /** What the next commit would take of a file: its mode and the name of its text, or null when it takes the file away. */
 type StagedText = string | null
@@ -10,8 +10,8 @@ export type StagedChanges = ReadonlyMap<
 >
 
 export async function stagedChanges(folder: string): Promise<StagedChanges> {
-  const options = ['--cached', '--raw', '-z', '--no-renames', '--no-abbrev', '--ignore-submodules=dirty']
-  const { out } = await lookWithGit(folder, ['diff', ...options])
+  const options = ['--cached', '--raw', '-z', '--no-renames', '--no-abbrev']
+  const { out } = await lookAtProject(folder, ['diff', ...options])
   return new Map(
     Array.from(out.matchAll(ENTRY), ([, oldMode, mode, old, name, path = '']) => {
       return [path, { committed: textOf(oldMode, old), staged: textOf(mode, name) }]
@@ -34,6 +34,6 @@ export async function restoreStaged(folder: string, path: string, before: Staged
   if (staged === now.staged) return
   const nothing = now.staged?.replace(/\w/g, '0')
   const entry = `${staged ?? nothing}\t${path}\0`
-  const { ok, err } = await lookWithGit(folder, ['update-index', '-z', '--index-info'], entry)
+  const { ok, err } = await stageInProject(folder, entry)
   if (!ok) throw new Error(err.trim() || `Git could not take back what was staged of ${path}.`)
 }

@@ -1,3 +1,4 @@
+import type { AgreedPrograms } from '@velmora/git'
 import { record2, str } from '@velmora/ground/validate'
 import type { Workspace } from '../files/Workspace.ts'
 import { relPath, runIdOf } from '../inputs.ts'
@@ -10,12 +11,14 @@ interface Collaborators {
   /** The open project, or a refusal. */
   readonly need: () => Workspace
   readonly runner: Runner
+  /** What the user agreed to that git runs in a project. */
+  readonly agreed: AgreedPrograms
 }
 
 type RunOperation = 'run' | 'input' | 'kill' | 'tasks' | 'git' | 'gitOriginal' | 'gitCommit'
 
 /** Commands in the open project, and its git repository. */
-export function runOperations({ need, runner }: Collaborators): Answers<RunOperation> {
+export function runOperations({ need, runner, agreed }: Collaborators): Answers<RunOperation> {
   return {
     run(input) {
       const fields = record2(input, 'The command', ['command', 'label'])
@@ -44,10 +47,11 @@ export function runOperations({ need, runner }: Collaborators): Answers<RunOpera
       return { content: await gitOriginal(workspace.root, name) }
     },
     async gitCommit(input) {
-      const { message } = record2(input, 'The commit', ['message'])
+      const { message, read } = record2(input, 'The commit', ['message', 'read'])
       const { root } = need()
-      await gitCommit(root, str(message, 'The message', { max: 2_000 }), runner)
-      return gitStatus(root)
+      const text = str(message, 'The message', { max: 2_000 })
+      const question = read === undefined ? undefined : str(read, 'The question', { max: 64 })
+      return (await gitCommit(root, text, { runner, agreed }, question)) ?? gitStatus(root)
     },
   }
 }

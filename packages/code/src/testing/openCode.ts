@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { AgreedPrograms } from '@velmora/git'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { onTestFinished } from 'vitest'
@@ -28,6 +29,7 @@ export async function openCode(
       file: join(home, 'code.json'),
       projectsDir: join(home, 'projects'),
       ai: localModels([]),
+      agreed: new AgreedPrograms(),
       anthropicKey: () => undefined,
       spent() {},
       pickFolder: async () => picks.shift() ?? null,

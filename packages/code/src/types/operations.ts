@@ -10,7 +10,14 @@ import type {
   SearchResult,
 } from './files.ts'
 import type { PluginView } from './plugins.ts'
-import type { CodeState, GitStatus, ProjectTask, ProjectTemplate, RunEvent } from './project.ts'
+import type {
+  CodeState,
+  CommitQuestion,
+  GitStatus,
+  ProjectTask,
+  ProjectTemplate,
+  RunEvent,
+} from './project.ts'
 
 /** All that can be asked of the code workspace. Paths are relative to the open folder. */
 export interface CodeOperations {
@@ -52,8 +59,8 @@ export interface CodeOperations {
   git(): GitStatus | null
   /** The file as it was committed last, if it was. */
   gitOriginal(input: AtPath): { readonly content: string | null }
-  /** Commits every change. */
-  gitCommit(input: { readonly message: string }): GitStatus | null
+  /** Commits every change, unless there is a question first. `read` is the digest of the one that was agreed to. */
+  gitCommit(input: { readonly message: string; readonly read?: string }): GitStatus | CommitQuestion | null
 
   models(): readonly CodeModelOption[]
   /** Starts a model of this computer and waits until it runs. */

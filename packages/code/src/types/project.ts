@@ -25,6 +25,13 @@ export interface GitStatus {
   readonly changes: readonly { readonly path: string; readonly status: ChangeStatus }[]
 }
 
+/** Nothing is committed before the user has agreed to what the project has git run. */
+export interface CommitQuestion {
+  /** One program a line, with its place. */
+  readonly programs: string
+  readonly digest: string
+}
+
 export type TaskKind = 'test' | 'dev' | 'run' | 'build' | 'lint' | 'script'
 
 /** A command that the project's own files offer. */
