@@ -4,7 +4,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import { dependsOnFocus } from '../consequence/classifyKey.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
-import type { BrowserMapping } from '../tools/browserTool.ts'
+import { type BrowserMapping, serverTarget } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
 import { describeEntries } from './describeSurroundings.ts'
 import { isSameMeanwhile } from './isSameMeanwhile.ts'
@@ -84,7 +84,7 @@ export class Foreseer {
     if (!element) return undefined
     const judged = mapping.classify(input)
     const elapsed = Date.now() - this.#session.readAt
-    const answer = await this.#look('browser_snapshot', { target: element.ref, boxes: true }, signal)
+    const answer = await this.#look('browser_snapshot', { target: serverTarget(element.ref), boxes: true }, signal)
     if (answer.isError) return mapping.fromServerResult(answer, input)
     const isThere = this.#session.renew(ref, answer)
     const now = mapping.classify(input)

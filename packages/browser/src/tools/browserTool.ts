@@ -146,6 +146,14 @@ export function textTarget(value: string): Target {
   return { kind: 'text', value }
 }
 
+/**
+ * Names an element to the automation server. Given a bare reference, it looks for a selector, and finds none for many a
+ * button in a form with a field called "id".
+ */
+export function serverTarget(ref: unknown): string {
+  return `aria-ref=${ref}`
+}
+
 export function masked(value: string): string {
   return `•••••• (${[...value].length} characters, hidden)`
 }

@@ -15,6 +15,7 @@ import {
   NOTE,
   pageTargets,
   refField,
+  serverTarget,
   type ToolSetting,
   textTarget,
   where,
@@ -58,7 +59,7 @@ export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserTool
       )
     },
     toServerArgs: ({ ref, text, submit, slowly }) => ({
-      target: ref,
+      target: serverTarget(ref),
       text,
       ...(submit === true && { submit }),
       ...(slowly === true && { slowly }),
@@ -115,7 +116,7 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
     },
     toServerArgs: input => ({
       fields: fieldsIn(input).map(({ ref, type, value }) => ({
-        target: ref,
+        target: serverTarget(ref),
         name: session.element(ref)?.name || ref,
         type,
         value,
@@ -157,7 +158,7 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
         true,
       )
     },
-    toServerArgs: ({ ref, values }) => ({ target: ref, values }),
+    toServerArgs: ({ ref, values }) => ({ target: serverTarget(ref), values }),
   }
 }
 

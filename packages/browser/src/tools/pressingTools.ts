@@ -13,6 +13,7 @@ import {
   NOTE,
   pageTargets,
   refField,
+  serverTarget,
   type ToolSetting,
   textTarget,
   where,
@@ -59,7 +60,7 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
       const ref = textIn(input, 'ref')
       const modifiers = textsIn(input, 'modifiers')
       return {
-        target: session.element(ref)?.ref ?? ref,
+        target: serverTarget(session.element(ref)?.ref ?? ref),
         ...(input.doubleClick === true && { doubleClick: true }),
         ...(input.button !== undefined && { button: input.button }),
         ...(modifiers.length > 0 && { modifiers }),
@@ -89,7 +90,7 @@ export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       const summary = `Hover over ${describeElement(element, ref)} ${where(page)}`
       return judgedDraft(verdict, summary, [...pageTargets(page), elementTarget(element, ref)], true)
     },
-    toServerArgs: ({ ref }) => ({ target: ref }),
+    toServerArgs: ({ ref }) => ({ target: serverTarget(ref) }),
   }
 }
 
@@ -115,7 +116,7 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
         elementTarget(end, to),
       ])
     },
-    toServerArgs: ({ startRef, endRef }) => ({ startTarget: startRef, endTarget: endRef }),
+    toServerArgs: ({ startRef, endRef }) => ({ startTarget: serverTarget(startRef), endTarget: serverTarget(endRef) }),
   }
 }
 

@@ -7,6 +7,7 @@ import {
   clipText,
   describeElement,
   pageTargets,
+  serverTarget,
   refField,
   type ToolSetting,
   where,
@@ -40,7 +41,7 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
       return browserDraft('observe', `${summary} ${where(page)}`, pageTargets(page))
     },
     // However little the model wants to see: a click is also judged by what stands inside the element.
-    toServerArgs: ({ ref }) => ({ boxes: true, ...(ref !== undefined && { target: ref }) }),
+    toServerArgs: ({ ref }) => ({ boxes: true, ...(ref !== undefined && { target: serverTarget(ref) }) }),
     result: (input, { snapshotTaken }) => ({
       data: { elements: session.elementCount(), snapshotTaken },
       show: text => {
@@ -87,7 +88,7 @@ export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {
       scale: 'css',
       ...(type !== undefined && { type }),
       ...(fullPage !== undefined && { fullPage }),
-      ...(ref !== undefined && { target: ref }),
+      ...(ref !== undefined && { target: serverTarget(ref) }),
     }),
     result: (_, facts) => ({ data: { file: writtenFile(facts, outputDir) } }),
   }

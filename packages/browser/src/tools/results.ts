@@ -134,7 +134,7 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   ],
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [
-    /Ref ((?:f\d+)?e\d+) not found/,
+    /Ref ((?:f\d+)?e\d+) not found|"aria-ref=(\w+)" does not match any elements/,
     ref => `Element ${ref} is not in the current page snapshot. Take a new snapshot and use a ref from it.`,
   ],
   [/does not handle the modal state/, () => ASKS_FIRST],
