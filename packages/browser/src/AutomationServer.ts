@@ -1,9 +1,10 @@
 import type { ToolInput } from '@velmora/core/tools'
-import { textIn } from '@velmora/ground'
 import type { McpCallOptions, McpServerConnection, McpToolResult } from '@velmora/mcp'
 import { answerText, splitSections } from './session/answerSections.ts'
-import { fieldKindsScript, withFieldKinds } from './session/fieldKinds.ts'
+import { factsScript } from './session/factsScript.ts'
+import { factsIn } from './session/pageFacts.ts'
 import { RUN_SCRIPT } from './session/script.ts'
+import type { PageAnswer } from './tools/browserTool.ts'
 import { downloadsIn } from './tools/results.ts'
 
 /** A step may not begin while the browser is about to close. */
@@ -16,8 +17,6 @@ export class AutomationServer {
   /** After how long without a call the browser closes by itself; 0 for never. */
   readonly #idleCloseMs: number
   #lastCallStarted = 0
-  /** It knows only the elements of its last snapshot, and that was of one. */
-  #isNarrow = false
   /** Told by answers that the agent didn't get. */
   #downloads: string[] = []
 
@@ -26,29 +25,25 @@ export class AutomationServer {
     this.#idleCloseMs = idleCloseMs
   }
 
-  /** A snapshot comes with what the page's code says of its fields. */
   async call(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
-    const answer = await this.#send(name, args, options)
-    if (name !== 'browser_snapshot' || answer.isError) return answer
-    const code = fieldKindsScript(answerText(answer.content))
-    if (code === undefined) return answer
-    const kinds = answerText((await this.ask(RUN_SCRIPT, { code }, options)).content)
-    const content = answer.content.map(part =>
-      part.type === 'text' ? { ...part, text: withFieldKinds(textIn(part, 'text'), kinds) } : part,
-    )
-    return { ...answer, content }
+    // The browser counts its idle time from here.
+    this.#lastCallStarted = Date.now()
+    return await this.#connection.callTool(name, args, options)
   }
 
   /** For Velmora's own use. What the answer says of downloads, the server says only once. */
   async ask(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
     const answer = await this.call(name, args, options)
-    this.#keepDownloads(answer)
+    this.#downloads.push(...downloadsIn(splitSections(answerText(answer.content))))
     return answer
   }
 
-  /** Before a step that names an element: it must know them all again. */
-  async widen(options: McpCallOptions): Promise<void> {
-    if (this.#isNarrow) this.#keepDownloads(await this.#send('browser_snapshot', {}, options))
+  /** Reads the whole page, with the hints of the elements that a step names. */
+  async read(named: readonly string[], options: McpCallOptions): Promise<PageAnswer> {
+    const answer = await this.ask('browser_snapshot', { boxes: true }, options)
+    const code = factsScript(answerText(answer.content), named)
+    const facts = answer.isError ? answer : await this.ask(RUN_SCRIPT, { code }, options)
+    return { answer, facts: factsIn(facts) }
   }
 
   /** What the agent has yet to hear of files that came. */
@@ -69,18 +64,6 @@ export class AutomationServer {
   async closeBrowser(): Promise<void> {
     if (this.#connection.state !== 'ready') return
     await this.#connection.callTool('browser_close', {}, { timeoutMs: CLOSE_TIMEOUT_MS }).catch(() => {})
-  }
-
-  async #send(name: string, args: ToolInput, options: McpCallOptions): Promise<McpToolResult> {
-    // The browser counts its idle time from here.
-    this.#lastCallStarted = Date.now()
-    const answer = await this.#connection.callTool(name, args, options)
-    if (name === 'browser_snapshot' && !answer.isError) this.#isNarrow = args.target !== undefined
-    return answer
-  }
-
-  #keepDownloads({ content }: McpToolResult): void {
-    this.#downloads.push(...downloadsIn(splitSections(answerText(content))))
   }
 
   #isIdleFor(ms: number): boolean {

@@ -125,20 +125,24 @@ test('clicks no button that has become another one', async () => {
   expect(await step('click', next)).toMatchObject({ cls: 'input', ok: true })
   expect(await step('type', { ref: ref('textbox'), text: 'Ann' })).toMatchObject({ ok: true })
   expect((await step('click', next)).error).toContain('The element has changed since the page was last read')
-  expect(await step('click', next)).toMatchObject({ cls: 'purchase', ok: true })
+  await reads()
+  expect(await step('click', { ref: ref('button "Place order"') })).toMatchObject({
+    cls: 'purchase',
+    ok: true,
+  })
 })
 
 test('knows a secret by its field, and a key by where it goes', async () => {
-  const { ask, step, opens, reads, ref } = await browse()
+  const { step, opens, reads, ref } = await browse()
   await opens('/konto')
   await reads()
   const type = (field: string, text: string) => step('type', { ref: ref(`textbox "${field}"`), text })
   expect(await type('Geheimwort', 'abc')).toMatchObject({ cls: 'credential', ok: true })
   expect(await type('Karte', '4711')).toMatchObject({ cls: 'credential', ok: true })
-  // The page has gone on to the next field, so nobody is asked about a key in this one.
-  expect(await ask('press_key', { key: '5' })).toMatchObject({ seen: { possible: false } })
+  // The page has gone on to the next field, which is for no secret.
+  expect(await step('press_key', { key: '5' })).toMatchObject({ cls: 'input', ok: true })
   expect(await type('Nachricht', 'Hallo')).toMatchObject({ cls: 'input', ok: true })
-  expect(await reads()).toContain('"Geheimwort" [ref=e4] [secret]: ••••••')
+  expect(await reads()).toContain('"Geheimwort" [secret] [ref=e4]: ••••••')
   expect(await step('press_key', { key: 'Backspace' })).toMatchObject({ cls: 'input', ok: true })
   expect(await step('press_key', { key: 'Tab' })).toMatchObject({ cls: 'input', ok: true })
   const slowly = { ref: ref('img "Logo"'), text: ' ', slowly: true }
@@ -168,7 +172,7 @@ test('shows what a button would send, and presses it only while that is so', asy
   await step('type', name)
   const pay = { ref: ref('button "Pay now') }
   const first = await ask('click', pay)
-  expect(first.reads).toEqual(['Total: 10 €', 'Name: Ann\nLee'])
+  expect(first.reads).toEqual(['Page: Payment', 'Total: 10 €', 'Name: Ann\nLee'])
   expect(first.seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
   await step('click', { ref: ref('button "More"') })
   expect((await first.approve()).error).toContain('What the user agreed to has changed')
@@ -190,7 +194,7 @@ test('shows what a button does that has only a short name, and with which row', 
   await opens('/files')
   await reads()
   const remove = await ask('click', { ref: ref('button "F8"') })
-  expect(remove.reads).toEqual(['Hint: Delete', 'Selected: passport.pdf 549 kB'])
+  expect(remove.reads).toEqual(['Hint: Delete', 'Page: Files', 'Selected: passport.pdf 549 kB'])
 })
 
 test('answers dialogs, and follows a page into a new window', async () => {
@@ -230,10 +234,10 @@ test('takes files to a page and from it', async () => {
   await opens('/upload')
   await reads()
   const clicked = await step('click', { ref: ref('link "The list"') })
-  const downloaded = join(folder, 'output', 'list.csv')
+  const downloaded = join(folder, 'output', 'Größen.csv')
   expect(await until(() => existsSync(downloaded), 10_000)).toBe(true)
   const said = clicked.text + (await step('click', { ref: ref('heading') })).text
-  expect(said).toContain(`Downloaded file list.csv to "${downloaded}"`)
+  expect(said).toContain(`Downloaded file Größen.csv to "${downloaded}"`)
   // From another site, which the tab goes on showing.
   const fetched = await step('navigate', { url: `${site.origin.replace('127.0.0.1', 'localhost')}/list.csv` })
   expect(fetched).toMatchObject({ ok: true, data: { title: 'Your files' } })

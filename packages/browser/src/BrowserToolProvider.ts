@@ -1,6 +1,4 @@
-import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import {
   type ForeseeContext,
   type Foresight,
@@ -11,24 +9,21 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
-import { defaultRedactor, isRecord, textIn } from '@velmora/ground'
-import { failedCall, McpServerConnection, McpToolProvider, type McpToolResult } from '@velmora/mcp'
+import { defaultRedactor, isRecord } from '@velmora/ground'
+import { failedCall, McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { AutomationServer } from './AutomationServer.ts'
-import { dependsOnFocus } from './consequence/classifyKey.ts'
-import { fillFields } from './fillFields.ts'
 import { Foreseer } from './foresight/Foreseer.ts'
 import type { BrowserChannel, BrowserSettings } from './launch/BrowserOptions.ts'
 import { prepareProfile } from './launch/prepareProfile.ts'
 import { browserRegistryDir, buildServerSpec } from './launch/serverSpec.ts'
 import { PageRecovery, RECOVERY_TIMEOUT_MS } from './PageRecovery.ts'
 import { removeConsoleLogs } from './removeConsoleLogs.ts'
-import { normalizeNavigationUrl } from './session/addresses.ts'
-import { answerText } from './session/answerSections.ts'
 import { BrowserSession } from './session/BrowserSession.ts'
+import type { PageReading, PageView } from './session/PageReading.ts'
 import { RUN_SCRIPT } from './session/script.ts'
-import type { BrowserMapping } from './tools/browserTool.ts'
+import type { BrowserMapping, Hands } from './tools/browserTool.ts'
 import { createBrowserMappings } from './tools/createBrowserMappings.ts'
-import { stageUploads, uploadPaths } from './uploads.ts'
+import { stagingDir } from './uploads.ts'
 import { BrowserPages } from './window/BrowserPages.ts'
 
 /** Between a step's own time limit and the engine's, there is room to find the page again. */
@@ -41,12 +36,6 @@ type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
 /** What comes before a step changes nothing, whatever becomes of it. */
 const LOOK: Running = { readOnly: true, timeoutMs: 20_000 }
-
-/** Where inputs name elements. */
-const REFERRING = ['ref', 'startRef', 'fields']
-
-/** The tools that work without knowing what the tab shows. */
-const ADDRESS_TOOLS = ['browser_navigate', 'browser_tabs']
 
 const CHANNEL_LABEL: Readonly<Record<BrowserChannel, string>> = {
   msedge: 'Microsoft Edge',
@@ -88,9 +77,10 @@ export class BrowserToolProvider extends McpToolProvider {
     const stopServer = () => connection.stop()
     this.#server = server
     this.#recovery = new PageRecovery({ server, session, navigationTimeoutMs, stopServer })
-    this.#foreseer = new Foreseer(session, (name, args, signal) =>
-      server.ask(name, args, { signal, ...LOOK }),
-    )
+    this.#foreseer = new Foreseer(session, {
+      read: (named, signal) => this.#read(named, signal),
+      run: (code, signal) => server.ask(RUN_SCRIPT, { code }, { signal, ...LOOK }),
+    })
     const timeoutMs = navigationTimeoutMs + RECOVERY_TIMEOUT_MS
     this.userPages = new BrowserPages(settings, session, {
       run: code => server.call(RUN_SCRIPT, { code }, { timeoutMs }),
@@ -101,7 +91,7 @@ export class BrowserToolProvider extends McpToolProvider {
     this.#settings = settings
     this.#session = session
     this.#mappingsByName = new Map(mappings.map(mapping => [mapping.name, mapping]))
-    this.#stagingDir = join(settings.outputDir, 'uploads')
+    this.#stagingDir = stagingDir(settings.outputDir)
     this.#registryDir = browserRegistryDir(settings.profileDir)
   }
 
@@ -148,30 +138,25 @@ export class BrowserToolProvider extends McpToolProvider {
     await this.#staying
     if (this.#server.mayHaveClosed()) this.#session.forget('The browser may have closed after being idle.')
     await this.userPages.goOn(ctx.task.id)
-    if (this.#isLost() && !ADDRESS_TOOLS.includes(name)) return this.#recovery.insteadOfStep()
+    if (this.#isLost() && !mapping.opensPage) return this.#recovery.insteadOfStep()
 
-    const prepared = await this.#prepare(name, input)
+    const prepared = (await mapping.prepare?.(input)) ?? { ok: true, input }
     if (!prepared.ok) return failure(prepared.message)
     const { signal } = ctx
     let running: Running = LOOK
     let own: ToolResult
     try {
-      if (refersToPage(input)) await this.#server.widen({ signal, ...LOOK })
-      const approved = actsOnPage(mapping) ? ctx.approved : undefined
-      const refusal = await this.#foreseer.refusal(mapping, input, approved, signal)
-      if (refusal) return refusal
+      const look = actsOnPage(mapping)
+        ? await this.#foreseer.lastLook(mapping, input, ctx.approved, signal)
+        : { view: this.#session }
+      if (look.refusal) return look.refusal
       running = mapping
-      const { timeoutMs } = mapping
-      const call = (tool: string, args: ToolInput) => this.#server.call(tool, args, { signal, timeoutMs })
-      if (name === 'browser_fill_form') own = await fillFields(mapping, input, call)
-      else {
-        const args = mapping.toServerArgs(prepared.input)
-        let raw = await call(name, args)
-        if (asksForLogin(raw) && (await this.userPages.signInAgain(textIn(args, 'url')))) {
-          raw = await call(name, args)
-        }
-        own = mapping.fromServerResult(raw, input)
-      }
+      const before = this.#session.reading()
+      const hands = this.#hands(mapping, input, look.view, signal)
+      own = mapping.run
+        ? await mapping.run(prepared.input, hands)
+        : hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
+      if (actsOnPage(mapping) && this.#session.reading() === before) await this.#readAgain(signal)
     } catch (error) {
       this.#session.forget('A browser step did not finish.')
       // The engine says itself why it ended the step.
@@ -179,13 +164,8 @@ export class BrowserToolProvider extends McpToolProvider {
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
-    const downloads = this.#server.takeDownloads().map(text => ({ type: 'text', text }) as const)
-    const result = { ...own, content: [...own.content, ...downloads] }
+    const result = { ...own, content: [...own.content, ...this.#newDownloads(own)] }
     if (this.#isLost()) await this.#recovery.findPage()
-    // Where it went, the next key will count.
-    else if (name === 'browser_press_key' && !dependsOnFocus(textIn(input, 'key'))) {
-      await this.#foreseer.findFocus(signal).catch(() => {})
-    }
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#recovery.afterSlowLoad(result.data)
       : result
@@ -197,7 +177,7 @@ export class BrowserToolProvider extends McpToolProvider {
     if (!mapping || !actsOnPage(mapping)) return { possible: true }
     if (this.#showsPage()) return this.#foreseer.foresee(mapping, input, signal)
     // The browser closed since the page was read, and its elements went with it.
-    return refersToPage(input)
+    return mapping.refs?.(input).length
       ? { possible: false, result: await this.#recovery.insteadOfStep() }
       : { possible: true }
   }
@@ -217,24 +197,39 @@ export class BrowserToolProvider extends McpToolProvider {
     return this.#session.page().kind === 'page' && !this.#server.mayHaveClosed()
   }
 
-  /** What must hold before an approved step runs. */
-  async #prepare(name: string, input: ToolInput): Promise<Prepared> {
-    const url = textIn(input, 'url')
-    if (name === 'browser_navigate' || (name === 'browser_tabs' && input.action === 'new' && url)) {
-      const address = normalizeNavigationUrl(url)
-      if (!address.ok) return { ok: false, message: address.reason }
+  #hands(mapping: BrowserMapping, input: ToolInput, view: PageView, signal: AbortSignal): Hands {
+    const { timeoutMs } = mapping
+    return {
+      view,
+      call: (tool, args) => this.#server.call(tool, args, { signal, timeoutMs }),
+      read: () => this.#server.read([], { signal, timeoutMs }),
+      look: async () => {
+        await this.#readAgain(signal)
+        return this.#session
+      },
+      resultOf: (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts),
+      signInAgain: url => this.userPages.signInAgain(url),
     }
-    const pdf = name === 'browser_pdf_save' ? textIn(input, 'filename') : ''
-    if (pdf && existsSync(join(this.#settings.outputDir, pdf))) {
-      return {
-        ok: false,
-        message: `The browser's folder already holds a file named ${pdf}. Choose another name.`,
-      }
-    }
-    const paths = name === 'browser_file_upload' ? uploadPaths(input) : []
-    if (paths.length === 0) return { ok: true, input }
-    const staged = await stageUploads(paths, this.#stagingDir, [this.#settings.profileDir])
-    return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged
+  }
+
+  async #read(named: readonly string[], signal: AbortSignal): Promise<PageReading | null> {
+    const { answer, facts } = await this.#server.read(named, { signal, ...LOOK })
+    return this.#session.apply('browser_snapshot', answer, {}, facts).reading
+  }
+
+  /** The next step is judged by what this one left. Another page has to be read first anyway. */
+  async #readAgain(signal: AbortSignal): Promise<void> {
+    if (!this.#session.reading() || this.#session.modalState()) return
+    // What was done is done, whatever becomes of the look.
+    const reading = await this.#read([], signal).catch(() => null)
+    if (this.#session.reading()) this.#session.judgeBy(reading)
+  }
+
+  /** What the agent has yet to hear of files that came. */
+  #newDownloads({ content }: ToolResult): ToolResult['content'] {
+    const isSaid = (line: string) => content.some(part => part.type === 'text' && part.text.includes(line))
+    const lines = this.#server.takeDownloads().filter(line => !isSaid(line))
+    return lines.map(text => ({ type: 'text', text }))
   }
 
   async #closeBrowser(): Promise<void> {
@@ -248,18 +243,6 @@ export class BrowserToolProvider extends McpToolProvider {
   }
 }
 
-type Prepared =
-  { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
-
-function actsOnPage({ name, readOnly }: BrowserMapping): boolean {
-  return !readOnly && !ADDRESS_TOOLS.includes(name)
-}
-
-/** As the browser does before it shows anything. */
-function asksForLogin({ isError, content }: McpToolResult): boolean {
-  return isError === true && answerText(content).includes('net::ERR_INVALID_AUTH_CREDENTIALS')
-}
-
-function refersToPage(input: ToolInput): boolean {
-  return REFERRING.some(key => input[key] !== undefined)
+function actsOnPage({ readOnly, opensPage }: BrowserMapping): boolean {
+  return !readOnly && !opensPage
 }

@@ -15,6 +15,11 @@ export function uploadPaths(input: ToolInput): readonly string[] {
   return textsIn(input, 'paths').map(safeResolve)
 }
 
+/** Holds the copies until the browser stops. */
+export function stagingDir(outputDir: string): string {
+  return join(outputDir, 'uploads')
+}
+
 /** Copies files to where the browser may read them: it sees nothing else of the disk. */
 export async function stageUploads(
   files: readonly string[],

@@ -26,10 +26,7 @@ export function classifyButton(
   const banner = consentBannerAround(element)
   if (banner) {
     if (banner.hasChoice && labels.every(label => isPrivateChoice(label, banner))) return HARMLESS
-    const announced = announcedBy(names)
-    if (announced.length > 0) return mostSevere(announced)
-    // With one button only, there is nothing to choose.
-    return banner.hasChoice ? TRACKS : { ...TRACKS, covers: 'notices about cookies' }
+    return mostSevere([TRACKS, ...announcedBy(names)])
   }
 
   const question = normalizeLabel(questionAround(element))
@@ -39,7 +36,7 @@ export function classifyButton(
   const goesOn = inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
-    if (names.every(REPLY) && !isWrittenOn(element, page)) return HARMLESS
+    if (names.every(REPLY) && !isWrittenOn(element)) return HARMLESS
     if (!isAsked && isInContentList(element)) return HARMLESS
   }
   const announced = announcedBy([...names, question])
@@ -64,8 +61,7 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
 }
 
 /** Whether there is anything yet that a reply could send. */
-function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
-  if (page.kind === 'page' && page.isWritten) return true
+function isWrittenOn(element: SnapshotElement): boolean {
   const whole = [...elementsAround(element)].at(-1)
   const isFilled = (each: SnapshotElement) =>
     each.role === 'textbox' && /\p{L}/u.test(each.text) && !isSearchField(each)

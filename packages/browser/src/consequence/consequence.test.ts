@@ -9,7 +9,7 @@ import { classifyKey } from './classifyKey.ts'
 const PAGE = pageAt('https://shop.example/')
 
 function pageAt(url: string, title = '') {
-  return { kind: 'page', url, title, httpStatus: null, isWritten: false } as const
+  return { kind: 'page', url, title, httpStatus: null } as const
 }
 
 /** The element e1 of an outline. */
@@ -124,7 +124,6 @@ describe('pressing', () => {
       element(`- generic:\n  - textbox "Answer": ${text}\n  - button "Reply" [ref=e1]`)
     expect(classifyActivation(reply(''), PAGE).cls).toBe('input')
     expect(classifyActivation(reply('Yes, gladly'), PAGE).cls).toBe('communicate')
-    expect(classifyActivation(reply(''), { ...PAGE, isWritten: true }).cls).toBe('communicate')
   })
 
   it('opens a mail or a ticket of a list that is made of buttons, whatever it is called', () => {

@@ -7,8 +7,6 @@ export interface ConsequenceVerdict {
   readonly cls: ActionClass
   /** Why, in a few words; empty for what is harmless. */
   readonly reason: string
-  /** The user's answer holds for every step of the task with the same words here. */
-  readonly covers?: string
 }
 
 /** What the words of an element or an address can announce. */

@@ -1,21 +1,32 @@
 import type { ActionDraft, Foresight, ToolContext, ToolInput, ToolResult } from '@velmora/core/tools'
-import { textIn } from '@velmora/ground'
+import type { ApprovalDetail } from '@velmora/core/types'
 import type { McpToolResult } from '@velmora/mcp'
-import { dependsOnFocus } from '../consequence/classifyKey.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
-import { RUN_SCRIPT } from '../session/script.ts'
-import { type BrowserMapping, serverTarget } from '../tools/browserTool.ts'
+import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
+import type { PageReading, PageView } from '../session/PageReading.ts'
+import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
-import { describeEntries } from './describeSurroundings.ts'
-import { isSameMeanwhile } from './isSameMeanwhile.ts'
-import { elementOf, type Outlook, outlookFor, pageIn } from './outlook.ts'
-import { factsIn, factsScript } from './pageFacts.ts'
+import { describeStep } from './describeStep.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
-/** Calls a tool of the automation server for a look that changes nothing. */
-type Look = (name: string, args: ToolInput, signal: AbortSignal) => Promise<McpToolResult>
+/** Looks at the page without changing it. */
+interface Eyes {
+  /** Reads the whole page, with the hints of these elements; nothing when a dialog keeps it from being read. */
+  read(named: readonly string[], signal: AbortSignal): Promise<PageReading | null>
+  run(script: string, signal: AbortSignal): Promise<McpToolResult>
+}
 
-type Refusal = ToolResult | undefined
+/** What a step would do, as the page shows it now. */
+interface Outlook {
+  readonly view: PageView
+  readonly reading: PageReading
+  readonly pressed: SnapshotElement | undefined
+  readonly details: readonly ApprovalDetail[]
+}
+
+/** What the page looks like now, or why the step doesn't run. */
+type Look = { readonly view: PageView; readonly refusal?: undefined } | { readonly refusal: ToolResult }
 
 /**
  * Looks at the page before the user is asked about a step, to show what it would send, and again just before the step
@@ -24,104 +35,83 @@ type Refusal = ToolResult | undefined
  */
 export class Foreseer {
   readonly #session: BrowserSession
-  readonly #look: Look
+  readonly #eyes: Eyes
 
-  constructor(session: BrowserSession, look: Look) {
+  constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
-    this.#look = look
+    this.#eyes = eyes
   }
 
   async foresee(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Foresight> {
-    // Behind a dialog, only what was entered is known.
-    if (this.#session.modalState())
-      return { possible: true, details: describeEntries(this.#session.entries()) }
-    if (await this.#hasFocusMoved(mapping, input, signal))
-      return { possible: false, result: this.#changed('The focus has moved', 'no key was pressed') }
+    // A dialog hides the page, and asks about what opened it.
+    const before = this.#session.reading()
+    if (this.#session.modalState()) {
+      const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: false }
+      return { possible: true, details: before ? describeStep(asked, before) : [] }
+    }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }
-    if (outlook.isGone)
-      return { possible: false, result: this.#changed('The element has changed', 'the step was not run') }
-    const picture = await this.#look(RUN_SCRIPT, { code: pictureScript(outlook) }, signal)
+    if ('refusal' in outlook) return { possible: false, result: outlook.refusal }
+    const { pressed, reading, details } = outlook
+    const picture = await this.#eyes
+      .run(pictureScript(pressed, reading), signal)
       .then(pictureIn)
       // The words say most of it.
       .catch(() => undefined)
-    return { possible: true, details: outlook.details, ...(picture && { picture }) }
+    return { possible: true, details, ...(picture && { picture }) }
   }
 
-  /** Why a step doesn't run, if the page no longer does what was judged, or what the user agreed to. */
-  async refusal(
+  /** The page as a step finds it, unless it no longer does what was judged, or what the user agreed to. */
+  async lastLook(
     mapping: BrowserMapping,
     input: ToolInput,
     approved: ToolContext['approved'],
     signal: AbortSignal,
-  ): Promise<Refusal> {
-    if (approved && !(await this.#isAsApproved(mapping, input, approved, signal)))
-      return this.#changed('What the user agreed to has changed', 'the step was not run')
-    if (mapping.name === 'browser_click') return this.#refusalOfClick(mapping, input, signal)
-    const hasMoved = await this.#hasFocusMoved(mapping, input, signal)
-    return hasMoved && mapping.classify(input).consequential
-      ? this.#changed('The focus has moved', 'no key was pressed')
-      : undefined
-  }
-
-  async findFocus(signal: AbortSignal): Promise<void> {
-    const answer = await this.#look('browser_snapshot', { boxes: true }, signal)
-    this.#session.apply('browser_snapshot', answer, {})
-  }
-
-  /** Whether a key would now go elsewhere than where it was judged. */
-  async #hasFocusMoved(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<boolean> {
-    if (mapping.name !== 'browser_press_key' || !dependsOnFocus(textIn(input, 'key'))) return false
-    const judged = mapping.classify(input)
-    const elapsed = Date.now() - this.#session.readAt
-    await this.findFocus(signal)
-    return !isSameDraft(judged, mapping.classify(input), elapsed)
-  }
-
-  async #refusalOfClick(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Refusal> {
-    const ref = textIn(input, 'ref')
-    const element = this.#session.element(ref)
-    if (!element) return undefined
-    const judged = mapping.classify(input)
-    const elapsed = Date.now() - this.#session.readAt
-    const answer = await this.#look('browser_snapshot', { target: serverTarget(element.ref), boxes: true }, signal)
-    if (answer.isError) return mapping.fromServerResult(answer, input)
-    const isThere = this.#session.renew(ref, answer)
-    const now = mapping.classify(input)
-    const isHarmless = !judged.consequential && !now.consequential
-    if (isThere && (isHarmless || isSameDraft(judged, now, elapsed))) return undefined
-    return this.#changed('The element has changed', 'it was not clicked')
-  }
-
-  #changed(change: string, outcome: string): ToolResult {
-    return changedPage(this.#session.page(), change, outcome)
-  }
-
-  /** Whether the user would read the same again. The step then acts on the element as it is now. */
-  async #isAsApproved(
-    mapping: BrowserMapping,
-    input: ToolInput,
-    { details, requestedAt = '' }: NonNullable<ToolContext['approved']>,
-    signal: AbortSignal,
-  ): Promise<boolean> {
+  ): Promise<Look> {
+    if (this.#session.modalState()) return { view: this.#session }
     const outlook = await this.#outlook(mapping, input, signal)
-    if (!outlook) return true
-    if (outlook.isGone || (details && !isSameList(details, outlook.details, requestedAt))) return false
-    const ref = textIn(input, 'ref')
-    if (outlook.element && ref) this.#session.renewWith(ref, outlook.element)
-    return true
+    if (!outlook) return { view: this.#session }
+    if ('refusal' in outlook) return outlook
+    const { view, pressed, details } = outlook
+    if (approved?.details && !isSameList(approved.details, details, approved.requestedAt ?? '')) {
+      return this.#refuse('What the user agreed to has changed', 'the step was not run')
+    }
+    this.#session.notePressed(pressed)
+    return { view }
   }
 
   async #outlook(
     mapping: BrowserMapping,
     input: ToolInput,
     signal: AbortSignal,
-  ): Promise<Outlook | undefined> {
-    const page = pageIn(await this.#look('browser_snapshot', { boxes: true }, signal))
-    if (!page) return undefined
-    const element = elementOf(mapping, input, this.#session, page)
-    const facts = factsIn(await this.#look(RUN_SCRIPT, { code: factsScript(page.values(), element) }, signal))
-    return outlookFor(mapping, input, this.#session, page, element, facts)
+  ): Promise<Outlook | { readonly refusal: ToolResult } | undefined> {
+    const refs = mapping.refs?.(input) ?? []
+    const usesFocus = mapping.usesFocus?.(input) === true
+    const judged = mapping.classify(input)
+    const since = this.#session.reading()?.readAt ?? 0
+    const named = refs.map(ref => this.#session.element(ref)?.ref ?? ref)
+    const reading = await this.#eyes.read(named, signal)
+    if (!reading) return undefined
+    const view = this.#session.seenIn(reading)
+    const now = mapping.classify(input, view)
+    const isHarmless = !judged.consequential && !now.consequential
+    if (
+      refs.some(ref => !view.element(ref)) ||
+      !(isHarmless || isSameDraft(judged, now, reading.readAt - since))
+    ) {
+      // What the model does next is judged by what it finds.
+      this.#session.judgeBy(reading)
+      return usesFocus
+        ? this.#refuse('The focus has moved', 'no key was pressed')
+        : this.#refuse('The element has changed', 'the step was not run')
+    }
+    const pressed = usesFocus ? view.focused() : view.element(refs.at(-1) ?? '')
+    const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus }
+    return { view, reading, pressed, details: describeStep(asked, reading) }
+  }
+
+  #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
+    return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
 }
 

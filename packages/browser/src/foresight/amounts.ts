@@ -27,12 +27,13 @@ const MAX_AMOUNTS = 12
 const MAX_CHARS = 400
 
 /**
- * What a purchase costs, as the page says it: the sums of money that stand nearest to its button, each with its label.
- * Where none is sure to be one, all that has numbers: one of them may be the price.
+ * What a step costs, as the page says it: the sums of money that stand nearest to its button, each with its label. Where
+ * none is sure to be one, a purchase may still have its price among all that has numbers.
  */
-export function pricesAround(element: SnapshotElement): readonly ApprovalDetail[] {
+export function pricesAround(element: SnapshotElement, isPurchase: boolean): readonly ApprovalDetail[] {
   const amounts = amountsAround(element)
   if (amounts.some(isSure)) return amounts
+  if (!isPurchase) return []
   const numbers = numbersAround(element)
   return numbers ? [{ label: 'The page says', value: numbers }] : amounts
 }

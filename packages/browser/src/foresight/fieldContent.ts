@@ -1,20 +1,61 @@
 import { isCredentialField, isTicked, labelOf } from '../consequence/fields.ts'
-import { FIELD_ROLES, type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
-import { elementsIn } from '../session/surroundings.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
-import type { PageFacts } from './pageFacts.ts'
 
 const MAX_LABEL = 80
 
 /** What stands in a field, or is chosen there. */
-export function contentOf(field: SnapshotElement, texts: PageFacts['texts']): string {
+export function contentOf(field: SnapshotElement): string {
   if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
   const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
-  const text = options.length > 0 ? chosen.join(', ') : (texts.get(field.ref) ?? drawnText(field))
+  const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field)
   const value = withoutIcons(text).replace(/\s*[,;]$/, '')
-  if (value === nameOf(field)) return ''
-  return value && isCredentialField(field) ? masked(value) : value
+  if (value && isCredentialField(field)) return masked(value)
+  return [...chipsBeside(field), ...(value === nameOf(field) ? [] : [value])].filter(Boolean).join(', ')
+}
+
+/** Recipients and the like, which a page draws beside the field that they were typed into. */
+function chipsBeside(field: SnapshotElement): readonly string[] {
+  if (!TYPED_ROLES.has(field.role)) return []
+  let around = field
+  while (around.parent?.parent && countFields(around.parent) === 1) around = around.parent
+  return around === field ? [] : chipsIn(around, field).map(chip => withoutIcons(shownText(chip, MAX_LABEL)))
+}
+
+const TYPED_ROLES: ReadonlySet<string> = new Set(['textbox', 'combobox', 'searchbox'])
+
+function countFields(element: SnapshotElement): number {
+  return [...elementsIn(element)].filter(({ role }) => FIELD_ROLES.has(role)).length
+}
+
+function chipsIn({ content }: SnapshotElement, field: SnapshotElement): readonly SnapshotElement[] {
+  return content.flatMap(part => {
+    if (typeof part === 'string' || part === field) return []
+    if ([...elementsIn(part)].includes(field)) return chipsIn(part, field)
+    if (isChip(part)) return [part]
+    return part.role === 'list' || part.role === 'listbox' || part.role === 'group' || part.role === 'generic'
+      ? chipsIn(part, field)
+      : []
+  })
+}
+
+/** A short text with a button of its own, which takes it away. */
+function isChip(element: SnapshotElement): boolean {
+  const text = withoutIcons(shownText(element, MAX_LABEL + 1))
+  if (!text || text.length > MAX_LABEL) return false
+  const inside = [...elementsIn(element)]
+  if (element.role === 'button' || element.role === 'link') return text.includes('@')
+  const [button, ...more] = inside.filter(isAction)
+  const own = element.content.some(part => typeof part === 'string' || !isAction(part))
+  return own && button !== undefined && more.length === 0 && text !== labelOf(button)
 }
 
 function drawnText(field: SnapshotElement): string {
@@ -24,6 +65,33 @@ function drawnText(field: SnapshotElement): string {
 
 export function isChecked(field: SnapshotElement): boolean {
   return isTicked(field) && field.flags.includes('checked')
+}
+
+/** In a table of rights, a box is called what its row and its column are. */
+export function labelOfBox(box: SnapshotElement): string {
+  const name = nameOf(box)
+  const cell = [box, ...elementsAround(box)].find(({ role }) => /^(?:grid)?cell$/.test(role))
+  const row = cell?.parent
+  const rows = [...(row ? elementsAround(row) : [])].find(({ role }) =>
+    /^(?:table|grid|treegrid)$/.test(role),
+  )
+  if (!cell || !row || !rows) return name || labelOfField(box)
+  const column = row.content.indexOf(cell)
+  const heads = [...elementsIn(rows)].find(
+    ({ role, content }) => role === 'row' && content.some(isColumnHead),
+  )
+  const head = heads?.content[column]
+  const title = typeof head === 'object' ? labelOf(head) || shownText(head) : ''
+  const [first] = row.content.filter(part => typeof part !== 'string')
+  return [first && first !== cell ? rowName(first) : '', name || title].filter(Boolean).join(': ')
+}
+
+function isColumnHead(part: string | SnapshotElement): boolean {
+  return typeof part !== 'string' && part.role === 'columnheader'
+}
+
+function rowName(cell: SnapshotElement): string {
+  return clipText(withoutIcons(labelOf(cell) || shownText(cell)), MAX_LABEL)
 }
 
 /** Some fields have their name only as a text before them. */

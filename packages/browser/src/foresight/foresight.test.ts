@@ -1,19 +1,14 @@
 import { expect, it, test } from 'vitest'
-import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
-import { describeSurroundings } from './describeSurroundings.ts'
-import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
+import { readingOf } from '../session/PageReading.ts'
+import { describeStep } from './describeStep.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
-function read(outline: string, { isPurchase = false, isKey = false, entered = '' } = {}) {
-  const element = parseAriaSnapshot(outline).get('e1')
-  if (!element) throw new Error('There is no e1.')
-  const entries = entered ? [{ ref: 'e9', label: 'Name', value: entered }] : []
-  return describeSurroundings(element, {
-    entries,
-    facts: { texts: new Map(), hint: '', selected: [] },
-    isPurchase,
-    isKey,
-  }).map(({ label, value }) => `${label}: ${value}`)
+function read(outline: string, { isPurchase = false, isKey = false } = {}) {
+  const reading = readingOf(outline)
+  const pressed = reading.elements.get('e1')
+  if (!pressed) throw new Error('There is no e1.')
+  return describeStep({ pressed, isPurchase, isKey }, reading).map(({ label, value }) => `${label}: ${value}`)
 }
 
 it('tells to whom a mail goes and what it says', () => {
@@ -32,14 +27,13 @@ it('tells to whom a mail goes and what it says', () => {
   - textbox "Code" [secret]: "4711"
   - checkbox "Ask for a receipt" [checked]
   - button "Send" [ref=e1]`
-  expect(read(mail, { entered: 'two\nlines' })).toEqual([
+  expect(read(mail)).toEqual([
     'From: Carla <carla@home.example>',
     'To: dora@home.example',
     'Subject: Lunch?',
     'What to do with "KEEP - passport scan.pdf", which is attached to this mail, once…: Nothing',
     'Code: •••••• (4 characters, hidden)',
     'Ticked: Ask for a receipt',
-    'Name: two\nlines',
   ])
 })
 

@@ -51,6 +51,7 @@ it('starts the installed server with its own folders, and lets no variable loose
   const spec = buildServerSpec(resolveBrowserOptions({ ...OPTIONS, env, idleTimeoutMs: 0, headless: false }))
   expect(spec).toMatchObject({ command: '/bin/node', cwd: '/v/output' })
   expect(spec.env).toEqual({
+    LANG: 'C.UTF-8',
     HTTP_PROXY: 'proxy',
     PWTEST_SERVER_REGISTRY: '/v/profile/automation-registry',
   })

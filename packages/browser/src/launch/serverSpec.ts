@@ -11,7 +11,12 @@ export function buildServerSpec(settings: BrowserSettings): McpServerSpec {
     title: 'Web browser',
     command: runtimePath,
     args: buildServerArgs(settings),
-    env: { ...buildServerEnv(env), PWTEST_SERVER_REGISTRY: browserRegistryDir(profileDir) },
+    env: {
+      // Without a language, the browser saves a file as "download" when its name has an umlaut.
+      LANG: 'C.UTF-8',
+      ...buildServerEnv(env),
+      PWTEST_SERVER_REGISTRY: browserRegistryDir(profileDir),
+    },
     // What lies in its working folder, the browser may read and write.
     cwd: outputDir,
     startupTimeoutMs: 60_000,

@@ -30,8 +30,3 @@ export function readBox(flags: readonly string[], frame: Pick<Box, 'x' | 'y'>): 
   }
   return null
 }
-
-/** Models have no use for the numbers, and pay for them. */
-export function withoutBoxes(outline: string): string {
-  return outline.replace(/ \[box=[-\d.e,]+\]/g, '')
-}

@@ -1,8 +1,7 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
-import { UNSEEN } from './ariaSnapshot.ts'
 import { BrowserSession } from './BrowserSession.ts'
-import { enclosingAction } from './surroundings.ts'
+import type { PageView } from './PageReading.ts'
 
 const PAGE = '### Page\n- Page URL: https://shop.example/\n- Page Title: Shop'
 const SNAPSHOT = '### Snapshot\n```yaml\n- button "Buy" [ref=e1]\n```'
@@ -17,7 +16,8 @@ function after(...answers: readonly Answer[]) {
   const first: Answer = ['browser_snapshot', `${PAGE}\n${SNAPSHOT}`]
   for (const [tool, text, input = {}] of [first, ...answers]) {
     const isError = text.startsWith('### Error')
-    session.apply(tool, { content: [{ type: 'text', text }], isError }, input)
+    const { reading } = session.apply(tool, { content: [{ type: 'text', text }], isError }, input)
+    if (tool === 'browser_snapshot') session.show(reading)
   }
   const page = session.page()
   return { page: page.kind === 'page' ? page.url : page.kind, elements: session.elementCount(), session }
@@ -42,21 +42,19 @@ it.each<[string, Answer, string, number]>([
   expect(after(answer)).toMatchObject({ page, elements })
 })
 
-it('knows what a part of the page belongs to', () => {
-  const snapshot = (yaml: string, ref = ''): Answer => [
-    'browser_snapshot',
-    `### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\``,
-    ref ? { ref } : {},
-  ]
-  const image = '- img "Bin" [ref=e3]'
-  const whole = snapshot(`- button "Delete" [ref=e2]:\n  ${image}`)
-  const around = (...answers: readonly Answer[]) => {
-    const element = after(...answers).session.element('e3')
-    return element && enclosingAction(element)
+it('finds a button again whose label only counts on, and none that has become another', () => {
+  const session = new BrowserSession()
+  const read = (yaml: string) => {
+    const content = [{ type: 'text', text: `${PAGE}\n### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\`` }]
+    return session.apply('browser_snapshot', { content, isError: false }, {}).reading
   }
-  expect(around(whole, snapshot(image, 'e3'), snapshot(image, 'e3'))).toMatchObject({ name: 'Delete' })
-  expect(around(snapshot(image, 'e3'))).toBe(UNSEEN)
-  expect(around(whole, ['browser_navigate', other], snapshot(image, 'e3'))).toBe(UNSEEN)
+  session.show(read('- button "Pay 10 € (59)" [ref=e1]\n- button "Next" [ref=e2]\n- link "Ann" [ref=e3]'))
+  const later = read('- button "Pay 10 € (58)" [ref=e4]\n- button "Buy" [ref=e5]\n- link "Ann" [ref=e3]')
+  const found = (view: PageView) => ['e1', 'e2', 'e3'].map(ref => view.element(ref)?.ref)
+  expect(found(session)).toEqual(['e1', 'e2', 'e3'])
+  expect(later && found(session.seenIn(later))).toEqual(['e4', undefined, 'e3'])
+  session.judgeBy(later)
+  expect(found(session)).toEqual(['e4', undefined, 'e3'])
 })
 
 it('follows the tabs', () => {

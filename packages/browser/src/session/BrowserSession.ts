@@ -14,7 +14,9 @@ import {
   splitSections,
   type TabEntry,
 } from './answerSections.ts'
-import { parseAriaSnapshot, type SnapshotElement, UNSEEN } from './ariaSnapshot.ts'
+import type { SnapshotElement } from './ariaSnapshot.ts'
+import { findAgain, focusIn, type PageReading, type PageView, readingOf } from './PageReading.ts'
+import type { PageFacts } from './pageFacts.ts'
 
 /** What the current tab shows, as far as is known. */
 export type PageState =
@@ -24,8 +26,6 @@ export type PageState =
       readonly url: string
       readonly title: string | null
       readonly httpStatus: string | null
-      /** Something was entered there since it opened, beside what to search for. */
-      readonly isWritten: boolean
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -35,15 +35,8 @@ export interface AnswerFacts {
   readonly isError: boolean
   readonly sections: readonly AnswerSection[]
   readonly page: PageReport | null
-  /** Whether its snapshot is the one that references now belong to. */
-  readonly snapshotTaken: boolean
-}
-
-/** What a step entered on the page; a password or code only as marks. */
-export interface Entry {
-  readonly ref: string
-  readonly label: string
-  readonly value: string
+  /** Of the whole page, when the answer has one. */
+  readonly reading: PageReading | null
 }
 
 const MAX_LINKS = 5_000
@@ -52,61 +45,55 @@ const MAX_LINKS = 5_000
  * What the browser shows now, learnt from the answers to its steps. Whatever can't be believed makes the page unknown:
  * nothing may be judged by a page that is no longer there.
  */
-export class BrowserSession {
+export class BrowserSession implements PageView {
   #page: PageState = { kind: 'blank' }
-  /** Of the latest snapshot. */
-  #elements: ReadonlyMap<string, SnapshotElement> = new Map()
-  /** Of all snapshots of this page: a later one may show only a part. */
-  readonly #seen = new Map<string, SnapshotElement>()
-  /** The fields in which something was entered, as far as they are still there. */
-  readonly #written = new Set<string>()
-  /** Since the page opened, by field, also where its field is gone by now. */
-  readonly #entries = new Map<string, Entry>()
-  #focused: SnapshotElement | undefined
+  /** What steps are judged by: taken when the model read the page, and after each step that may have changed it. */
+  #reading: PageReading | null = null
+  /** The one that the model's references come from. */
+  #shown: PageReading | null = null
+  /** What the last step pressed. A dialog that opens then asks about it. */
+  #pressed: SnapshotElement | undefined
   /** By address what links said that led there, on any page. */
   readonly #links = new Map<string, readonly string[]>()
   #modal: ModalState | null = null
   #tabs: readonly TabEntry[] = []
   #used = false
-  #readAt = 0
 
   /** Whether the server has answered since it began. */
   get used(): boolean {
     return this.#used
   }
 
-  /** When an element was last read. */
-  get readAt(): number {
-    return this.#readAt
-  }
-
   page(): PageState {
     return this.#page
   }
 
+  reading(): PageReading | null {
+    return this.#reading
+  }
+
   element(ref: string): SnapshotElement | undefined {
-    return this.#elements.get(ref)
+    const there = this.#reading?.elements.get(ref)
+    const shown = there ? undefined : this.#shown?.elements.get(ref)
+    return shown && this.#reading && this.#shown ? findAgain(this.#reading, shown, this.#shown.readAt) : there
   }
 
-  /** Where pressed keys go, as far as is known. */
   focused(): SnapshotElement | undefined {
-    return this.#focused
+    return this.#reading ? focusIn(this.#reading) : undefined
   }
 
-  /** A step put the focus there, or a look at the page found it there. */
-  noteFocus(element: SnapshotElement | undefined): void {
-    this.#focused = element
+  pressed(): SnapshotElement | undefined {
+    return this.#pressed
   }
 
-  entries(): readonly Entry[] {
-    return [...this.#entries.values()]
+  notePressed(element: SnapshotElement | undefined): void {
+    this.#pressed = element
   }
 
   elementCount(): number {
-    return this.#elements.size
+    return this.#reading?.elements.size ?? 0
   }
 
-  /** What the links said that lead to an address. */
   linksTo(url: string): readonly string[] {
     return this.#links.get(url) ?? []
   }
@@ -117,6 +104,21 @@ export class BrowserSession {
 
   tabUrl(index: number): string | null {
     return this.#tabs.find(tab => tab.index === index)?.url ?? null
+  }
+
+  /** The same as a later reading shows it, which steps aren't judged by yet. */
+  seenIn(later: PageReading): PageView {
+    return {
+      page: () => this.#page,
+      element: ref => {
+        const known = this.element(ref)
+        return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined
+      },
+      focused: () => focusIn(later),
+      modalState: () => this.#modal,
+      tabUrl: index => this.tabUrl(index),
+      linksTo: url => this.linksTo(url),
+    }
   }
 
   /** The browser is a new one. */
@@ -135,8 +137,13 @@ export class BrowserSession {
     this.#modal = null
   }
 
-  /** Reads the answer to a call of this tool. */
-  apply(tool: string, { content, isError }: McpToolResult, input: ToolInput): AnswerFacts {
+  /** Reads the answer to a call of this tool. A reading in it counts only once `judgeBy` or `show` was told so. */
+  apply(
+    tool: string,
+    { content, isError }: McpToolResult,
+    input: ToolInput,
+    pageFacts?: PageFacts,
+  ): AnswerFacts {
     this.#used = true
     const text = answerText(content)
     const sections = splitSections(text)
@@ -146,7 +153,7 @@ export class BrowserSession {
     const reported = modal ? sections.slice(0, modalAt) : sections
     const pages = reported.filter(({ title }) => title === 'Page')
     const openTabs = linesOf(reported, 'Open tabs')
-    const nothing = { text, isError, sections, page: null, snapshotTaken: false }
+    const nothing = { text, isError, sections, page: null, reading: null }
     // The page writes these itself, and can imitate any section.
     const isByPage = tool === 'browser_console_messages' && !isError
 
@@ -162,8 +169,21 @@ export class BrowserSession {
     const page = this.#applyPage(pages)
     if (tool === 'browser_tabs') this.#applyTabs(linesOf(reported, 'Result') ?? [], input)
     else if (openTabs) this.#tabs = parseTabLines(openTabs)
-    const snapshotTaken = tool === 'browser_snapshot' && this.#applySnapshot(reported, textIn(input, 'ref'))
-    return { ...nothing, page, snapshotTaken }
+    return { ...nothing, page, reading: tool === 'browser_snapshot' ? readingIn(reported, pageFacts) : null }
+  }
+
+  /** From now on, steps are judged by this reading. */
+  judgeBy(reading: PageReading | null): void {
+    this.#reading = reading
+    for (const { url, name, text } of reading?.elements.values() ?? []) {
+      if (url) this.#noteLink(url, name || text)
+    }
+  }
+
+  /** The model gets to see it. */
+  show(reading: PageReading | null): void {
+    this.judgeBy(reading)
+    this.#shown = reading
   }
 
   /** Without a report, nothing has changed. */
@@ -180,68 +200,7 @@ export class BrowserSession {
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
     if (!isSame) this.#dropElements()
-    const isWritten = this.#written.size > 0
-    this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus, isWritten }
-  }
-
-  /** A step entered something there that the page can send. */
-  noteWriting(entry: Entry): void {
-    this.#written.add(entry.ref)
-    this.#entries.set(entry.ref, entry)
-    this.#judgeWriting()
-  }
-
-  #judgeWriting(): void {
-    if (this.#page.kind === 'page') this.#page = { ...this.#page, isWritten: this.#written.size > 0 }
-  }
-
-  /** With a reference, the snapshot shows only that element and what it holds. */
-  #applySnapshot(reported: readonly AnswerSection[], ref: string): boolean {
-    const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
-    const yaml = only && more.length === 0 ? extractYaml(only.lines) : null
-    this.#readAt = Date.now()
-    if (!ref) this.#focused = undefined
-    this.#elements = yaml === null ? new Map() : parseAriaSnapshot(yaml, ref ? this.#around(ref) : null)
-    for (const element of this.#elements.values()) {
-      this.#seen.set(element.ref, element)
-      if (element.flags.includes('active')) this.#focused = element
-      if (element.url) this.#noteLink(element.url, element.name || element.text)
-    }
-    if (!ref) this.#forgetGone()
-    return yaml !== null
-  }
-
-  /**
-   * Describes an element as a new snapshot of it alone does, which may have given it another reference. False when it
-   * can't be clicked any more.
-   */
-  renew(ref: string, { content }: McpToolResult): boolean {
-    const yaml = extractYaml(linesOf(splitSections(answerText(content)), 'Snapshot') ?? []) ?? ''
-    const fresh = parseAriaSnapshot(yaml, this.#around(ref))
-    const [element] = fresh.values()
-    if (!element || !yaml.split('\n', 1)[0]?.includes(`[ref=${element.ref}]`)) return false
-    this.#elements = new Map([...this.#elements, ...fresh])
-    this.renewWith(ref, element)
-    return true
-  }
-
-  /** An element as another look at the page has found it. */
-  renewWith(ref: string, element: SnapshotElement): void {
-    this.#readAt = Date.now()
-    this.#elements = new Map([...this.#elements, [ref, element]])
-    this.#seen.set(ref, element)
-  }
-
-  /** What is pressed with an element that stands alone in its snapshot. */
-  #around(ref: string): SnapshotElement | null {
-    const element = this.#seen.get(ref)
-    return element ? element.parent : UNSEEN
-  }
-
-  /** After a look at the whole page. */
-  #forgetGone(): void {
-    for (const written of this.#written) if (!this.#elements.has(written)) this.#written.delete(written)
-    this.#judgeWriting()
+    this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
   }
 
   #noteLink(address: string, text: string): void {
@@ -255,11 +214,9 @@ export class BrowserSession {
   }
 
   #dropElements(): void {
-    this.#elements = new Map()
-    this.#written.clear()
-    this.#entries.clear()
-    this.#focused = undefined
-    this.#seen.clear()
+    this.#reading = null
+    this.#shown = null
+    this.#pressed = undefined
   }
 
   #applyTabs(lines: readonly string[], input: ToolInput): void {
@@ -279,6 +236,12 @@ export class BrowserSession {
       this.forget('Velmora could not tell which page the current tab shows.')
     }
   }
+}
+
+function readingIn(reported: readonly AnswerSection[], facts?: PageFacts): PageReading | null {
+  const [only, ...more] = reported.filter(({ title }) => title === 'Snapshot')
+  const outline = only && more.length === 0 ? extractYaml(only.lines) : null
+  return outline === null ? null : readingOf(outline, facts)
 }
 
 function linesOf(sections: readonly AnswerSection[], wanted: AnswerSection['title']) {

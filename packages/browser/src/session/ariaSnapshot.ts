@@ -1,15 +1,25 @@
 import { type Box, readBox } from './Box.ts'
+import { NO_FACTS, type PageFacts } from './pageFacts.ts'
 import { type SnapshotItem, splitItem } from './snapshotItem.ts'
 
-/** An element of the page, as the latest snapshot describes it. */
+/**
+ * An element of the page as it was read. The rules, the question and the last look before a step all get it in this form,
+ * and reach its row, its form and the rest of the page through `parent`.
+ */
 export interface SnapshotElement {
   readonly ref: string
   readonly role: string
   readonly name: string
-  /** What stands directly in it; in a button or link also what stands deeper. */
+  /**
+   * In a field what it holds now, with its line breaks. Elsewhere what stands directly in it; in a button or link also
+   * what stands deeper.
+   */
   readonly text: string
-  /** Where a link leads. */
+  /** What an empty field shows. */
+  readonly placeholder: string
+  /** Where a link leads, as short as its page allows: "/cart", "?page=2". */
   readonly url: string | null
+  /** The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, and "acts" and "jumps" of links. */
   readonly flags: readonly string[]
   readonly box: Box | null
   /** Texts and further elements, in reading order. */
@@ -54,31 +64,23 @@ export function isAction({ role, flags, parent }: SnapshotElement): boolean {
   if (!flags.includes('cursor=pointer') || FIELD_ROLES.has(role) || ROW_ROLES.has(role)) return false
   // All that a button holds shows the same pointer.
   for (let around = parent; around; around = around.parent) {
-    if (around === UNSEEN || isAction(around)) return false
+    if (isAction(around)) return false
   }
   return true
-}
-
-/** Stands around a part of a page that was never seen as a whole: what pressing it does is unknown. */
-export const UNSEEN: SnapshotElement = {
-  ref: '',
-  role: '',
-  name: '',
-  text: '',
-  url: null,
-  flags: [],
-  box: null,
-  content: [],
-  parent: null,
 }
 
 const REF = new RegExp(REF_PATTERN)
 const MAX_TEXT = 500
 
 interface Draft extends SnapshotElement {
+  role: string
+  name: string
   text: string
+  placeholder: string
   url: string | null
-  readonly content: (string | Draft)[]
+  flags: readonly string[]
+  content: (string | Draft)[]
+  readonly parent: Draft | null
 }
 
 interface Level {
@@ -90,14 +92,20 @@ interface Level {
 
 const WINDOW = { x: 0, y: 0 }
 
+/** The elements of a page that can be named, by reference. */
+export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotElement> {
+  return parsePage(text).elements
+}
+
 /**
- * Reads the server's outline of a page, or of the part of it that stands in `outer`. Elements that share a reference
+ * Reads the server's outline of a page, with what the page's code says of its elements. Elements that share a reference
  * can't be told apart, so none has it.
  */
-export function parseAriaSnapshot(
+export function parsePage(
   text: string,
-  outer: SnapshotElement | null = null,
-): ReadonlyMap<string, SnapshotElement> {
+  { elements: told, acting, jumping }: Pick<PageFacts, 'elements' | 'acting' | 'jumping'> = NO_FACTS,
+): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
+  const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
   const all: Draft[] = []
   const twice = new Set<string>()
@@ -106,15 +114,16 @@ export function parseAriaSnapshot(
     const [, spaces = '', content] = /^( *)- (.*)$/s.exec(line) ?? []
     if (content === undefined) continue
     while ((levels.at(-1)?.indent ?? -1) >= spaces.length) levels.pop()
-    const { element: parent = null, frame = WINDOW } = levels.at(-1) ?? {}
+    const { element: parent = root, frame = WINDOW } = levels.at(-1) ?? {}
     const item = splitItem(content)
     if (item?.key.startsWith('/')) {
-      if (item.key === '/url' && parent && item.value !== null) parent.url = item.value
+      if (item.key === '/url' && item.value !== null) parent.url = item.value
+      if (item.key === '/placeholder') parent.placeholder = item.value ?? ''
     } else if (item?.key === 'text') {
-      if (item.value) parent?.content.push(item.value)
+      if (item.value) parent.content.push(item.value)
     } else {
-      const element = parseElement(item, parent ?? outer, frame)
-      parent?.content.push(element)
+      const element = parseElement(item, parent, frame)
+      parent.content.push(element)
       all.push(element)
       if (elements.has(element.ref)) twice.add(element.ref)
       elements.set(element.ref, element)
@@ -122,10 +131,43 @@ export function parseAriaSnapshot(
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
-  for (const element of all) element.text ||= ownText(element)
+  for (const element of all) {
+    const { marks = [], value = null } = told.get(element.ref) ?? {}
+    const box = marks.find(mark => mark === 'checkbox' || mark === 'radio')
+    element.flags = [...element.flags, ...marks.filter(mark => mark !== box)]
+    if (acting.includes(element.url ?? '')) element.flags = [...element.flags, 'acts']
+    if (jumping.includes(element.url ?? '')) element.flags = [...element.flags, 'jumps']
+    if (marks.includes('editable')) element.role = 'textbox'
+    if (box) standFor(element, box)
+    if (value !== null) hold(element, value)
+    element.text ||= ownText(element)
+  }
   // Those without a reference were needed only for what they enclose.
   for (const ref of [...twice, '']) elements.delete(ref)
-  return elements
+  return { root, elements }
+}
+
+/** Outlines run the lines of a field together, and leave out much of a formatted text. */
+function hold(field: Draft, value: string): void {
+  const inside = field.content.filter(part => typeof part !== 'string' && isControl(part))
+  field.text = value
+  field.content = [...(value ? [value] : []), ...inside]
+}
+
+/** The label of a box takes its place in the page, since the box itself can't be pressed. */
+function standFor(label: Draft, role: string): void {
+  const beside = label.parent?.content ?? []
+  const parts = [...label.content, ...beside].filter(part => typeof part !== 'string')
+  const box = parts.find(part => part.role === role && part.ref === '')
+  label.role = role
+  label.name ||= box?.name || shownText(label)
+  label.content = []
+  const at = box ? beside.indexOf(box) : -1
+  if (at >= 0) beside.splice(at, 1)
+}
+
+function isControl(element: SnapshotElement): boolean {
+  return FIELD_ROLES.has(element.role) || isAction(element)
 }
 
 /** The server leaves out the name of a button or link whose content already shows it. */
@@ -165,11 +207,7 @@ export function withoutIcons(label: string): string {
 }
 
 /** `button "Send" [disabled] [ref=e5]`. One that can't be read still stands around others. */
-function parseElement(
-  item: SnapshotItem | null,
-  parent: SnapshotElement | null,
-  frame: Level['frame'],
-): Draft {
+function parseElement(item: SnapshotItem | null, parent: Draft | null, frame: Level['frame']): Draft {
   const { key = '', value = null } = item ?? {}
   const [, role = '', quoted, groups = ''] =
     /^([a-z][\w-]*)(?: ("(?:[^"\\]|\\.)*"))?((?: \[[^\]]*\])*)$/is.exec(key) ?? []
@@ -181,6 +219,7 @@ function parseElement(
     role,
     name: name ?? '',
     text: value ?? '',
+    placeholder: '',
     url: null,
     flags: flags.filter(flag => !isRef(flag)),
     box: readBox(flags, frame),

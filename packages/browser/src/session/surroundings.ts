@@ -1,4 +1,4 @@
-import { FIELD_ROLES, isAction, type SnapshotElement, UNSEEN, withoutIcons } from './ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
 import { isInMiddle } from './Box.ts'
 
 /** The elements around one, from the nearest outward. */
@@ -17,7 +17,7 @@ export function* elementsIn({ content }: SnapshotElement): Generator<SnapshotEle
 
 /** The nearest element around one that does something when either is pressed. */
 export function enclosingAction(element: SnapshotElement): SnapshotElement | undefined {
-  for (const each of elementsAround(element)) if (isAction(each) || each === UNSEEN) return each
+  for (const each of elementsAround(element)) if (isAction(each)) return each
   return undefined
 }
 

@@ -16,7 +16,10 @@ export async function startLocalSite(): Promise<LocalSite> {
     if (request.method === 'POST') received.push(`${url.pathname} ${await bodyOf(request)}`)
     if (url.pathname === '/never') return
     if (url.pathname === '/list.csv') {
-      response.setHeader('Content-Disposition', 'attachment; filename="list.csv"')
+      response.setHeader(
+        'Content-Disposition',
+        `attachment; filename*=UTF-8''${encodeURIComponent('Größen.csv')}`,
+      )
       response.end('shoes,2\n')
       return
     }

@@ -1,9 +1,10 @@
+import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { type ConsequenceVerdict, mostSevere } from '../consequence/verdict.ts'
-import { uploadPaths } from '../uploads.ts'
+import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
@@ -18,7 +19,7 @@ import { writtenFile } from './results.ts'
 
 // What a page asks of its user, and what the user takes from it.
 
-export function uploadFiles({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_file_upload',
     title: 'Upload files',
@@ -36,8 +37,8 @@ export function uploadFiles({ session, actionTimeoutMs }: ToolSetting): BrowserT
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: input => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const files = uploadPaths(input)
       const [first, ...more] = files
       if (first === undefined) {
@@ -50,17 +51,15 @@ export function uploadFiles({ session, actionTimeoutMs }: ToolSetting): BrowserT
         ...files.map(value => ({ kind: 'path' as const, value })),
       ])
     },
+    prepare: async input => {
+      const paths = uploadPaths(input)
+      if (paths.length === 0) return { ok: true, input }
+      const staged = await stageUploads(paths, stagingDir(outputDir), [profileDir])
+      return staged.ok ? { ok: true, input: { ...input, paths: staged.copies } } : staged
+    },
     toServerArgs: input => {
       const paths = textsIn(input, 'paths')
       return paths.length > 0 ? { paths } : {}
-    },
-    result: (input, { isError }) => {
-      const value = uploadPaths(input)
-        .map(path => basename(path))
-        .join(', ')
-      // No field holds them as far as the outline shows.
-      if (value && !isError) session.noteWriting({ ref: value, label: 'Files', value })
-      return {}
     },
   }
 }
@@ -84,9 +83,9 @@ export function answerDialog({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
-      const page = session.page()
-      const modal = session.modalState()
+    classify: (input, view) => {
+      const page = view.page()
+      const modal = view.modalState()
       const dialog = modal?.dialog
       const name = dialog ? `the "${dialog.type}" dialog` : 'the dialog'
       const seen = dialog
@@ -132,8 +131,8 @@ export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: true,
     timeoutMs: 60_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const name = textIn(input, 'filename')
       const path = name ? join(outputDir, name) : outputDir
       return browserDraft(
@@ -141,6 +140,15 @@ export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
         `Save the page ${where(page)} as a PDF ${name ? 'at' : 'in'} ${path}`,
         [...pageTargets(page), { kind: 'path', value: path }],
       )
+    },
+    prepare: async input => {
+      const name = textIn(input, 'filename')
+      return name && existsSync(join(outputDir, name))
+        ? {
+            ok: false,
+            message: `The browser's folder already holds a file named ${name}. Choose another name.`,
+          }
+        : { ok: true, input }
     },
     toServerArgs: input => {
       const name = textIn(input, 'filename')

@@ -4,25 +4,30 @@ import {
   ALWAYS_ASK_CLASSES,
   type Target,
   type ToolInput,
+  type ToolResult,
 } from '@velmora/core/tools'
-import type { McpToolMapping } from '@velmora/mcp'
+import { textIn } from '@velmora/ground'
+import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
+import type { PageView } from '../session/PageReading.ts'
+import type { PageFacts } from '../session/pageFacts.ts'
 import { buildResult, type ResultExtras } from './results.ts'
 
 // What the browser's tools are written with.
 
 export interface ToolSetting {
   readonly session: BrowserSession
+  readonly profileDir: string
   readonly outputDir: string
   readonly navigationTimeoutMs: number
   readonly actionTimeoutMs: number
 }
 
-/** One tool of the automation server, as agents are offered it. */
+/** One tool of the automation server, as agents are offered it, with all that is special about it. */
 export interface BrowserToolSpec {
   readonly name: string
   readonly title: string
@@ -31,14 +36,54 @@ export interface BrowserToolSpec {
   readonly readOnly: boolean
   readonly idempotent: boolean
   readonly timeoutMs: number
-  classify(input: ToolInput, session: BrowserSession): ActionDraft
-  toServerArgs(input: ToolInput): ToolInput
+  /** It leads to a page by itself, so it also runs where nobody knows what the tab shows. */
+  readonly opensPage?: boolean
+  classify(input: ToolInput, view: PageView): ActionDraft
+  /** The elements that the input names. The last is the one that the step presses. */
+  refs?(input: ToolInput): readonly string[]
+  /** Whether the step goes to whatever has the focus. */
+  usesFocus?(input: ToolInput): boolean
+  /** What must hold once the step is allowed. */
+  prepare?(input: ToolInput): Promise<Prepared>
+  toServerArgs(input: ToolInput, view: PageView): ToolInput
+  /** What is done in place of one call of the server's tool. */
+  run?(input: ToolInput, hands: Hands): Promise<ToolResult>
   result?(input: ToolInput, facts: AnswerFacts): ResultExtras
 }
 
+/** The input that a step runs with, or why it doesn't. */
+export type Prepared =
+  { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
+
+/** What a step can do in the browser. */
+export interface Hands {
+  /** The page as it is now. */
+  readonly view: PageView
+  call(tool: string, args: ToolInput): Promise<McpToolResult>
+  /** Reads the whole page. */
+  read(): Promise<PageAnswer>
+  /** Reads the page once more after something was done to it. */
+  look(): Promise<PageView>
+  /** What the step amounts to, by the server's answer to it. */
+  resultOf(answer: McpToolResult, input?: ToolInput, facts?: PageFacts): ToolResult
+  /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
+  signInAgain(url: string): Promise<boolean>
+}
+
+/** The server's outline of a page, and what the page's code says beside it. */
+export interface PageAnswer {
+  readonly answer: McpToolResult
+  readonly facts: PageFacts
+}
+
 /** Says both ways what passes between model and server. */
-export type BrowserMapping = McpToolMapping &
-  Required<Pick<McpToolMapping, 'toServerArgs' | 'fromServerResult'>>
+export interface BrowserMapping
+  extends McpToolMapping,
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'usesFocus' | 'prepare' | 'run'> {
+  classify(input: ToolInput, view?: PageView): ActionDraft
+  toServerArgs(input: ToolInput, view?: PageView): ToolInput
+  fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult
+}
 
 /** Every step takes it, so one task at a time drives the browser. */
 export const BROWSER_RESOURCE = 'browser'
@@ -46,21 +91,15 @@ export const BROWSER_RESOURCE = 'browser'
 export function defineMapping({ session }: ToolSetting, spec: BrowserToolSpec): BrowserMapping {
   const { name, readOnly } = spec
   return {
+    ...spec,
     mcpName: name,
-    name,
-    title: spec.title,
-    description: spec.description,
-    inputSchema: spec.inputSchema,
     category: 'browser',
     background: true,
-    readOnly,
-    idempotent: spec.idempotent,
-    timeoutMs: spec.timeoutMs,
     resources: () => [BROWSER_RESOURCE],
-    classify: input => spec.classify(input, session),
-    toServerArgs: input => spec.toServerArgs(input),
-    fromServerResult: (raw, input) => {
-      const facts = session.apply(name, raw, input)
+    classify: (input, view = session) => spec.classify(input, view),
+    toServerArgs: (input, view = session) => spec.toServerArgs(input, view),
+    fromServerResult: (raw, input, pageFacts) => {
+      const facts = session.apply(name, raw, input, pageFacts)
       return buildResult(raw, facts, session.page(), readOnly, spec.result?.(input, facts) ?? {})
     },
   }
@@ -85,13 +124,12 @@ export function browserDraft(
 
 /** What a verdict says of a step, with its reason at the end of the summary. */
 export function judgedDraft(
-  { cls, reason, covers }: ConsequenceVerdict,
+  { cls, reason }: ConsequenceVerdict,
   summary: string,
   targets: readonly Target[],
   reversible?: boolean,
 ): ActionDraft {
-  const draft = browserDraft(cls, reason ? `${summary} (${reason})` : summary, targets, reversible)
-  return covers === undefined ? draft : { ...draft, covers }
+  return browserDraft(cls, reason ? `${summary} (${reason})` : summary, targets, reversible)
 }
 
 export function refField(description?: string) {
@@ -101,6 +139,11 @@ export function refField(description?: string) {
     maxLength: 24,
     description: description ?? 'Element ref from the latest browser_snapshot, for example "e12" or "f1e5".',
   }
+}
+
+/** Reads the references that an input names under these names. */
+export function refsIn(...names: readonly string[]): (input: ToolInput) => readonly string[] {
+  return input => names.map(name => textIn(input, name)).filter(Boolean)
 }
 
 /** Models say more freely what they mean when they have a place for it; nothing reads it. */
@@ -150,8 +193,10 @@ export function textTarget(value: string): Target {
  * Names an element to the automation server. Given a bare reference, it looks for a selector, and finds none for many a
  * button in a form with a field called "id".
  */
-export function serverTarget(ref: unknown): string {
-  return `aria-ref=${ref}`
+export function serverTarget(ref: string, view: PageView): string {
+  const element = view.element(ref)
+  const selector = `aria-ref=${element?.ref ?? ref}`
+  return element?.flags.includes('framed') ? `${selector} >> internal:control=enter-frame >> body` : selector
 }
 
 export function masked(value: string): string {

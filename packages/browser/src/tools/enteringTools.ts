@@ -1,10 +1,10 @@
-import { recordSchema, type ToolInput } from '@velmora/core/tools'
+import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { isCredentialField, isSearchField } from '../consequence/fields.ts'
+import { takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
-import type { BrowserSession } from '../session/BrowserSession.ts'
+import type { PageView } from '../session/PageReading.ts'
 import {
   type BrowserToolSpec,
   clipText,
@@ -15,13 +15,16 @@ import {
   NOTE,
   pageTargets,
   refField,
+  refsIn,
   serverTarget,
   type ToolSetting,
   textTarget,
   where,
 } from './browserTool.ts'
+import { asFieldTakes } from './fieldValue.ts'
+import { DONE, fillFields, notesOn, write, wrongForm } from './fillFields.ts'
 
-export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_type',
     title: 'Type text',
@@ -40,12 +43,12 @@ export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserTool
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 30_000,
-    classify: input => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const ref = textIn(input, 'ref')
       const text = textIn(input, 'text')
       const submit = input.submit === true
-      const element = session.element(ref)
+      const element = view.element(ref)
       const verdict = typingVerdict(element, page, { text, submit, slowly: input.slowly === true })
       const isSecret = verdict.cls === 'credential'
       const shown = isSecret ? 'hidden text' : `"${clipText(text, 60)}"`
@@ -58,20 +61,41 @@ export function typeText({ session, actionTimeoutMs }: ToolSetting): BrowserTool
         !submit,
       )
     },
-    toServerArgs: ({ ref, text, submit, slowly }) => ({
-      target: serverTarget(ref),
-      text,
-      ...(submit === true && { submit }),
-      ...(slowly === true && { slowly }),
-    }),
-    result: (input, { isError }) => {
-      if (!isError) noteEntry(session, textIn(input, 'ref'), textIn(input, 'text'))
-      return {}
+    refs: refsIn('ref'),
+    toServerArgs: typeArgs,
+    run: async (input, hands) => {
+      const { view, call, resultOf } = hands
+      const ref = textIn(input, 'ref')
+      const field = view.element(ref)
+      const taken = asFieldTakes(field?.flags ?? [], textIn(input, 'text'))
+      if (!taken.ok) return failure(wrongForm(taken.example))
+      const { value } = taken
+      const isSlow = input.slowly === true
+      // Key by key, the server only adds to what is there.
+      const isWritten = !isSlow || (field !== undefined && takesText(field) && field.text !== '')
+      if (isWritten) {
+        const answer = await write(ref, isSlow ? '' : value, hands)
+        if (answer.isError) return resultOf(answer)
+      }
+      const keys = { ref, text: isSlow ? value : '', slowly: true, submit: input.submit }
+      const pressesKeys = isSlow || input.submit === true
+      const result = resultOf(pressesKeys ? await call('browser_type', typeArgs(keys, view)) : DONE)
+      if (!result.ok || input.submit === true) return result
+      return { ...result, content: [...result.content, ...(await notesOn([{ ref, value }], hands))] }
     },
   }
 }
 
-export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+function typeArgs({ ref, text, submit, slowly }: ToolInput, view: PageView): ToolInput {
+  return {
+    target: serverTarget(String(ref), view),
+    text,
+    ...(submit === true && { submit }),
+    ...(slowly === true && { slowly }),
+  }
+}
+
+export function fillForm({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_fill_form',
     title: 'Fill a form',
@@ -97,10 +121,10 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
     readOnly: false,
     idempotent: true,
     timeoutMs: 4 * actionTimeoutMs + 20_000,
-    classify: input => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const fields = fieldsIn(input).map(field => {
-        const element = session.element(field.ref)
+        const element = view.element(field.ref)
         const verdict = fieldVerdict(element, page, field)
         const value = verdict.cls === 'credential' ? masked(field.value) : field.value
         return { verdict, target: elementTarget(element, field.ref, ` = ${value}`) }
@@ -114,18 +138,9 @@ export function fillForm({ session, actionTimeoutMs }: ToolSetting): BrowserTool
         true,
       )
     },
-    toServerArgs: input => ({
-      fields: fieldsIn(input).map(({ ref, type, value }) => ({
-        target: serverTarget(ref),
-        name: session.element(ref)?.name || ref,
-        type,
-        value,
-      })),
-    }),
-    result: (input, { isError }) => {
-      if (!isError) for (const { ref, value } of fieldsIn(input)) noteEntry(session, ref, value)
-      return {}
-    },
+    refs: input => fieldsIn(input).map(({ ref }) => ref),
+    toServerArgs: input => input,
+    run: (input, hands) => fillFields(fieldsIn(input), hands),
   }
 }
 
@@ -143,11 +158,11 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
     readOnly: false,
     idempotent: true,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const ref = textIn(input, 'ref')
       const values = textsIn(input, 'values')
-      const element = session.element(ref)
+      const element = view.element(ref)
       const verdict = classifyChoice(element, values)
       const chosen = values.join(', ')
       const summary = `Choose "${clipText(chosen, 80)}" in ${describeElement(element, ref)} ${where(page)}`
@@ -158,17 +173,9 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
         true,
       )
     },
-    toServerArgs: ({ ref, values }) => ({ target: serverTarget(ref), values }),
+    refs: refsIn('ref'),
+    toServerArgs: ({ ref, values }, view) => ({ target: serverTarget(String(ref), view), values }),
   }
-}
-
-function noteEntry(session: BrowserSession, ref: string, text: string): void {
-  const element = session.element(ref)
-  if (!element) return
-  session.noteFocus(element)
-  if (isSearchField(element)) return
-  const value = isCredentialField(element) ? masked(text) : text
-  session.noteWriting({ ref, label: element.name, value })
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

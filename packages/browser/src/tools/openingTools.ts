@@ -1,13 +1,16 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
 import { classifyLink } from '../consequence/classifyLink.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
-import type { BrowserSession } from '../session/BrowserSession.ts'
+import { answerText } from '../session/answerSections.ts'
+import type { PageView } from '../session/PageReading.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
   clipText,
   judgedDraft,
+  type Prepared,
   pageTargets,
   type ToolSetting,
   where,
@@ -37,11 +40,19 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     readOnly: false,
     idempotent: true,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
-    classify: input => {
+    opensPage: true,
+    classify: (input, view) => {
       const url = addressIn(input)
-      return openingDraft(session, url, `Open ${clipText(url, 200)}`)
+      return openingDraft(view, url, `Open ${clipText(url, 200)}`)
     },
+    prepare: async input => checkAddress(input),
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
+    run: async (input, { call, signInAgain, resultOf }) => {
+      const args = { url: openable(input) }
+      const answer = await call('browser_navigate', args)
+      const isIn = asksForLogin(answer) && (await signInAgain(textIn(args, 'url')))
+      return resultOf(isIn ? await call('browser_navigate', args) : answer)
+    },
     result: (input, facts) => {
       const requestedUrl = openable(input)
       const page = session.page()
@@ -69,8 +80,8 @@ export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
-    classify: (_, session) => {
-      const page = session.page()
+    classify: (_, view) => {
+      const page = view.page()
       return browserDraft('navigate', `Go back from the page ${where(page)}`, pageTargets(page))
     },
     toServerArgs: () => ({}),
@@ -100,7 +111,10 @@ export function manageTabs({ navigationTimeoutMs }: ToolSetting): BrowserToolSpe
     readOnly: false,
     idempotent: false,
     timeoutMs: navigationTimeoutMs + ROOM_MS,
+    opensPage: true,
     classify: classifyTabs,
+    prepare: async input =>
+      input.action === 'new' && input.url !== undefined ? checkAddress(input) : { ok: true, input },
     toServerArgs: input => {
       const url = input.action === 'new' ? openable(input) : null
       return {
@@ -113,7 +127,7 @@ export function manageTabs({ navigationTimeoutMs }: ToolSetting): BrowserToolSpe
   }
 }
 
-function classifyTabs(input: ToolInput, session: BrowserSession) {
+function classifyTabs(input: ToolInput, view: PageView) {
   const index = numberIn(input, 'index')
   switch (input.action) {
     case 'list':
@@ -121,10 +135,10 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
     case 'new': {
       if (!textIn(input, 'url')) return browserDraft('navigate', 'Open a new blank tab', [])
       const url = addressIn(input)
-      return openingDraft(session, url, `Open ${clipText(url, 200)} in a new tab`)
+      return openingDraft(view, url, `Open ${clipText(url, 200)} in a new tab`)
     }
     case 'select': {
-      const url = index === undefined ? null : session.tabUrl(index)
+      const url = index === undefined ? null : view.tabUrl(index)
       const targets = url === null || isBlankPage(url) ? [] : [{ kind: 'url' as const, value: url }]
       return browserDraft('navigate', `Switch to tab ${index ?? '(none given)'}`, targets)
     }
@@ -134,16 +148,21 @@ function classifyTabs(input: ToolInput, session: BrowserSession) {
 }
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
-function openingDraft(session: BrowserSession, url: string, summary: string) {
-  const verdict = classifyLink({
-    url,
-    labels: session.linksTo(url),
-    isSentOrAsked: false,
-    others: [],
-  })
+function openingDraft(view: PageView, url: string, summary: string) {
+  const verdict = classifyLink({ url, labels: view.linksTo(url), isSentOrAsked: false, others: [] })
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: url },
   ])
+}
+
+function checkAddress(input: ToolInput): Prepared {
+  const address = normalizeNavigationUrl(textIn(input, 'url'))
+  return address.ok ? { ok: true, input } : { ok: false, message: address.reason }
+}
+
+/** As the browser does before it shows anything. */
+function asksForLogin({ isError, content }: McpToolResult): boolean {
+  return isError && answerText(content).includes('net::ERR_INVALID_AUTH_CREDENTIALS')
 }
 
 /** The address that a step opens, in the form in which the browser gets it. */

@@ -1,9 +1,12 @@
-import { recordSchema } from '@velmora/core/tools'
+import { recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
 import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
+import { isTicked } from '../consequence/fields.ts'
 import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
+import type { PageView } from '../session/PageReading.ts'
+import { RUN_SCRIPT } from '../session/script.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
 import {
   type BrowserToolSpec,
@@ -13,13 +16,15 @@ import {
   NOTE,
   pageTargets,
   refField,
+  refsIn,
   serverTarget,
   type ToolSetting,
   textTarget,
   where,
 } from './browserTool.ts'
+import { tickScript } from './tickScript.ts'
 
-export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
+export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_click',
     title: 'Click',
@@ -40,10 +45,10 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: input => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const ref = textIn(input, 'ref')
-      const element = session.element(ref)
+      const element = view.element(ref)
       const verdict = classifyActivation(element, page)
       const [hit, ...more] = element ? actionsInMiddle(element) : []
       const only = more.length === 0 ? hit : undefined
@@ -56,20 +61,26 @@ export function click({ session, actionTimeoutMs }: ToolSetting): BrowserToolSpe
         ...(only ? [elementTarget(only, only.ref)] : []),
       ])
     },
-    toServerArgs: input => {
-      const ref = textIn(input, 'ref')
-      const modifiers = textsIn(input, 'modifiers')
-      return {
-        target: serverTarget(session.element(ref)?.ref ?? ref),
-        ...(input.doubleClick === true && { doubleClick: true }),
-        ...(input.button !== undefined && { button: input.button }),
-        ...(modifiers.length > 0 && { modifiers }),
-      }
+    refs: refsIn('ref'),
+    toServerArgs: clickArgs,
+    run: async (input, { view, call, resultOf }) => {
+      const box = view.element(textIn(input, 'ref'))
+      const args = clickArgs(input, view)
+      const isPlain = Object.keys(args).length === 1
+      if (!box || !isTicked(box) || !isPlain) return resultOf(await call('browser_click', args))
+      const isWanted = box.role === 'radio' || !box.flags.includes('checked')
+      return resultOf(await call(RUN_SCRIPT, { code: tickScript(box.ref, isWanted, true) }))
     },
-    result: (input, { isError }) => {
-      if (!isError) session.noteFocus(session.element(textIn(input, 'ref')))
-      return {}
-    },
+  }
+}
+
+function clickArgs(input: ToolInput, view: PageView): ToolInput {
+  const modifiers = textsIn(input, 'modifiers')
+  return {
+    target: serverTarget(textIn(input, 'ref'), view),
+    ...(input.doubleClick === true && { doubleClick: true }),
+    ...(input.button !== undefined && { button: input.button }),
+    ...(modifiers.length > 0 && { modifiers }),
   }
 }
 
@@ -82,15 +93,16 @@ export function hover({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: true,
     timeoutMs: actionTimeoutMs + 15_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const ref = textIn(input, 'ref')
-      const element = session.element(ref)
+      const element = view.element(ref)
       const verdict = unknownOr(element, HARMLESS)
       const summary = `Hover over ${describeElement(element, ref)} ${where(page)}`
       return judgedDraft(verdict, summary, [...pageTargets(page), elementTarget(element, ref)], true)
     },
-    toServerArgs: ({ ref }) => ({ target: serverTarget(ref) }),
+    refs: refsIn('ref'),
+    toServerArgs: (input, view) => ({ target: serverTarget(textIn(input, 'ref'), view) }),
   }
 }
 
@@ -104,10 +116,10 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const [from, to] = [textIn(input, 'startRef'), textIn(input, 'endRef')]
-      const [start, end] = [session.element(from), session.element(to)]
+      const [start, end] = [view.element(from), view.element(to)]
       const verdict = classifyDrop(start, end)
       const summary = `Drag ${describeElement(start, from)} onto ${describeElement(end, to)} ${where(page)}`
       return judgedDraft(verdict, summary, [
@@ -116,7 +128,11 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
         elementTarget(end, to),
       ])
     },
-    toServerArgs: ({ startRef, endRef }) => ({ startTarget: serverTarget(startRef), endTarget: serverTarget(endRef) }),
+    refs: refsIn('startRef', 'endRef'),
+    toServerArgs: (input, view) => ({
+      startTarget: serverTarget(textIn(input, 'startRef'), view),
+      endTarget: serverTarget(textIn(input, 'endRef'), view),
+    }),
   }
 }
 
@@ -130,10 +146,10 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: false,
     idempotent: false,
     timeoutMs: actionTimeoutMs + 25_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const key = textIn(input, 'key')
-      const focused = dependsOnFocus(key) ? session.focused() : undefined
+      const focused = dependsOnFocus(key) ? view.focused() : undefined
       const verdict = classifyKey(key, focused, page)
       const shown = JSON.stringify(verdict.cls === 'credential' ? '•' : key)
       const place = focused ? `on ${describeElement(focused, focused.ref)} ` : ''
@@ -143,6 +159,7 @@ export function pressKey({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
         textTarget(`key ${shown}`),
       ])
     },
+    usesFocus: input => dependsOnFocus(textIn(input, 'key')),
     toServerArgs: ({ key }) => ({ key }),
   }
 }

@@ -1,19 +1,21 @@
-import { recordSchema } from '@velmora/core/tools'
+import { DEFAULT_RESULT_MAX_CHARS, recordSchema } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
-import { withoutBoxes } from '../session/Box.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
   clipText,
   describeElement,
   pageTargets,
-  serverTarget,
   refField,
+  serverTarget,
   type ToolSetting,
   where,
 } from './browserTool.ts'
+import { pageOutline } from './pageOutline.ts'
 import { writtenFile } from './results.ts'
-import { withoutSecrets } from './withoutSecrets.ts'
+
+/** A longer result would lose its middle. The rest is for what the server says beside the outline. */
+const MAX_OUTLINE = DEFAULT_RESULT_MAX_CHARS - 1_500
 
 const ONE_LINE = '^[^\\r\\n]+$'
 
@@ -31,33 +33,35 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
         maximum: 50,
         description: 'Optional: limit how deep the tree goes.',
       },
+      after: refField('Optional: show what follows this element, where the snapshot of a long page ended.'),
     }),
     readOnly: true,
     idempotent: true,
     timeoutMs: 20_000,
-    classify: input => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const summary = input.ref ? 'Read part of the page' : 'Read the page'
       return browserDraft('observe', `${summary} ${where(page)}`, pageTargets(page))
     },
-    // However little the model wants to see: a click is also judged by what stands inside the element.
-    toServerArgs: ({ ref }) => ({ boxes: true, ...(ref !== undefined && { target: serverTarget(ref) }) }),
-    result: (input, { snapshotTaken }) => ({
-      data: { elements: session.elementCount(), snapshotTaken },
-      show: text => {
-        const shown = withoutSecrets(withoutBoxes(text), session)
-        const depth = numberIn(input, 'depth')
-        return snapshotTaken && depth !== undefined ? upToDepth(shown, depth) : shown
-      },
-    }),
+    toServerArgs: () => ({ boxes: true }),
+    // However little the model wants to see: all steps are judged by the whole page.
+    run: async (input, { read, resultOf }) => {
+      const { answer, facts } = await read()
+      return resultOf(answer, input, facts)
+    },
+    result: (input, { reading }) => {
+      const ref = textIn(input, 'ref')
+      const wanted = reading && ref ? (session.seenIn(reading).element(ref)?.ref ?? ref) : ref
+      session.show(reading)
+      const wish = { ref: wanted, after: textIn(input, 'after'), depth: numberIn(input, 'depth') }
+      const outline = reading && pageOutline(reading, wish, MAX_OUTLINE)
+      return {
+        data: { elements: session.elementCount(), snapshotTaken: reading !== null },
+        ...(outline === undefined && { error: 'The page no longer has this element. Take a new snapshot.' }),
+        show: text => text.replace(/(?<=^```yaml\n).*(?=\n```$)/ms, () => outline ?? ''),
+      }
+    },
   }
-}
-
-/** The address of a link and the like are part of it, though they stand one level deeper. */
-function upToDepth(outline: string, depth: number): string {
-  const deeper = new RegExp(`^ {${2 * depth + 2}}(?!- /)`)
-  const lines = outline.split('\n')
-  return lines.filter(line => !deeper.test(line)).join('\n')
 }
 
 export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {
@@ -77,18 +81,18 @@ export function takeScreenshot({ outputDir }: ToolSetting): BrowserToolSpec {
     readOnly: true,
     idempotent: true,
     timeoutMs: 30_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const ref = textIn(input, 'ref')
       const whole = input.fullPage === true ? 'the full page' : 'the page'
-      const what = ref ? describeElement(session.element(ref), ref) : whole
+      const what = ref ? describeElement(view.element(ref), ref) : whole
       return browserDraft('observe', `Take a screenshot of ${what} ${where(page)}`, pageTargets(page))
     },
-    toServerArgs: ({ ref, fullPage, type }) => ({
+    toServerArgs: ({ ref, fullPage, type }, view) => ({
       scale: 'css',
       ...(type !== undefined && { type }),
       ...(fullPage !== undefined && { fullPage }),
-      ...(ref !== undefined && { target: serverTarget(ref) }),
+      ...(ref !== undefined && { target: serverTarget(String(ref), view) }),
     }),
     result: (_, facts) => ({ data: { file: writtenFile(facts, outputDir) } }),
   }
@@ -110,8 +114,8 @@ export function readConsole(): BrowserToolSpec {
     readOnly: true,
     idempotent: true,
     timeoutMs: 15_000,
-    classify: (_, session) => {
-      const page = session.page()
+    classify: (_, view) => {
+      const page = view.page()
       return browserDraft('observe', `Read the browser console ${where(page)}`, pageTargets(page))
     },
     toServerArgs: ({ level, all }) => ({ level: level ?? 'info', ...(all !== undefined && { all }) }),
@@ -133,8 +137,8 @@ export function waitForPage({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     readOnly: true,
     idempotent: true,
     timeoutMs: 30_000 + 2 * actionTimeoutMs + 15_000,
-    classify: (input, session) => {
-      const page = session.page()
+    classify: (input, view) => {
+      const page = view.page()
       const text = textIn(input, 'text')
       const gone = textIn(input, 'textGone')
       const awaited = text

@@ -4,7 +4,7 @@ import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
-import { withoutEntries } from './withoutSecrets.ts'
+import { withoutEntries } from './withoutEntries.ts'
 
 /** What a tool adds to its result. */
 export interface ResultExtras {

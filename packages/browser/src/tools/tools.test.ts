@@ -15,7 +15,13 @@ const SHOP = `### Page
 
 function open(text = SHOP) {
   const session = new BrowserSession()
-  const setting = { session, outputDir: '/out', navigationTimeoutMs: 30_000, actionTimeoutMs: 10_000 }
+  const setting = {
+    session,
+    profileDir: '/profile',
+    outputDir: '/out',
+    navigationTimeoutMs: 30_000,
+    actionTimeoutMs: 10_000,
+  }
   const mappings = createBrowserMappings(setting)
   const tool = (name: string) => {
     const mapping = mappings.find(each => each.name === `browser_${name}`)
@@ -135,13 +141,10 @@ it('gives the server what it understands, and only what was said', () => {
   const { tool } = open()
   const args = (name: string, input: ToolInput) => tool(name).toServerArgs(input)
   expect(args('click', { ref: 'e1', element: 'x', doubleClick: false, modifiers: [] })).toEqual({
-    target: 'e1',
+    target: 'aria-ref=e1',
   })
   expect(args('take_screenshot', { fullPage: false })).toEqual({ scale: 'css', fullPage: false })
   expect(args('tabs', { action: 'list', url: 'https://a.example' })).toEqual({ action: 'list' })
-  expect(args('fill_form', { fields: [{ ref: 'e3', name: 'x', type: 'textbox', value: 'Ann' }] })).toEqual({
-    fields: [{ target: 'e3', name: 'Name', type: 'textbox', value: 'Ann' }],
-  })
 })
 
 const page = (url: string, status = '') =>
@@ -188,17 +191,49 @@ it.each([
   expect(result?.error).toContain(sentence)
 })
 
+/** What the model gets to read of a page, line by line. */
+function shown(lines: readonly string[], wish: ToolInput = {}) {
+  const { answer, classify } = open('')
+  const result = answer('snapshot', `### Snapshot\n\`\`\`yaml\n${lines.join('\n')}\n\`\`\``, wish)
+  const text = result.content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
+  return { lines: text.split('\n').slice(2, -1), result, classify }
+}
+
 it('shows a page without the places of its elements and without passwords', () => {
-  const outline = (password: string, code: string, place = '') => `### Snapshot
-\`\`\`yaml
-- textbox "Password [ref=e3]:" [ref=e1]${place}: ${password}
-- textbox "Security code" [ref=e2]${place}:
-  - /placeholder: Three digits
-  - text: ${code}
-- textbox "Name" [ref=e3]${place}: Ann
-\`\`\``
-  const result = open('').answer('snapshot', outline('hunter22', '"123"', ' [box=8,8.5,100,20]'))
-  expect(result?.content).toEqual([{ type: 'text', text: outline('••••••', '••••••') }])
+  const page = shown([
+    '- textbox "Password [ref=e3]:" [ref=e1] [box=8,8.5,100,20]: hunter22',
+    '- textbox "Security code" [ref=e2]:',
+    '  - /placeholder: Three digits',
+    '  - text: "123"',
+    '- generic [ref=e4]:',
+    '  - text: Name',
+    '  - textbox "Name" [ref=e3]: Ann',
+  ])
+  expect(page.lines).toEqual([
+    '- textbox "Password [ref=e3]:" [ref=e1]: ••••••',
+    '- textbox "Security code" [ref=e2] [placeholder="Three digits"]: ••••••',
+    '- textbox "Name" [ref=e3]: Ann',
+  ])
+})
+
+it('shortens the rows of a long page before it leaves any out, and says how to read on', () => {
+  const rows = (count: number) =>
+    Array.from({ length: count }, (_, row) => [
+      `  - row [ref=e${row}0]:`,
+      `    - cell [ref=e${row}1]: ${`Article ${row} about birds. `.repeat(5)}`,
+      `    - link "Edit" [ref=e${row}2]:`,
+      `      - /url: /edit/${row}`,
+    ]).flat()
+  const page = (count: number, wish?: ToolInput) => shown(['- table [ref=e1]:', ...rows(count)], wish).lines
+  expect(page(20)).toContain('    - link "Edit" [ref=e192] [url=/edit/19]')
+  const long = page(130).join('\n')
+  expect(long).toContain('row [ref=e1290]: Article 129')
+  expect(long).toContain('pass the ref of one to see all of it')
+  const part = page(900)
+  const after = /with after "(\w+)"/.exec(part.at(-1) ?? '')?.[1]
+  const rest = page(900, { after })
+  expect(part.at(-3)).toContain(`[ref=${after}]`)
+  expect(rest[0]).toContain(`[ref=e${Number(after?.slice(1, -1)) + 1}0]`)
 })
 
 it('shows no password in the log of a step that failed', () => {
@@ -212,14 +247,17 @@ Timeout 1000ms exceeded.
 })
 
 it('shows no more of a page than was asked for, and judges a click by all of it', () => {
-  const { tool, answer, classify } = open('')
-  const part = `- article "Red shoes" [ref=e1]:\n  - link "Size" [ref=e2]:\n    - /url: /size`
-  const whole = `${part}\n    - button "Buy now" [ref=e3] [box=0,0,9,9]`.replace('e1]', 'e1] [box=0,0,9,9]')
-  const outline = (yaml: string) => `### Snapshot\n\`\`\`yaml\n${yaml}\n\`\`\``
-  expect(tool('snapshot').toServerArgs({ depth: 1 })).toEqual({ boxes: true })
-  const result = answer('snapshot', outline(whole), { depth: 1 })
-  expect(result?.content).toEqual([{ type: 'text', text: outline(part) }])
+  const page = [
+    '- article "Red shoes" [ref=e1] [box=0,0,9,9]:',
+    '  - link "Size" [ref=e2]:',
+    '    - /url: /size',
+  ]
+  const inside = ['    - button "Buy now" [ref=e3] [box=0,0,9,9]', '- button "Next" [ref=e4]']
+  const { lines, classify } = shown([...page, ...inside], { ref: 'e1', depth: 1 })
+  expect(lines).toEqual(['- article "Red shoes" [ref=e1]:', '  - link "Size" [ref=e2] [url=/size]'])
   expect(classify('click', { ref: 'e1' }).cls).toBe('purchase')
+  expect(classify('click', { ref: 'e4' }).cls).toBe('input')
+  expect(shown(page, { ref: 'e9' }).result.error).toContain('The page no longer has this element.')
 })
 
 it('names the file that a step wrote', () => {

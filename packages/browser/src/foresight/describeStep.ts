@@ -1,0 +1,149 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
+import {
+  FIELD_ROLES,
+  isAction,
+  type SnapshotElement,
+  shownText,
+  withoutIcons,
+} from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { rowAround, rowText } from '../session/rows.ts'
+import {
+  elementsAround,
+  elementsIn,
+  isDialog,
+  questionAround,
+  speakingPart,
+} from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { pricesAround } from './amounts.ts'
+import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+
+const MAX_CHOSEN = 10
+const MAX_FIELDS = 3
+
+/** What a question is about. */
+export interface AskedStep {
+  /** What it presses, if anything. */
+  readonly pressed: SnapshotElement | undefined
+  readonly isPurchase: boolean
+  /** A key that is pressed in a field sends what stands there; other steps put something else into it. */
+  readonly isKey: boolean
+}
+
+/**
+ * What a step would send, do with which one, to whom and for how much, as the page shows it: the row, question or form
+ * that its button stands in, what is selected there, and the sums nearby.
+ */
+export function describeStep(
+  { pressed, isPurchase, isKey }: AskedStep,
+  { hints, files, selected, chosen }: PageReading,
+): readonly ApprovalDetail[] {
+  if (!pressed) return []
+  // Some tell the keys that press the button, too.
+  const hint = (hints.get(pressed.ref) ?? '').replace(/\s*\[[^\]]*\]/g, '')
+  const counts = (field: SnapshotElement) =>
+    !isHidden(field) && (isKey || field !== pressed) && !isSearchField(field)
+  const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
+  const row = rowAround(pressed)
+  const asked = askedAround(pressed)
+  const form = asked ? formAround(pressed, isFilled) : (row ?? formAround(pressed, isFilled))
+  const fields = form ? [...elementsIn(form)].filter(counts) : []
+  const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
+  const told = row && !asked ? rowText(row) : ''
+  const entered = fields.flatMap(field => detail(labelOfField(field), contentOf(field)))
+  return [
+    ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
+    ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
+    ...(row || asked ? [] : detail('Page', titleOf(pressed))),
+    ...(told && !isPurchase ? [] : pricesAround(pressed, isPurchase)),
+    ...detail('The page asks', asked),
+    ...entered.filter(
+      ({ value }, index) => !entered.slice(0, index).some(other => saysSame(other.value, value)),
+    ),
+    ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
+    ...detail('Chosen', chosenIn(form, chosen).join(', ')),
+    ...detail('Files', files.join(', ')),
+    ...(told ? [] : detail('Selected', selectedAround(pressed, isPurchase || form ? [] : selected))),
+  ]
+}
+
+function detail(label: string, value: string): readonly ApprovalDetail[] {
+  return value ? [{ label: label || 'Field', value }] : []
+}
+
+/** What a page is about, such as the article that a button deletes. */
+function titleOf(pressed: SnapshotElement): string {
+  const page = [...elementsAround(pressed)].at(-1)
+  const titles = [...(page ? elementsIn(page) : [])].filter(each => each.flags.includes('level=1'))
+  return (
+    titles
+      .filter(({ role }) => role === 'heading')
+      .map(title => labelOf(title) || shownText(title, 200))[0] ?? ''
+  )
+}
+
+/** Many a list of recipients keeps what it shows also in a field that nobody sees. */
+function saysSame(one: string, other: string): boolean {
+  const wordsIn = (text: string) => text.replace(/[\s\p{P}]+/gu, '')
+  return wordsIn(one) === wordsIn(other)
+}
+
+/** The nearest part of the page in which something was entered, unless a question stands nearer. */
+function formAround(
+  pressed: SnapshotElement,
+  isFilled: (field: SnapshotElement) => boolean,
+): SnapshotElement | undefined {
+  const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
+  for (const each of elementsAround(pressed)) {
+    if ([...elementsIn(each)].some(isFilled)) return each
+    if (each === asking || isDialog(each)) return undefined
+  }
+  return undefined
+}
+
+/** Buttons and lists that a page draws itself, as they look when they are chosen. */
+function chosenIn(form: SnapshotElement | undefined, looks: readonly string[]): readonly string[] {
+  const inside = form ? [...elementsIn(form)] : []
+  const isChosen = (element: SnapshotElement) => {
+    const { role, flags, parent } = element
+    if (FIELD_ROLES.has(role) || (parent && FIELD_ROLES.has(parent.role))) return false
+    if (['pressed', 'selected', 'checked'].some(flag => flags.includes(flag)))
+      return role !== 'tab' && role !== 'row'
+    return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
+  }
+  return inside.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
+}
+
+/** All that stands beside the question, such as what is to be deleted. In a long form, that names only its fields. */
+function askedAround(pressed: SnapshotElement): string {
+  const question = questionAround(pressed)
+  const { text = '', fields = [] } = speakingPart(pressed) ?? {}
+  return question && fields.length <= MAX_FIELDS ? text : question
+}
+
+/** Rows and the like that a button beside them works on. */
+function selectedAround(pressed: SnapshotElement, coloured: readonly string[]): string {
+  const page = [...elementsAround(pressed)].at(-1)
+  const told = page ? [...elementsIn(page)].filter(isSelectedRow) : []
+  const rows = told.length > 0 ? told.map(row => rowText(row) || withoutIcons(shownText(row, 200))) : coloured
+  const names = rows.slice(0, MAX_CHOSEN)
+  const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
+  return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
+}
+
+const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
+
+/** With several boxes, a row tells what somebody may do, say. */
+function isSelectedRow(element: SnapshotElement): boolean {
+  if (!ROW_ROLES.has(element.role)) return false
+  if (element.flags.includes('selected')) return true
+  const [only, ...more] = [...elementsIn(element)].filter(isTicked)
+  return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
+}
+
+function isInSelectedRow(box: SnapshotElement): boolean {
+  const row = [...elementsAround(box)].find(({ role }) => ROW_ROLES.has(role))
+  return row !== undefined && isSelectedRow(row)
+}

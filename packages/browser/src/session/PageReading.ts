@@ -1,0 +1,78 @@
+import { labelOf } from '../consequence/fields.ts'
+import type { ModalState } from './answerSections.ts'
+import { parsePage, type SnapshotElement } from './ariaSnapshot.ts'
+import type { PageState } from './BrowserSession.ts'
+import { isSameMeanwhile } from './isSameMeanwhile.ts'
+import { NO_FACTS, type PageFacts } from './pageFacts.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
+
+/**
+ * The whole page at one moment. What the model sees of it, the rules, the question to the user and the last look before a
+ * step all come from such a reading, so that none of them knows of anything else than the others.
+ */
+export interface PageReading extends Omit<PageFacts, 'elements'> {
+  /** Holds all others. */
+  readonly root: SnapshotElement
+  /** By reference. */
+  readonly elements: ReadonlyMap<string, SnapshotElement>
+  readonly readAt: number
+}
+
+/** What a step is judged by. */
+export interface PageView {
+  page(): PageState
+  element(ref: string): SnapshotElement | undefined
+  /** Where pressed keys go. */
+  focused(): SnapshotElement | undefined
+  modalState(): ModalState | null
+  tabUrl(index: number): string | null
+  /** What the links said that lead to an address. */
+  linksTo(url: string): readonly string[]
+}
+
+export function readingOf(outline: string, facts: PageFacts = NO_FACTS): PageReading {
+  return { ...facts, ...parsePage(outline, facts), readAt: Date.now() }
+}
+
+export function focusIn({ elements }: PageReading): SnapshotElement | undefined {
+  return [...elements.values()].find(({ flags }) => flags.includes('active'))
+}
+
+/**
+ * An element in a later reading. Under another label it has another reference, though the label may only have counted on.
+ * Nothing when it is gone or has become another.
+ */
+export function findAgain(
+  { elements, readAt }: PageReading,
+  known: SnapshotElement,
+  since: number,
+): SnapshotElement | undefined {
+  const elapsed = readAt - since
+  const isSame = (each: SnapshotElement) =>
+    each.role === known.role && isSameMeanwhile(labelOf(known), labelOf(each), elapsed)
+  const there = elements.get(known.ref)
+  if (there) return isSame(there) ? there : undefined
+  const alike = [...elements.values()].filter(isSame)
+  const [only, ...more] = alike.length > 1 ? alike.filter(each => isAtPlaceOf(each, known)) : alike
+  if (!only || more.length > 0) return undefined
+  // The page has drawn it anew. Of several "Delete", it would be that of another row.
+  return labelOf(only) !== labelOf(known) || isOnlyOne(known) ? only : undefined
+}
+
+function isOnlyOne(element: SnapshotElement): boolean {
+  const page = [...elementsAround(element)].at(-1)
+  const alike = [...(page ? elementsIn(page) : [])].filter(each => {
+    return each.role === element.role && labelOf(each) === labelOf(element)
+  })
+  return alike.length === 1
+}
+
+/** In a list, each row may count for itself. */
+function isAtPlaceOf(element: SnapshotElement, known: SnapshotElement): boolean {
+  return placeOf(element) === placeOf(known)
+}
+
+function placeOf(element: SnapshotElement): string {
+  const { parent } = element
+  return parent ? `${placeOf(parent)}.${parent.content.indexOf(element)}` : ''
+}

@@ -1,0 +1,69 @@
+import { isRecord, type Json, type JsonRecord, parseJson, textsIn } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
+import { answerText } from './answerSections.ts'
+
+/** What a page's code says of an element beside its outline. */
+export interface ElementFacts {
+  /**
+   * Of a field: "secret" for passwords and the like, "digits" where it takes nothing else, and the kind that tells how it
+   * must be filled, such as "date". Of a formatted text: "editable", and "framed" when it stands in a frame of its own.
+   * Of the label of a box that can't be clicked itself: "checkbox" or "radio", and "checked". Of a button: "opens" when it
+   * opens a menu or a part of the page.
+   */
+  readonly marks: readonly string[]
+  /** What a field holds now; null for what is no field. */
+  readonly value: string | null
+}
+
+/** What a page tells beside its outline. */
+export interface PageFacts {
+  readonly elements: ReadonlyMap<string, ElementFacts>
+  /** The addresses of links that send something when they are pressed, or ask whether they should. */
+  readonly acting: readonly string[]
+  /** The addresses of links that only go to another place on the page. */
+  readonly jumping: readonly string[]
+  /** What shows when the mouse rests on an element. */
+  readonly hints: ReadonlyMap<string, string>
+  /** The rows that only their colour shows to be selected. */
+  readonly selected: readonly string[]
+  /** What buttons and the like say that only their looks show to be chosen. */
+  readonly chosen: readonly string[]
+  /** The names of files that are chosen to be sent. */
+  readonly files: readonly string[]
+}
+
+export const NO_FACTS: PageFacts = {
+  elements: new Map(),
+  acting: [],
+  jumping: [],
+  hints: new Map(),
+  selected: [],
+  chosen: [],
+  files: [],
+}
+
+export function factsIn({ content }: McpToolResult): PageFacts {
+  const said = parseJson(/\{.*\}/.exec(answerText(content))?.[0] ?? '')
+  const facts = isRecord(said) ? said : {}
+  return {
+    elements: new Map(pairsIn(facts, 'elements').map(([ref, fact]) => [ref, elementFacts(fact)])),
+    acting: textsIn(facts, 'acting'),
+    jumping: textsIn(facts, 'jumping'),
+    hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
+    selected: textsIn(facts, 'selected'),
+    chosen: textsIn(facts, 'chosen'),
+    files: textsIn(facts, 'files'),
+  }
+}
+
+function elementFacts(said: Json): ElementFacts {
+  const facts = isRecord(said) ? said : {}
+  const { value } = facts
+  return { marks: textsIn(facts, 'marks'), value: typeof value === 'string' ? value : null }
+}
+
+function pairsIn(facts: JsonRecord, name: string): readonly (readonly [string, Json])[] {
+  const pairs = facts[name]
+  if (!Array.isArray(pairs)) return []
+  return pairs.flatMap(pair => (Array.isArray(pair) ? [[String(pair[0]), pair[1] ?? null] as const] : []))
+}

@@ -1,0 +1,71 @@
+import { isAction, type SnapshotElement, withoutIcons } from './ariaSnapshot.ts'
+import { elementsAround, elementsIn } from './surroundings.ts'
+
+/** Elements that are made to stand in a list, even alone. */
+const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
+
+/** Toolbars often stand twice on a page, above a list and below it. */
+const MIN_ALIKE = 2
+
+/**
+ * The row that a button or link works on: the first thing around it beside which others have the same button, or else what
+ * calls itself a row and says more than the button.
+ */
+export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined {
+  const around = [...elementsAround(pressed)].slice(0, -1)
+  const key = keyOf(pressed)
+  const has = (each: SnapshotElement) => [each, ...elementsIn(each)].some(other => keyOf(other) === key)
+  const repeated = around.find(each => {
+    const alike = besides(each).filter(other => other.role === each.role && has(other))
+    return alike.length >= (ROW_ROLES.has(each.role) ? 1 : MIN_ALIKE)
+  })
+  return repeated ?? around.find(each => ROW_ROLES.has(each.role) && rowText(each) !== '')
+}
+
+/** What tells a row from the others, without the buttons that they all have. */
+export function rowText(row: SnapshotElement): string {
+  const others = new Set(besides(row).flatMap(other => [...elementsIn(other)].filter(isAction).map(keyOf)))
+  const texts: string[] = []
+  const add = (given: string) => {
+    const text = withoutIcons(given).replace(/\s+/g, ' ')
+    if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => each.includes(text))) texts.push(text)
+  }
+  const visit = (part: string | SnapshotElement) => {
+    if (typeof part === 'string') add(part)
+    else if (!isAction(part)) {
+      if (part.content.length > 0) part.content.forEach(visit)
+      else if (!SILENT.has(part.role)) add(part.name)
+    } else if (part.role === 'link' && !others.has(keyOf(part))) add(shownBy(part))
+  }
+  row.content.forEach(visit)
+  // A list of terms has the name in an element before.
+  return texts.join(' · ') || textBefore(row)
+}
+
+/** Their names tell what they are for, and not which row it is. */
+const SILENT: ReadonlySet<string> = new Set(['checkbox', 'radio', 'textbox', 'combobox', 'img'])
+
+function textBefore(row: SnapshotElement): string {
+  const beside = row.parent?.content ?? []
+  const before = beside[beside.indexOf(row) - 1]
+  if (before === undefined) return ''
+  return typeof before === 'string'
+    ? before.trim()
+    : before.role === row.role
+      ? ''
+      : before.name || before.text
+}
+
+function besides(element: SnapshotElement): readonly SnapshotElement[] {
+  const beside = element.parent?.content ?? []
+  return beside.filter(part => typeof part !== 'string').filter(part => part !== element)
+}
+
+/** By its name "Delete Ann" may be a button that shows "Delete" like all others. */
+function shownBy({ name, text }: SnapshotElement): string {
+  return withoutIcons(text) || withoutIcons(name)
+}
+
+function keyOf(element: SnapshotElement): string {
+  return `${element.role} ${shownBy(element)}`
+}

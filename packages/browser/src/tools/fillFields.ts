@@ -1,0 +1,137 @@
+import type { ToolInput, ToolResult } from '@velmora/core/tools'
+import { isRecord } from '@velmora/ground'
+import type { McpToolResult } from '@velmora/mcp'
+import type { FormField } from '../consequence/classifyEntry.ts'
+import { answerText } from '../session/answerSections.ts'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { RUN_SCRIPT } from '../session/script.ts'
+import { clipText, type Hands, serverTarget } from './browserTool.ts'
+import { asFieldTakes } from './fieldValue.ts'
+import { REWRITTEN, rewriteScript } from './rewriteScript.ts'
+import { TICKED, tickScript } from './tickScript.ts'
+
+/** Each may take as long as the browser waits for a field. */
+const MAX_FAILURES = 3
+
+/** Fills a form field by field, so that one that can't be filled keeps no other from it. */
+export async function fillFields(fields: readonly FormField[], hands: Hands): Promise<ToolResult> {
+  const results: ToolResult[] = []
+  const problems: string[] = []
+  const entered: FormField[] = []
+  for (const field of fields) {
+    const element = hands.view.element(field.ref)
+    const taken = field.type === 'textbox' ? asFieldTakes(element?.flags ?? [], field.value) : null
+    if (taken && !taken.ok) {
+      problems.push(`${nameOf(element, field.ref)}: ${wrongForm(taken.example)}`)
+      continue
+    }
+    const value = taken?.value ?? field.value
+    const result = hands.resultOf(await fill({ ...field, value }, hands), { fields: [field] })
+    results.push(result)
+    if (result.ok) {
+      if (taken) entered.push({ ...field, value })
+      continue
+    }
+    problems.push(`${nameOf(element, field.ref)}: ${result.error}`)
+    const isLost = isRecord(result.data) && result.data.pageState === 'unknown'
+    if (isLost || problems.length === MAX_FAILURES) break
+  }
+  const filled = results.filter(({ ok }) => ok).length
+  const isUnsure = results.some(({ sideEffect }) => sideEffect === 'unknown')
+  return {
+    ok: problems.length === 0,
+    content: [...results.flatMap(({ content }) => content), ...(await notesOn(entered, hands))],
+    data: results.at(-1)?.data ?? null,
+    ...(problems.length > 0 && {
+      error: `${filled} of ${fields.length} fields are filled. ${problems.join(' ')}`,
+    }),
+    sideEffect: isUnsure ? 'unknown' : filled > 0 ? 'applied' : 'none',
+    untrusted: true,
+  }
+}
+
+/** What a model has to know of fields that now hold something else than it entered. */
+export async function notesOn(
+  fields: readonly Pick<FormField, 'ref' | 'value'>[],
+  { view: before, call, look }: Hands,
+): Promise<ToolResult['content']> {
+  if (fields.length === 0) return []
+  // A list of suggestions would close.
+  const left = fields.flatMap(({ ref }) => before.element(ref) ?? []).filter(({ role }) => role === 'textbox')
+  if (left.length > 0) await call(RUN_SCRIPT, { code: leaveScript(left.map(({ ref }) => ref)) })
+  const view = await look()
+  const notes = fields.flatMap(({ ref, value }) => {
+    const field = view.element(ref)
+    return field ? noteOn(field, value) : []
+  })
+  return notes.length > 0 ? [{ type: 'text', text: notes.join('\n') }] : []
+}
+
+/** Many a page checks an entry only once its field is left, as by the click that sends the form. */
+function leaveScript(refs: readonly string[]): string {
+  return `async page => {
+    const change = field => void field.dispatchEvent(new Event('change', { bubbles: true }))
+    const leave = ref => page.getByRef(ref).evaluate(change, undefined, { timeout: 1000 })
+    await Promise.allSettled(${JSON.stringify(refs)}.map(leave))
+    throw new Error('Left')
+  }`
+}
+
+export function wrongForm(example: string): string {
+  return `It takes only values such as "${example}", so nothing was entered.`
+}
+
+function noteOn(field: SnapshotElement, entered: string): readonly string[] {
+  const held = field.text
+  const isSame = field.flags.includes('secret')
+    ? [...held].length === [...entered].length
+    : withoutBlanks(held) === withoutBlanks(entered)
+  if (isSame) return []
+  const name = nameOf(field, field.ref)
+  if (!held) return [`${name} is empty now: the page put the entry elsewhere, or didn't take it.`]
+  return [
+    field.flags.includes('secret')
+      ? `${name} took only a part.`
+      : `${name} now holds "${clipText(held, 200)}".`,
+  ]
+}
+
+function withoutBlanks(text: string): string {
+  return text.replace(/\s+/g, '')
+}
+
+function nameOf(field: SnapshotElement | undefined, ref: string): string {
+  return `"${field?.name || ref}"`
+}
+
+async function fill({ ref, type, value }: FormField, hands: Hands): Promise<McpToolResult> {
+  const { view, call } = hands
+  const element = view.element(ref)
+  if (type === 'textbox') return await write(ref, value, hands)
+  if (type === 'checkbox' || type === 'radio') {
+    return await runUntil(TICKED, tickScript(element?.ref ?? ref, value === 'true'), hands)
+  }
+  const field: ToolInput = { target: serverTarget(ref, view), name: element?.name || ref, type, value }
+  return await call('browser_fill_form', { fields: [field] })
+}
+
+/** Puts a text in the place of what a field holds. */
+export async function write(ref: string, text: string, hands: Hands): Promise<McpToolResult> {
+  const { view, call } = hands
+  const field = view.element(ref)
+  const target = serverTarget(ref, view)
+  // It would lose its links and letters if it were written anew.
+  const isFormatted = field?.flags.includes('editable') && field.text !== ''
+  return isFormatted
+    ? await runUntil(REWRITTEN, rewriteScript(target, text), hands)
+    : await call('browser_type', { target, text })
+}
+
+/** The answer to what needs no more than it did. */
+export const DONE: McpToolResult = { content: [], isError: false }
+
+/** Runs a script that fails with these words when all is well. */
+async function runUntil(done: string, code: string, { call }: Hands): Promise<McpToolResult> {
+  const answer = await call(RUN_SCRIPT, { code })
+  return answerText(answer.content).includes(done) ? DONE : answer
+}

@@ -1,0 +1,233 @@
+import { isCredentialField } from '../consequence/fields.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import type { PageReading } from '../session/PageReading.ts'
+import { elementsIn } from '../session/surroundings.ts'
+
+/** What a model wants to see of a page. */
+export interface OutlineWish {
+  /** Only this element. */
+  readonly ref?: string
+  readonly depth?: number | undefined
+  /** Only what follows this element, where an earlier outline had to end. */
+  readonly after?: string
+}
+
+interface Line {
+  readonly text: string
+  readonly ref: string
+}
+
+/** From everything to ever less of what repeats. */
+const SHORTENED = ['nothing', 'rows', 'repeated'] as const
+type Shortened = (typeof SHORTENED)[number]
+
+/** The outline of a page as a model reads it, at most `max` characters long. Nothing when it lacks an element of the wish. */
+export function pageOutline(
+  { root, elements }: PageReading,
+  { ref, depth = Number.POSITIVE_INFINITY, after }: OutlineWish,
+  max: number,
+): string | undefined {
+  const top = ref ? elements.get(ref) : root
+  if (!top) return undefined
+  let lines: readonly Line[] = []
+  let shortened: Shortened = 'nothing'
+  for (shortened of SHORTENED) {
+    const all = linesOf(top, shortened, depth)
+    const last = after ? all.findIndex(line => line.ref === after) : -1
+    if (after && last < 0) return undefined
+    lines = all.slice(last + 1)
+    if (lengthOf(lines) <= max) break
+  }
+  const shown = upTo(lines, max)
+  const next = shown.findLast(line => line.ref)
+  const notes = [
+    ...(shortened === 'nothing' ? [] : ['Long rows are shortened: pass the ref of one to see all of it.']),
+    ...(shown.length < lines.length && next
+      ? [`The page goes on: call browser_snapshot with after "${next.ref}" for the rest.`]
+      : []),
+  ]
+  return [...shown.map(({ text }) => text), ...notes.map(note => `# ${note}`)].join('\n')
+}
+
+function lengthOf(lines: readonly Line[]): number {
+  return lines.reduce((sum, { text }) => sum + text.length + 1, 0)
+}
+
+/** Ends after an element that the next outline can begin with. */
+function upTo(lines: readonly Line[], max: number): readonly Line[] {
+  if (lengthOf(lines) <= max) return lines
+  const [first] = lines
+  if (first && first.text.length >= max) {
+    return [{ ...first, text: `${first.text.slice(0, max)}… (${first.text.length - max} more characters)` }]
+  }
+  let end = 0
+  for (let length = 0; length <= max; end++) length += (lines[end]?.text.length ?? 0) + 1
+  const last = lines.slice(0, end - 1).findLastIndex(({ ref }) => ref)
+  return lines.slice(0, last < 0 ? end - 1 : last + 1)
+}
+
+function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): readonly Line[] {
+  const lines: Line[] = []
+  const isRepeated = shortened === 'repeated' ? repetitions() : () => false
+  const add = (level: number, text: string, ref = '') =>
+    lines.push({ text: `${'  '.repeat(level)}- ${text}`, ref })
+  const visit = (part: string | SnapshotElement, level: number) => {
+    if (level > depth) return
+    if (typeof part === 'string') {
+      add(level, `text: ${written(part, level)}`)
+      return
+    }
+    const element = withoutWrapping(part)
+    if (typeof element === 'string') {
+      visit(element, level)
+      return
+    }
+    if (shortened !== 'nothing' && isRow(element)) {
+      add(level, rowLine(element, MAX_TEXT[shortened], isRepeated), element.ref)
+      return
+    }
+    const content = contentOf(element)
+    const [only, ...more] = content
+    const text = more.length === 0 && typeof only === 'string' ? ` ${written(only, level)}` : ''
+    const hasMore = text !== '' || (content.length > 0 && level < depth)
+    add(level, `${keyOf(element)}${addressOf(element)}${hasMore ? ':' : ''}${text}`, element.ref)
+    if (!text) for (const each of content) visit(each, level + 1)
+  }
+  if (top.ref) visit(top, 0)
+  else for (const part of top.content) visit(part, 0)
+  return lines
+}
+
+/** Pages wrap much in boxes that mean nothing by themselves. */
+function withoutWrapping(element: SnapshotElement): string | SnapshotElement {
+  const { role, name, flags } = element
+  const [only, ...more] = contentOf(element)
+  const isPlain = role === 'generic' ? !name : role === 'listitem' || role === 'cell'
+  const isWrapping = isPlain && !flags.some(isShownFlag) && !isAction(element)
+  if (!isWrapping || only === undefined || more.length > 0) return element
+  return typeof only === 'string' ? only : withoutWrapping(only)
+}
+
+const HIDDEN = '••••••'
+
+/** What stands in password fields is nobody's business. */
+function contentOf(element: SnapshotElement): SnapshotElement['content'] {
+  const { role, text, content } = element
+  if (FIELD_ROLES.has(role) && text !== '' && isCredentialField(element)) return [HIDDEN]
+  const options = content.filter(part => typeof part !== 'string' && part.role === 'option')
+  if (role === 'combobox' && options.length > 0) return [optionsLine(options)]
+  // Its own name, or the label that stands beside its field.
+  const names = content.flatMap(part => (typeof part === 'string' ? [] : withoutIcons(part.name)))
+  const own = isAction(element) ? withoutIcons(element.name) : ''
+  return content.flatMap(part => {
+    if (typeof part !== 'string') return part.role === 'img' && own.includes(part.name) && own ? [] : part
+    const text = withoutIcons(part)
+    return text && !names.includes(text) && !own.includes(text) ? text : []
+  })
+}
+
+/** "Norway (of: Greece | Norway)" */
+function optionsLine(options: SnapshotElement['content']): string {
+  const all = options.filter(part => typeof part !== 'string')
+  const namesOf = (some: readonly SnapshotElement[]) => some.map(({ name, text }) => name || text)
+  const chosen = namesOf(all.filter(({ flags }) => flags.includes('selected'))).join(', ')
+  return `${chosen} (of: ${namesOf(all).join(' | ')})`.trim()
+}
+
+function keyOf(element: SnapshotElement): string {
+  const { role, ref, flags } = element
+  const name = isNamedByContent(element) ? '' : withoutIcons(element.name)
+  const marks = [...flags.filter(isShownFlag), ref && `ref=${ref}`].filter(Boolean)
+  // Buttons and links are there to be clicked; others tell it only by the pointer.
+  const isDrawn = role === 'generic' || role === 'img'
+  if (isDrawn && flags.includes('cursor=pointer')) marks.push('cursor=pointer')
+  return [role, name && JSON.stringify(name), ...marks.map(mark => `[${mark}]`)].filter(Boolean).join(' ')
+}
+
+/** These are called what stands in them. */
+function isNamedByContent({ role, content }: SnapshotElement): boolean {
+  return /^(?:row|cell|gridcell|columnheader|rowheader|listitem|treeitem)$/.test(role) && content.length > 0
+}
+
+const MAX_ADDRESS = 300
+
+function addressOf({ url, placeholder }: SnapshotElement): string {
+  const shown = url ? ` [url=${clipped(url, MAX_ADDRESS)}]` : ''
+  return placeholder ? `${shown} [placeholder=${JSON.stringify(placeholder)}]` : shown
+}
+
+/** Models have no use for the others, and pay for them. */
+function isShownFlag(flag: string): boolean {
+  return !/^(?:box=|cursor=|digits$|acts$|jumps$|opens$|editable$|framed$)/.test(flag)
+}
+
+/** Lines of a text stay lines. */
+function written(text: string, level: number): string {
+  if (!text.includes('\n')) return text
+  const indent = '  '.repeat(level + 2)
+  return `|\n${text.replace(/^(?=.)/gm, indent)}`
+}
+
+const MIN_ROWS = 5
+const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article', 'generic', 'group', 'region'])
+
+function isRow(element: SnapshotElement): boolean {
+  if (!ROW_ROLES.has(element.role) || element.ref === '') return false
+  let count = 0
+  for (const each of element.parent?.content ?? []) {
+    if (typeof each !== 'string' && each.role === element.role && ++count === MIN_ROWS) return true
+  }
+  return false
+}
+
+const MAX_TEXT = { rows: 300, repeated: 120 }
+
+/** A row in one line, without addresses, and at last without the buttons that most rows have. */
+function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeof repetitions>): string {
+  const parts: string[] = []
+  const visit = (part: string | SnapshotElement) => {
+    if (typeof part === 'string') {
+      // Many pages part what stands in a row by "|".
+      if (/[\p{L}\p{N}]/u.test(part)) parts.push(clipped(withoutIcons(part), max))
+      return
+    }
+    const isControl = isAction(part) || (part.name !== '' && !isNamedByContent(part))
+    if (isControl && part !== row) {
+      if (!isRepeated(part, row)) {
+        const text =
+          part.name || part.content.length === 0 ? '' : ` ${JSON.stringify(clipped(part.text, 120))}`
+        parts.push(keyOf(part).replace(/(?= \[|$)/, text))
+      }
+      if (isAction(part)) return
+    }
+    for (const each of contentOf(part)) visit(each)
+  }
+  visit(row)
+  const said = parts.filter((part, index) => part && !parts[index - 1]?.includes(part))
+  return `${keyOf({ ...row, name: clipped(row.name, 0) })}: ${said.join(' | ')}`
+}
+
+/** Tells what most rows of a list have, such as "Edit" and "Trash". */
+function repetitions(): (part: SnapshotElement, row: SnapshotElement) => boolean {
+  const known = new Map<SnapshotElement | null, ReadonlySet<string>>()
+  const keyIn = ({ role, name }: SnapshotElement) => `${role} ${name}`
+  const repeatedBeside = ({ role, parent }: SnapshotElement) => {
+    const rows = (parent?.content ?? []).filter(each => typeof each !== 'string' && each.role === role)
+    const counts = new Map<string, number>()
+    for (const row of rows) {
+      const keys = typeof row === 'string' ? [] : [...elementsIn(row)].map(keyIn)
+      for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1)
+    }
+    return new Set([...counts].filter(([, count]) => count * 2 > rows.length).map(([key]) => key))
+  }
+  return (part, row) => {
+    const repeated = known.get(row.parent) ?? repeatedBeside(row)
+    known.set(row.parent, repeated)
+    return repeated.has(keyIn(part))
+  }
+}
+
+function clipped(text: string, max: number): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length <= max ? line : max === 0 ? '' : `${line.slice(0, max)}…`
+}

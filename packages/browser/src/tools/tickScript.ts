@@ -1,0 +1,37 @@
+/** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
+export const TICKED = 'The box is as it should be.'
+
+/**
+ * Ticks a box, or takes the tick away. Many pages draw their boxes themselves and keep the real one where it can't be
+ * clicked; what they show is its label. Some ask their site before they show a choice as made. With `waits`, the page may
+ * also settle.
+ */
+export function tickScript(ref: string, isTicked: boolean, waits = false): string {
+  const done = waits ? 'return' : `throw new Error(${JSON.stringify(TICKED)})`
+  return `async page => {
+    const box = page.getByRef(${JSON.stringify(ref)})
+    const isDone = async () => await box.isChecked({ timeout: 1000 }) === ${isTicked}
+    const shows = async () => {
+      for (let look = 0; look < 20; look++) {
+        if (await isDone()) return true
+        await page.waitForTimeout(look === 0 ? 50 : 250)
+      }
+      return false
+    }
+    const limit = { timeout: 1500 }
+    const labelOf = box => box.labels?.[0] ?? box.closest('label')
+    const ways = [
+      () => box.click(limit),
+      async () => (await box.evaluateHandle(labelOf, undefined, limit)).asElement().click(limit),
+      // What the page draws over the box.
+      () => box.click({ ...limit, force: true }),
+      () => box.evaluate(box => box.click(), undefined, limit),
+    ]
+    if (await isDone()) ${done}
+    for (const press of ways) {
+      const isPressed = await press().then(() => true, () => false)
+      if (isPressed && await shows()) ${done}
+    }
+    throw new Error('The click did not change its state')
+  }`
+}
