@@ -17,7 +17,6 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
     reversible: draft.reversible,
     needsForeground: draft.needsForeground || !tool.background,
-    ...(draft.covers !== undefined && { covers: draft.covers }),
     ...(draft.inEachRun && { inEachRun: draft.inEachRun }),
     tool: tool.name,
     payloadDigest,

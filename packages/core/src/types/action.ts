@@ -53,8 +53,6 @@ export interface ActionDraft {
   readonly consequential: boolean
   readonly reversible: boolean
   readonly needsForeground: boolean
-  /** The user's answer holds for every action of the same task, tool and class that has the same words here. */
-  readonly covers?: string
   /**
    * Sentences by which the user can allow this in every run of a schedule. The first says no more than what is done
    * here, the others cover it as well. Without any, each run asks.

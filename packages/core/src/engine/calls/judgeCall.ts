@@ -97,26 +97,10 @@ function decide(
     const theirs = judge(ancestor, ancestorAgent, effectiveGrants(engine, ancestor, ancestorAgent))
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
-  if (isCovered(engine, task, action, decision)) return { ...decision, effect: 'allow', reason: COVERED }
   const mayInterrupt = permissions.some(({ kind }) => kind === 'control')
   return !mayInterrupt && interruptsUser(engine, task, action, decision)
     ? { ...decision, effect: 'ask', layer: 'unattended', reason: UNATTENDED }
     : decision
-}
-
-const COVERED = 'The user approved the same earlier in this task.'
-
-/** Whether the user's answer to an earlier call of the task holds for this one too. */
-function isCovered(
-  { store }: EngineContext,
-  task: Task,
-  { covers, tool, class: cls }: Action,
-  { effect, layer }: PolicyDecision,
-): boolean {
-  if (covers === undefined || effect !== 'ask' || !['always-ask', 'default'].includes(layer)) return false
-  return store
-    .listApprovals({ states: ['approved'], taskId: task.id })
-    .some(({ action }) => action.covers === covers && action.tool === tool && action.class === cls)
 }
 
 const UNATTENDED =

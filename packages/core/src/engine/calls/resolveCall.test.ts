@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { answer, testTool } from '../../testing/testTools.ts'
-import type { ClassifyContext, ToolInput } from '../../tools/contract.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
 import { testEngine } from '../testing/testEngine.ts'
@@ -233,34 +232,4 @@ it.each([
   )
   expect(recorded).toMatchObject({ state: 'succeeded', resultData: null })
   expect(recorded.resultText).toContain('Found.')
-})
-
-it('asks once for all that the user’s answer covers, and again for anything else', async () => {
-  const open = testTool('open', { class: 'communicate' })
-  const classify = open.descriptor.classify
-  const tool = {
-    ...open,
-    descriptor: {
-      ...open.descriptor,
-      classify: (input: ToolInput, ctx: ClassifyContext) => ({
-        ...classify(input, ctx),
-        covers: `the list ${input.list}`,
-      }),
-    },
-  }
-  const script = [
-    call('open', { list: 1, row: 1 }),
-    call('open', { list: 1, row: 2 }),
-    call('open', { list: 2 }),
-  ]
-  const { engine } = await testEngine({ script, tools: [tool] })
-  const { id } = engine.createTask({ intent: 'Read the list' })
-  await engine.idle()
-  engine.decideApproval(engine.listPendingApprovals()[0]?.id ?? '', 'approve', { kind: 'local' })
-  await engine.idle()
-  expect(engine.getTaskDetail(id)?.toolCalls.map(({ state }) => state)).toEqual([
-    'succeeded',
-    'succeeded',
-    'awaiting_approval',
-  ])
 })
