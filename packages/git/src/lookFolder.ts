@@ -1,8 +1,7 @@
-import { rmSync } from 'node:fs'
-import { copyFile, mkdir, mkdtemp, rm, stat, symlink, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { copyFile, mkdir, stat, symlink, writeFile } from 'node:fs/promises'
 import { ifPresent, isWindows, systemPath } from '@velmora/ground'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
+import { makeLinkFolder, removeLinkFolder } from './linkFolder.ts'
 import type { Repository } from './Repository.ts'
 import { type Git, type GitSetting, settingsIn, settingsText, stampOf } from './settings.ts'
 
@@ -25,11 +24,11 @@ export async function lookFolderOf({ own, common }: Repository, git: Git): Promi
   const files = [join(common, 'config'), join(own, 'config.worktree')]
   const links = await Promise.all(LINKED.map(name => linkTo(common, name)))
   const stamps = await Promise.all(files.map(stampOf))
-  // Some systems clear away temporary files that are older.
+  // Some systems clear away temporary files that have grown old.
   const stamp = [...stamps, ...links.map(link => link?.stamp), Math.floor(Date.now() / DAY_MS)].join('\n')
   const present = known.get(own)
-  if (present?.stamp === stamp) return present.folder
-  void present?.before?.then(remove, () => {})
+  if (present?.stamp === stamp && (await isThere(present))) return present.folder
+  void present?.before?.then(removeLinkFolder, () => {})
   const folder = make(
     links.filter(link => link !== undefined),
     () => Promise.all(files.map(file => settingsIn(file, git))),
@@ -37,6 +36,10 @@ export async function lookFolderOf({ own, common }: Repository, git: Git): Promi
   known.set(own, { stamp, folder, before: present?.folder })
   folder.catch(() => known.delete(own))
   return folder
+}
+
+async function isThere({ folder }: LookFolder): Promise<boolean> {
+  return (await stampOf(systemPath().join(await folder, 'config'))) !== undefined
 }
 
 /** What a look needs of the folder that all work trees share. */
@@ -65,7 +68,7 @@ async function make(
 ): Promise<string> {
   const { join } = systemPath()
   const settings = (await read()).flatMap(each => each ?? [])
-  const folder = await mkdtemp(join(await top(), 'look-'))
+  const folder = await makeLinkFolder()
   for (const { name, target, isFolder } of links) {
     const place = join(folder, name)
     if (isFolder || !isWindows()) await symlink(target, place, 'junction')
@@ -101,24 +104,3 @@ const TO_LOOK: readonly GitSetting[] = [
   { name: 'status.submodulesummary', value: 'false' },
   { name: 'submodule.recurse', value: 'false' },
 ]
-
-let made: Promise<string> | undefined
-
-/** Goes with this process. */
-function top(): Promise<string> {
-  made ??= makeTop()
-  return made
-}
-
-function makeTop(): Promise<string> {
-  const making = mkdtemp(systemPath().join(tmpdir(), 'velmora-git-')).then(folder => {
-    process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
-    return folder
-  })
-  making.catch(() => (made = undefined))
-  return making
-}
-
-async function remove(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true })
-}

@@ -4,12 +4,14 @@ import {
   copyFileSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -287,5 +289,9 @@ test('a look sees each change at once, also one of the same length in the same m
   git('commit', '-qam', 'All')
   git('pack-refs', '--all')
   git('config', 'core.fileMode', 'false')
+  expect(await run('status --short', root)).toBe('')
+  // Somebody clears the temporary files away.
+  for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(`velmora-git-${process.pid}-`)))
+    rmSync(join(tmpdir(), name), { recursive: true })
   expect(await run('status --short', root)).toBe('')
 })
