@@ -80,3 +80,18 @@ it('shows where each part of a command ends', () => {
   expect(summary).toMatch(/'a b'" in \/$/)
   expect(targets[2]?.value).toBe(`git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`)
 })
+
+it('lets one answer count for all looks at a project', () => {
+  const covered = (line: string) =>
+    classifyTerminal({ program: 'git', args: line.split(' '), cwd: '/boats' }).covers
+  const looks = ['status', 'diff --stat main..topic/sails', 'show HEAD~1:a.txt', '-C . log -5']
+  expect(looks.map(covered)).toEqual(looks.map(() => 'Look with git at /boats'))
+  const others = [
+    'diff a.txt ../diary.txt',
+    'diff /diary.txt a.txt',
+    'log --output=a',
+    'add .',
+    '-c a=b diff',
+  ]
+  expect(others.map(covered)).toEqual(others.map(() => undefined))
+})
