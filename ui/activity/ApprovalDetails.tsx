@@ -5,7 +5,7 @@ import { actionClassWord, formatWhen } from '../text/index.ts'
 /** What few need to know before they decide. */
 export function ApprovalDetails({ id, approval }: { readonly id: string; readonly approval: ApprovalView }) {
   const { action, requestedAt } = approval
-  const { tool, class: actionClass, covers, digest } = action
+  const { tool, class: actionClass, digest } = action
   return (
     <dl ref={showWhole} id={id} className="terms approval-details">
       <dt>Kind of action</dt>
@@ -14,9 +14,7 @@ export function ApprovalDetails({ id, approval }: { readonly id: string; readonl
       </dd>
       <dt>Approval covers</dt>
       <dd>
-        {covers
-          ? `This action, and in this task all of the same kind: ${covers}.`
-          : 'This exact action, once. If anything in it changes, Velmora asks again.'}
+        This exact action, once. If anything in it changes, Velmora asks again.
         <div className="code" title={digest}>
           sha256 {digest.slice(0, 12)}…
         </div>

@@ -40,6 +40,7 @@ const exact = (actionClass: ActionClass) =>
 it('lets the first layer that has something to say decide', () => {
   const elsewhere = { action: action('observe', '/etc') }
   const strict = { grants: { ...grants, scope: 'strict' } } as const
+  const looks = { action: { ...action('execute'), onlyLooks: true } }
   const cases: [ReturnType<typeof judge>, string, string][] = [
     [judge('observe', { automationEnabled: false, grants: { ...grants, tools: [] } }), 'deny', 'kill-switch'],
     [judge('observe', { grants: { ...grants, tools: ['web_*'] } }), 'deny', 'grant'],
@@ -56,6 +57,8 @@ it('lets the first layer that has something to say decide', () => {
     [judge('write_local', { rules: [rule('allow')] }), 'allow', 'rule'],
     [judge('write_local'), 'ask', 'default'],
     [judge('input'), 'allow', 'default'],
+    [judge('execute', looks), 'allow', 'default'],
+    [judge('execute', { ...looks, agent: { alwaysAsk: ['execute'] } }), 'ask', 'always-ask'],
   ]
   for (const [decision, effect, layer] of cases) expect(decision).toMatchObject({ effect, layer })
 })

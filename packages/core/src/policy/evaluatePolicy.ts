@@ -97,6 +97,7 @@ export function evaluatePolicy(input: PolicyInput): PolicyDecision {
       allowing.note ? `Allowed by a rule: ${allowing.note}` : 'Allowed by a permission rule.',
     )
   }
+  if (action.onlyLooks) return decide('allow', 'default', 'It only looks, within what this agent may use.')
   return ALLOWED_BY_DEFAULT.includes(action.class)
     ? decide('allow', 'default', `"${action.class}" is allowed by default within this agent's grants.`)
     : decide('ask', 'default', `"${action.class}" asks first by default.`)

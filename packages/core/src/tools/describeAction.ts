@@ -17,6 +17,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
     reversible: draft.reversible,
     needsForeground: draft.needsForeground || !tool.background,
+    ...(draft.onlyLooks && { onlyLooks: true }),
     ...(draft.inEachRun && { inEachRun: draft.inEachRun }),
     tool: tool.name,
     payloadDigest,

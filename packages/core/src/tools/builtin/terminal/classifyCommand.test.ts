@@ -81,17 +81,17 @@ it('shows where each part of a command ends', () => {
   expect(targets[2]?.value).toBe(`git -m 'Fix it' "it's \\"x\\"" '' C:\\a 'a\nb'`)
 })
 
-it('lets one answer count for all looks at a project', () => {
-  const covered = (line: string) =>
-    classifyTerminal({ program: 'git', args: line.split(' '), cwd: '/boats' }).covers
-  const looks = ['status', 'diff --stat main..topic/sails', 'show HEAD~1:a.txt', '-C . log -5']
-  expect(looks.map(covered)).toEqual(looks.map(() => 'Look with git at /boats'))
-  const others = [
-    'diff a.txt ../diary.txt',
-    'diff /diary.txt a.txt',
-    'log --output=a',
-    'add .',
-    '-c a=b diff',
-  ]
-  expect(others.map(covered)).toEqual(others.map(() => undefined))
+it.each([
+  ['git status', true],
+  ['git diff --stat main..topic/sails', true],
+  ['git -C part show HEAD~1:a.txt', true],
+  ['git diff a.txt ../diary.txt', undefined],
+  ['git diff /diary.txt a.txt', undefined],
+  ['git log --output=a', undefined],
+  ['git -c core.pager=ls log', undefined],
+  ['git add .', undefined],
+  ['node status', undefined],
+])('%s only looks: %s', (line, onlyLooks) => {
+  const [program, ...args] = line.split(' ')
+  expect(classifyTerminal({ program, args, cwd: '/boats' }).onlyLooks).toBe(onlyLooks)
 })

@@ -1,4 +1,4 @@
-import { folderOf, gitLine, isLook } from '@velmora/git'
+import { gitLine, isLook } from '@velmora/git'
 import { defaultRedactor, systemPath, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
@@ -31,25 +31,18 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
       { kind: 'text', value: line },
     ],
     reversible: canUndo(programKey(program), args),
-    ...(gitLook(programKey(program), args, folder) ??
-      (line.length <= MAX_IN_EACH_RUN_CHARS && { inEachRun: [`Run ${line} in ${folder}`] })),
+    ...(onlyLooks(programKey(program), args) && { onlyLooks: true }),
+    ...(line.length <= MAX_IN_EACH_RUN_CHARS && { inEachRun: [`Run ${line} in ${folder}`] }),
     needsForeground: false,
   }
 }
 
-/** One answer is enough for all looks at a project: they run nothing and change nothing. */
-function gitLook(
-  key: string,
-  args: readonly string[],
-  folder: string,
-): Pick<ActionDraft, 'covers' | 'inEachRun'> | undefined {
+/** Such a look runs nothing of the project. Of two files of which one is elsewhere, git would show both. */
+function onlyLooks(key: string, args: readonly string[]): boolean {
   const line = gitLine(args)
   const { isAbsolute } = systemPath()
-  // Of two files of which one is elsewhere, git would show both.
   const leadsOut = (arg: string) => isAbsolute(arg) || arg.split(/[\\/]/).includes('..')
-  if (key !== 'git' || !isLook(line) || line.rest.some(leadsOut)) return undefined
-  const covers = `Look with git at ${folderOf(line, folder)}`
-  return { covers, inEachRun: [covers] }
+  return key === 'git' && isLook(line) && !line.rest.some(leadsOut)
 }
 
 interface CommandClass {
