@@ -53,7 +53,11 @@ export function DoIt({ ref, plan, answer, text, onStart }: DoItProps) {
             {DO_IT}
           </button>
           <span className="hint">
-            {text ? 'Does it as you write here. Enter only changes the plan.' : 'So far this is only a plan.'}
+            {!text
+              ? 'Nothing has been changed yet.'
+              : isGoAhead(text)
+                ? 'This carries out the plan.'
+                : 'This carries out the plan with your remark. Enter only changes the plan.'}
           </span>
         </>
       )}

@@ -142,8 +142,9 @@ function isRoutine(item: TimelineItem): boolean {
     case 'quiet':
       return item.text.startsWith(TASK_CREATED)
     case 'action':
-      // What the agent asked for in a wrong way was never a step. What waits for the user stands on a card of its own.
-      if (!item.call.action) return true
+      // What the agent asked for in a wrong way, or before it knew what the user had written, was never a step.
+      if (!item.call.action || (item.call.state === 'cancelled' && !item.call.startedAt)) return true
+      // What waits for the user stands on a card of its own.
       return item.call.tool === 'task_complete'
         ? item.call.state === 'succeeded' || item.call.state === 'cancelled'
         : item.approvals.at(-1)?.state === 'pending'

@@ -4,7 +4,7 @@ import type { CompletionResult, CriterionEvidence, Verification } from '../types
 import type { ToolCall } from '../types/toolCall.ts'
 
 /** Tools whose success shows nothing about the world. */
-const NOT_OBSERVING = ['task_complete', 'task_note', 'task_ask_user', 'wait']
+export const NOT_OBSERVING = ['task_complete', 'task_note', 'task_ask_user', 'wait']
 
 /** Grades the agent's claim to be done against what the task's recorded calls really show. */
 export function evaluateCompletion(

@@ -1,3 +1,4 @@
+import { NOT_OBSERVING } from '../completion/evaluateCompletion.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import { fence, givenIn, truncate } from '../tools/resultText.ts'
 import type { ToolCall } from '../types/toolCall.ts'
@@ -15,17 +16,29 @@ const MAX_TASKS = 20
  * the agent has to know how it was before.
  */
 export function earlierSteps(engine: EngineContext, follows: string | undefined): string | undefined {
-  const steps: string[] = []
+  const steps: { readonly call: ToolCall; readonly texts: string[] }[] = []
   let room = MAX_CHARS
+  const tell = (call: ToolCall): string => {
+    const text = textOf(engine, call, room)
+    room -= text.length
+    return text
+  }
   for (const call of lastChanges(engine.store, follows)) {
-    const step = textOf(engine, call, room)
-    steps.unshift(step)
-    room -= step.length
+    steps.push({ call, texts: [tell(call)] })
     if (room < LEAST_USEFUL_CHARS) break
   }
   if (steps.length === 0) return undefined
+  // A script that renames files may say nothing, and the old names stand only in the list before it.
+  const seen = new Set<string>()
+  for (const { call, texts } of steps) {
+    const look = room < LEAST_USEFUL_CHARS ? undefined : engine.store.lookBefore(call, NOT_OBSERVING)
+    if (!look || seen.has(look.id)) continue
+    seen.add(look.id)
+    texts.unshift(tell(look))
+  }
+  const inOrder = steps.reverse().flatMap(({ texts }) => texts)
   // Results hold what others wrote, and so may what a tool was given.
-  const quoted = fence('earlier steps', steps.join('\n\n'))
+  const quoted = fence('earlier steps', inOrder.join('\n\n'))
   return `What the last steps in this conversation that changed something were given, and what came of them:\n${quoted}`
 }
 

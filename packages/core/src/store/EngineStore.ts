@@ -57,6 +57,11 @@ const RULES: TableDescription<PolicyRule> = {
   fixed: { created_at: rule => rule.createdAt },
 }
 
+/** Members of a tool call that have no column. */
+const [TOOL, STARTED_AT, ACTION_CLASS] = ['tool', 'startedAt', 'action.class'].map(
+  member => `json_extract(data, '$.${member}')`,
+)
+
 /** As a limit of SQLite's. */
 const ALL = -1
 
@@ -201,11 +206,17 @@ export class EngineStore {
 
   /** The last calls of a delegation tree that began to change something, newest first. */
   lastChanges(rootId: string, limit: number): ToolCall[] {
-    const member = (name: string) => `json_extract(data, '$.${name}')`
-    const changed = `${member('startedAt')} IS NOT NULL AND ${member('action.class')} NOT IN ('observe', 'navigate')`
     const ofTree = 'task_id IN (SELECT id FROM tasks WHERE root_id = ?)'
-    const newest = `ORDER BY ${member('startedAt')} DESC, seq DESC LIMIT ?`
+    const changed = `${STARTED_AT} IS NOT NULL AND ${ACTION_CLASS} NOT IN ('observe', 'navigate')`
+    const newest = `ORDER BY ${STARTED_AT} DESC, seq DESC LIMIT ?`
     return this.#toolCalls.list(`WHERE ${ofTree} AND ${changed} ${newest}`, rootId, limit)
+  }
+
+  /** The last call of the task before that one by which it saw something, other than with these tools. */
+  lookBefore({ taskId, seq }: ToolCall, besides: readonly string[]): ToolCall | undefined {
+    const saw = `state = 'succeeded' AND ${ACTION_CLASS} = 'observe' AND ${TOOL} NOT IN (${besides.map(() => '?')})`
+    const tail = `WHERE task_id = ? AND seq < ? AND ${saw} ORDER BY seq DESC LIMIT 1`
+    return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
   }
 
   nextToolCallSeq(taskId: string): number {

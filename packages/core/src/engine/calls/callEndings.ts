@@ -68,10 +68,12 @@ export function rejected(note: string | null): CallEnding {
   }
 }
 
-/** The end of a task that the user wrote to meanwhile. */
-export const READ_FIRST = {
+/** The user wrote to the task while the model proposed the call. */
+export const READ_FIRST: CallEnding = {
+  state: 'cancelled',
   status: 'cancelled',
-  body: 'Not finished yet: the user wrote to you meanwhile, see below. Go on with that in mind, and then call task_complete again. The user has not seen this summary.',
+  body: 'Not done, and not shown to the user: they wrote to you meanwhile, see below. Go on with that in mind, and call this again if it is still right.',
+  error: 'read first',
 }
 
 /** An earlier run left the call executing. */

@@ -10,9 +10,9 @@ import { completeTask, pauseNow, suspend } from '../lifecycle.ts'
 import { RESOLVED_CALL_STATES } from '../states.ts'
 import { hasUnread } from '../userMessages.ts'
 import { ask, askFirst } from './askFirst.ts'
-import { endingText, READ_FIRST } from './callEndings.ts'
+import { READ_FIRST } from './callEndings.ts'
 import { markStarted } from './executeCall.ts'
-import { settleLeftExecuting } from './finishCall.ts'
+import { settleCall, settleLeftExecuting } from './finishCall.ts'
 import { type JudgedCall, judgeCall } from './judgeCall.ts'
 import { recordResult } from './recordResult.ts'
 import { takeResources } from './takeResources.ts'
@@ -56,6 +56,9 @@ export function resolveCall(
   }
   const judged = judgeCall(engine, engine.mustTask(taskId), call)
   if (!judged) return 'done'
+  const looks = ['observe', 'navigate'].includes(judged.action.class)
+  // What the user has been asked is theirs to decide.
+  if (!looks && call.approvalId === null && readFirst(engine, call)) return 'done'
   const asked = askFirst(engine, judged)
   if (asked === 'foresee') return { kind: 'foresee', call: judged }
   if (asked !== 'approved') return asked
@@ -70,6 +73,7 @@ export function askForeseen(
   judged: JudgedCall,
   foresight: Foresight,
 ): 'done' | 'suspended' {
+  if (readFirst(engine, judged.call)) return 'done'
   if (foresight.possible) return ask(engine, judged, foresight)
   recordResult(
     engine,
@@ -97,6 +101,16 @@ export function concludeCall(
   return followUp(engine, judged, result)
 }
 
+/**
+ * Ends a call that was proposed without knowing what the user has just written: they may want something else now, and
+ * the end of a task would know nothing of it. Gives whether there is something to read.
+ */
+function readFirst(engine: EngineContext, call: ToolCall): boolean {
+  const unread = hasUnread(engine, call.taskId)
+  if (unread) settleCall(engine, call, READ_FIRST)
+  return unread
+}
+
 function giveText(engine: EngineContext, call: ToolCall): void {
   if (call.resultText !== null) return
   const resultText = `${callHeader(call.id, call.state)}\nNo further detail was recorded.`
@@ -107,13 +121,9 @@ function giveText(engine: EngineContext, call: ToolCall): void {
 function followUp(engine: EngineContext, judged: JudgedCall, result: ToolResult): CallOutcome {
   const { task, call } = judged
   const control = taskControlOf(result)
+  if (control && readFirst(engine, call)) return 'done'
   switch (control?.kind) {
     case 'complete': {
-      // The user would read an end that knows nothing of what they just said.
-      if (hasUnread(engine, task.id)) {
-        engine.updateCall(call.id, { state: 'cancelled', resultText: endingText(call.id, READ_FIRST) })
-        return 'done'
-      }
       const calls = engine.store.listToolCalls(task.id)
       completeTask(engine, task.id, evaluateCompletion(control, task.successCriteria, calls))
       return 'finished'
