@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Deferred } from '@velmora/ground'
 import { isAlive, temporaryFolder } from '@velmora/ground/testing'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { type ServerScript, standInServer } from '../testing/standInServer.ts'
 import type { ChatChunk } from './chat.ts'
 import { LlamaServer } from './LlamaServer.ts'
@@ -27,6 +27,22 @@ function setUp(script: ServerScript = {}, options = {}) {
   return { server, spec, runs, uses }
 }
 
+const WAIT = { timeout: 60_000, interval: 20 }
+
+async function chunksOf(server: LlamaServer): Promise<readonly ChatChunk[]> {
+  const chunks: ChatChunk[] = []
+  for await (const chunk of server.chat({ messages: [{ role: 'user', content: 'Hi' }] })) chunks.push(chunk)
+  return chunks
+}
+
+function textOf(chunks: readonly ChatChunk[]): string {
+  return chunks.map(chunk => (chunk.type === 'delta' ? chunk.content : '')).join('')
+}
+
+async function answerOf(server: LlamaServer): Promise<string> {
+  return textOf(await chunksOf(server))
+}
+
 describe('A model that runs', () => {
   test('answers with what it wrote and how much', async () => {
     const { server, spec, runs, uses } = setUp({ loadMs: 300, answer: 'Good morning to you.' })
@@ -37,13 +53,11 @@ describe('A model that runs', () => {
     expect(reachable).toEqual([
       ['starting', false],
       ['starting', false],
+      ['starting', false],
       ['ready', true],
     ])
-    const chunks: ChatChunk[] = []
-    for await (const chunk of server.chat({ messages: [{ role: 'user', content: 'Hi' }] })) chunks.push(chunk)
-    expect(chunks.map(chunk => (chunk.type === 'delta' ? chunk.content : '')).join('')).toBe(
-      'Good morning to you.',
-    )
+    const chunks = await chunksOf(server)
+    expect(textOf(chunks)).toBe('Good morning to you.')
     expect(chunks.at(-1)).toEqual({
       type: 'done',
       finish: 'stop',
@@ -84,6 +98,27 @@ describe('A program that ends', () => {
     expect(runs()).toHaveLength(3)
     await server.stop()
     expect(server.status()).toMatchObject({ state: 'error', lastError: expect.stringMatching(words) })
+  })
+
+  test('is launched again however often, as long as its crashes are far apart', async () => {
+    const { server, spec } = setUp({ diesInAnswer: true }, { quietMs: 1 })
+    await server.start(spec)
+    for (let crash = 1; crash <= 4; crash++) {
+      const pid = server.status().pid
+      await expect(answerOf(server)).rejects.toThrow()
+      await vi.waitFor(() => expect(server.status().pid).not.toBe(pid), WAIT)
+      await vi.waitFor(() => expect(server.status().state).toBe('ready'), WAIT)
+    }
+  })
+
+  test('because it hung is launched again', async () => {
+    const { server, spec, runs } = setUp({ hangs: true }, { silenceMs: 300 })
+    await server.start(spec)
+    await expect(answerOf(server)).rejects.toThrow()
+    await vi.waitFor(() => expect(server.status()).toMatchObject({ state: 'ready', restarts: 1 }), WAIT)
+    expect(server.status().lastError).toBe('llama-server hung, and was ended.')
+    expect(await answerOf(server)).toBe('Hello.')
+    expect(runs()).toHaveLength(2)
   })
 
   test('because it is missing says so', async () => {

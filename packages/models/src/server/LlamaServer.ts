@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { LocalEndpoint } from '@velmora/core/types'
-import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, within } from '@velmora/ground'
+import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, until, within } from '@velmora/ground'
 import type { ServerState } from '../types/index.ts'
+import { CloseTogether } from './CloseTogether.ts'
 import { type ChatChunk, chat, type InferenceRequest } from './chat.ts'
 import { EngineError, ServerStopped } from './EngineError.ts'
 import { freePort } from './freePort.ts'
@@ -13,6 +14,10 @@ interface LlamaServerOptions {
   /** A program began or ended to use the model's file. */
   readonly onLoaded?: (spec: LaunchSpec, loaded: boolean) => void
   readonly readyTimeoutMs?: number
+  /** Crashes that are further apart have nothing to do with each other. */
+  readonly quietMs?: number
+  /** A program that says nothing of itself for that long hangs. */
+  readonly silenceMs?: number
 }
 
 export interface LlamaServerStatus {
@@ -38,16 +43,26 @@ interface Life {
   ended: Promise<void>
 }
 
-interface Launch {
-  readonly program: ChildProgram
+interface Address {
   readonly port: number
   readonly key: string
+}
+
+interface Launch extends Address {
+  readonly program: ChildProgram
+}
+
+/** Why a program ended, and whether there is no use in another one. */
+interface End {
+  readonly reason: string
+  readonly final: boolean
 }
 
 const MAX_RESTARTS = 2
 const STOP_MS = 5_000
 const LOG_LINES = 200
 const HEALTH_EVERY_MS = 250
+const SIGN_EVERY_MS = 15_000
 
 /** One llama-server that serves one model to this computer alone, with a new key at each launch. */
 export class LlamaServer {
@@ -57,6 +72,7 @@ export class LlamaServer {
   #spec: LaunchSpec | undefined
   #life: Life | undefined
   #launch: Launch | undefined
+  #port: number | undefined
   #lastError: string | undefined
   #restarts = 0
   /** How often it was told to stop. */
@@ -105,7 +121,7 @@ export class LlamaServer {
     return {
       state: this.#state,
       model: this.#spec,
-      port: this.#launch?.port,
+      port: this.#port,
       pid: this.#launch?.program.pid,
       lastError: this.#lastError,
       restarts: this.#restarts,
@@ -131,14 +147,17 @@ export class LlamaServer {
   }
 
   async #live(life: Life, onReady: () => void): Promise<void> {
-    for (let restart = 1; ; restart++) {
+    const crashes = new CloseTogether(this.#options.quietMs ?? 30 * 60_000)
+    for (;;) {
       this.#become('starting')
       const end = await this.#run(life, onReady)
       // A program that its driver held back may end long after the next start.
       if (this.#life !== life) return
       this.#launch = undefined
+      this.#port = undefined
       if (life.stopped) break
       this.#lastError = end.reason
+      const restart = crashes.count()
       if (end.final || restart > MAX_RESTARTS) break
       this.#restarts = restart
       this.#news.notify({ type: 'restart', attempt: restart, reason: end.reason })
@@ -148,7 +167,7 @@ export class LlamaServer {
   }
 
   /** One program from its launch to its end. */
-  async #run(life: Life, onReady: () => void) {
+  async #run(life: Life, onReady: () => void): Promise<End> {
     const { spec } = life
     const key = randomBytes(24).toString('base64url')
     let port: number
@@ -160,6 +179,9 @@ export class LlamaServer {
     }
     try {
       port = await freePort()
+      this.#port = port
+      // By its port, a program is found even if nobody lives to learn its process id.
+      this.#become('starting')
       // Stopped while the port was searched.
       if (life.stopped) return { reason: '', final: true }
       program = await this.#spawn(serverArgs(spec, port, key), hear)
@@ -173,15 +195,14 @@ export class LlamaServer {
     this.#options.onLoaded?.(spec, true)
     // Again, now with a process id.
     this.#become('starting')
-    const waiting = this.#awaitHealth(this.#launch, () => {
+    const watching = this.#watch(this.#launch, () => {
       if (life.stopped) return
       this.#become('ready')
       onReady()
     })
     const { code } = await program.exited
     this.#options.onLoaded?.(spec, false)
-    const tooSlow = await waiting
-    return { reason: tooSlow ?? this.#describeExit(code, cause), final: tooSlow !== undefined }
+    return (await watching) ?? { reason: this.#describeExit(code, cause), final: false }
   }
 
   #spawn(args: readonly string[], hear: (line: string) => void): Promise<ChildProgram> {
@@ -196,20 +217,26 @@ export class LlamaServer {
     })
   }
 
-  /** Gives the reason when the program had to be ended because it took too long. */
-  async #awaitHealth({ program, port, key }: Launch, onReady: () => void): Promise<string | undefined> {
-    const { readyTimeoutMs = 180_000 } = this.#options
+  /** Gives why the program had to be ended, if it did not end by itself. */
+  async #watch(launch: Launch, onReady: () => void): Promise<End | undefined> {
+    const { program } = launch
+    const { readyTimeoutMs = 180_000, silenceMs = 240_000 } = this.#options
     const patience = new Patience(readyTimeoutMs)
-    while (program.running) {
-      if (await isHealthy(port, key)) {
-        if (program.running) onReady()
-        return undefined
-      }
+    while (program.running && !(await isHealthy(launch))) {
       if (patience.isOver()) {
         void program.end(STOP_MS)
-        return `llama-server did not become ready within ${Math.round(readyTimeoutMs / 1000)} s.`
+        const seconds = Math.round(readyTimeoutMs / 1000)
+        return { reason: `llama-server did not become ready within ${seconds} s.`, final: true }
       }
       await pause(HEALTH_EVERY_MS)
+    }
+    if (program.running) onReady()
+    while (program.running) {
+      if (!(await givesSign(launch, silenceMs))) {
+        void program.end()
+        return { reason: 'llama-server hung, and was ended.', final: false }
+      }
+      await within(program.exited, Math.min(SIGN_EVERY_MS, silenceMs))
     }
     return undefined
   }
@@ -241,15 +268,36 @@ function isSameLaunch(a: LaunchSpec, b: LaunchSpec): boolean {
   return a.modelPath === b.modelPath && a.context === b.context && a.gpuLayers === b.gpuLayers
 }
 
-async function isHealthy(port: number, key: string): Promise<boolean> {
+async function isHealthy(address: Address): Promise<boolean> {
   try {
-    const { ok, body } = await fetch(`http://127.0.0.1:${port}/health`, {
-      headers: { authorization: `Bearer ${key}` },
-      signal: AbortSignal.timeout(2_000),
-    })
+    const { ok, body } = await ask(address, '/health', AbortSignal.timeout(2_000))
     await body?.cancel()
     return ok
   } catch {
     return false
   }
+}
+
+/**
+ * Whether a program still says how it is. It does so between two steps of its work, each of which may take minutes on a
+ * slow computer, and not at all once one of them hangs.
+ */
+async function givesSign({ program, ...address }: Launch, timeoutMs: number): Promise<boolean> {
+  const asked = new AbortController()
+  let answered = false
+  const hear = async () => {
+    await (await ask(address, '/metrics', asked.signal)).text()
+    answered = true
+  }
+  hear().catch(() => {})
+  const isWell = await until(() => answered || !program.running, timeoutMs)
+  asked.abort()
+  return isWell
+}
+
+function ask({ port, key }: Address, path: string, signal: AbortSignal): Promise<Response> {
+  return fetch(`http://127.0.0.1:${port}${path}`, {
+    headers: { authorization: `Bearer ${key}` },
+    signal,
+  })
 }

@@ -54,6 +54,8 @@ const {
   failure = '',
   /** Ends in the middle of an answer. */
   diesInAnswer = false,
+  /** Works on its first answer for ever. */
+  hangs = false,
   answer = 'Hello.',
 } = JSON.parse(readFileSync(options['-m'], 'utf8'))
 
@@ -92,6 +94,7 @@ createServer((request, response) => {
     text += block
   })
   request.on('end', () => {
+    while (hangs && launches === 1);
     const { stream } = JSON.parse(text)
     const words = answer.split(/(?<= )/)
     predicted += words.length

@@ -14,6 +14,7 @@ export interface ServerScript {
   readonly failureOnCard?: string
   readonly failure?: string
   readonly diesInAnswer?: boolean
+  readonly hangs?: boolean
   readonly answer?: string
 }
 
