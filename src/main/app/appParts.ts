@@ -19,6 +19,7 @@ export function createAppParts(context: AppContext): readonly ServicePart[] {
     source: () => account.aiSource(),
     localEndpoint: () => ai.agentEndpoint(),
     localArrival: () => ai.arrival(),
+    localTrouble: () => ai.trouble(),
   })
   return [
     ...modelParts(ai, context),

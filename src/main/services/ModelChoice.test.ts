@@ -10,13 +10,19 @@ test('the model runs where the user chose, and a key counts as soon as it is the
   let source: AiSource = 'byok'
   let key: string | undefined
   let arrival: string | undefined
+  let trouble: string | undefined
   const models = new ModelChoice({ anthropicKey: () => key })
   expect(models.modelFor(operator).ready()).toMatchObject({
     ok: false,
     reason: expect.stringContaining('No model is running on this computer.'),
   })
 
-  models.setAccess({ source: () => source, localEndpoint: () => undefined, localArrival: () => arrival })
+  models.setAccess({
+    source: () => source,
+    localEndpoint: () => undefined,
+    localArrival: () => arrival,
+    localTrouble: () => trouble,
+  })
   const onOwnKey = models.modelFor(operator)
   expect(onOwnKey.ready()).toMatchObject({ ok: false })
   key = 'sk-test'
@@ -26,6 +32,8 @@ test('the model runs where the user chose, and a key counts as soon as it is the
 
   source = 'local'
   expect(models.modelFor(operator).id).toBe('local')
+  trouble = 'Close some programs.'
+  expect(models.modelFor(operator).ready()).toMatchObject({ reason: trouble, passes: 'model_off' })
   arrival = 'Qwen3 4B is starting.'
   expect(models.modelFor(operator).ready()).toMatchObject({ reason: arrival, passes: 'model_loading' })
   expect(models.modelFor(other)).toBe(models.modelFor(operator))

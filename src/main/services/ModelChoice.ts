@@ -14,6 +14,8 @@ export interface ModelAccess {
   localEndpoint(): LocalEndpoint | undefined
   /** What tasks wait for while that model is on its way. */
   localArrival(): string | undefined
+  /** What keeps that model from running although it is wanted, and what to do about it. */
+  localTrouble(): string | undefined
 }
 
 interface Options {
@@ -30,6 +32,7 @@ export class ModelChoice {
   readonly #local = new OpenAICompatibleProvider({
     endpoint: () => this.#access?.localEndpoint(),
     coming: () => this.#access?.localArrival(),
+    trouble: () => this.#access?.localTrouble(),
     notReady:
       'No model is running on this computer. Start one in Models, or use your own Anthropic key (Settings → Account and AI).',
   })

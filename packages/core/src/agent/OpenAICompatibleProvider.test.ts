@@ -3,7 +3,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readStep } from './chatAnswer.ts'
 import { IMAGE_OMITTED, toWire } from './chatMessages.ts'
 import type { LocalEndpoint, ModelRequest, TranscriptMessage } from './contract.ts'
-import { NOT_RUNNING, TOO_LONG } from './localErrors.ts'
+import { LACKS_MEMORY, NOT_RUNNING, TOO_LONG } from './localErrors.ts'
 import { OpenAICompatibleProvider } from './OpenAICompatibleProvider.ts'
 import { startChatServer } from './testing/chatServer.ts'
 import type { ServedScript } from './testing/turnServer.ts'
@@ -142,7 +142,7 @@ test('a model that wants to answer everything the user says gets its turns', asy
 
 test('failures that the user can mend pause the task with what to do', async () => {
   const { server, model } = await start([
-    { error: { status: 400, message: 'the request exceeds the available context size' } },
+    ...Array(2).fill({ error: { status: 400, message: 'the request exceeds the available context size' } }),
     { error: { status: 503, message: 'Loading model' } },
     { error: { status: 400, message: 'Invalid schema' } },
   ])
@@ -153,6 +153,10 @@ test('failures that the user can mend pause the task with what to do', async () 
     return provider.explainError(error)?.message
   }
   expect(await explain()).toBe(TOO_LONG)
+  const cramped = { ...server.endpoint, lacksMemory: true }
+  expect(await explain(new OpenAICompatibleProvider({ endpoint: () => cramped, notReady: '' }))).toBe(
+    LACKS_MEMORY.message,
+  )
   expect(await explain()).toBe('The local model is still loading. Resume in a moment.')
   expect(await explain()).toBeUndefined()
 
@@ -166,6 +170,9 @@ test('failures that the user can mend pause the task with what to do', async () 
     { ok: false, reason: 'Start one.', passes: 'model_off' },
   ])
   expect(await explain(none)).toBe(NOT_RUNNING)
+  const trouble = () => 'Close some programs.'
+  const wanted = new OpenAICompatibleProvider({ endpoint: () => undefined, notReady: '', trouble })
+  expect([wanted.ready(), await explain(wanted)]).toMatchObject([{ reason: trouble() }, trouble()])
   await close()
   expect(await explain()).toBe(NOT_RUNNING)
 })

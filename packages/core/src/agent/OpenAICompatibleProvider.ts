@@ -1,5 +1,6 @@
 import { fetchWith } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
+import type { PassingReason } from '../types/task.ts'
 import { readStep } from './chatAnswer.ts'
 import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
 import { looserTools, toChatTools } from './chatTools.ts'
@@ -18,8 +19,10 @@ import {
   explainLocalError,
   failureIn,
   isSchemaRefusal,
+  LACKS_MEMORY,
   LocalModelError,
   LocalModelNotRunning,
+  TOO_LONG,
 } from './localErrors.ts'
 import { requestBody } from './requestBody.ts'
 import { noteText } from './transcript.ts'
@@ -44,6 +47,8 @@ export interface OpenAICompatibleOptions {
   readonly notReady: string
   /** Told instead while the server is on its way, and needs nothing of the user. */
   readonly coming?: () => string | undefined
+  /** Told instead when something keeps it from running, with what to do about that. */
+  readonly trouble?: () => string | undefined
   readonly id?: string
   readonly temperature?: number
   readonly fetch?: HttpFetch
@@ -54,7 +59,6 @@ export interface OpenAICompatibleOptions {
 /** A model on this computer, over the chat completions endpoint of its server. Its steps cost nothing. */
 export class OpenAICompatibleProvider implements ModelProvider {
   readonly id: string
-  readonly explainError: (error: unknown) => ErrorExplanation | undefined = explainLocalError
   readonly #options: OpenAICompatibleOptions
   /** The names of the tools of which the server refused the schema. */
   #looseTools: ReadonlySet<string> = new Set()
@@ -72,9 +76,14 @@ export class OpenAICompatibleProvider implements ModelProvider {
 
   ready(): Readiness {
     if (this.#options.endpoint()) return { ok: true }
-    const coming = this.#options.coming?.()
-    if (coming) return { ok: false, reason: coming, passes: 'model_loading' }
-    return { ok: false, reason: this.#options.notReady, passes: 'model_off' }
+    return { ok: false, ...(this.#whyOff() ?? { reason: this.#options.notReady, passes: 'model_off' }) }
+  }
+
+  explainError(error: unknown): ErrorExplanation | undefined {
+    const explained = explainLocalError(error)
+    if (explained?.message === TOO_LONG && this.#options.endpoint()?.lacksMemory) return LACKS_MEMORY
+    const why = explained?.passes === 'model_off' ? this.#whyOff() : undefined
+    return why ? { pause: true, message: why.reason, passes: why.passes } : explained
   }
 
   userMessage(text: string): TranscriptMessage {
@@ -150,6 +159,15 @@ export class OpenAICompatibleProvider implements ModelProvider {
       }
     }
     throw refusal
+  }
+
+  /** What is known of a server that doesn't run. */
+  #whyOff(): { readonly reason: string; readonly passes: PassingReason } | undefined {
+    const { coming, trouble } = this.#options
+    const arrival = coming?.()
+    if (arrival) return { reason: arrival, passes: 'model_loading' }
+    const reason = trouble?.()
+    return reason ? { reason, passes: 'model_off' } : undefined
   }
 
   async #ask(

@@ -95,4 +95,6 @@ export interface LocalEndpoint {
   readonly model: string
   /** The context length in tokens that the server was started with. */
   readonly context?: number
+  /** There was too little memory for a longer one, which may change. */
+  readonly lacksMemory?: boolean
 }

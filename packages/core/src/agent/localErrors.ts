@@ -38,6 +38,13 @@ const TOO_SLOW =
 
 const OFF: ErrorExplanation = { pause: true, message: NOT_RUNNING, passes: 'model_off' }
 
+/** Told in its place where more memory would do. */
+export const LACKS_MEMORY: ErrorExplanation = {
+  pause: true,
+  message: 'There is too little free memory for so long a task. Close some programs, then resume.',
+  passes: 'model_loading',
+}
+
 /** Turns the failures that the user can mend into a pause. */
 export function explainLocalError(error: unknown): ErrorExplanation | undefined {
   if (error instanceof LocalModelNotRunning || isConnectionFailure(error)) return OFF

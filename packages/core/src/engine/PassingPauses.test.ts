@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
+import type { PassingReason } from '../types/task.ts'
 import { PassingPauses } from './PassingPauses.ts'
 import { call, finish } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
@@ -94,6 +95,26 @@ it.each([
     pauseReason: 'app_restarted',
     passingReason,
     stateReason: expect.stringContaining(told),
+  })
+})
+
+it('says why a model that a task waited for could not start', async () => {
+  let why = { reason: 'Tiny is starting.', passes: 'model_loading' as PassingReason }
+  const model = Object.assign(new ScriptedProvider([]), { ready: () => ({ ok: false, ...why }) as const })
+  const { engine, store } = await testEngine({ model })
+  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => false })
+  pauses.start()
+  onTestFinished(() => pauses.stop())
+  const { id } = engine.createTask({ intent: 'Write' })
+  for (const passes of ['model_loading', 'model_off'] as const) {
+    why = { reason: `${passes}: close some programs.`, passes }
+    await pauses.wake()
+    await engine.idle()
+  }
+  expect(store.getTask(id)).toMatchObject({
+    state: 'paused',
+    stateReason: why.reason,
+    passingReason: 'model_off',
   })
 })
 

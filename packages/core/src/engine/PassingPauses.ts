@@ -99,6 +99,9 @@ export class PassingPauses {
     const { origin } = store.getTask(task.rootId) ?? task
     if (origin.kind === 'schedule' && isDue(origin.scheduleId)) return false
     const model = modelFor(agent)
-    return model.ready().ok && (await model.isReachable?.(AbortSignal.timeout(PROBE_MS))) !== false
+    const readiness = model.ready()
+    // Who waits for a model that starts has to hear that it couldn't: the task is paused anew, with the reason.
+    if (!readiness.ok) return task.passingReason === 'model_loading' && readiness.passes === 'model_off'
+    return (await model.isReachable?.(AbortSignal.timeout(PROBE_MS))) !== false
   }
 }

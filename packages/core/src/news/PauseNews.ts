@@ -1,10 +1,14 @@
 import { BLOCKING_PAUSES, needsMending } from '../engine/whyPaused.ts'
+import { localDay } from '../observation/localDay.ts'
 import type { Task } from '../types/task.ts'
 
 /** How long something that passes by itself may take before it is worth a word. */
 const PATIENCE_MS = 120_000
 
-/** Tells which pauses the user should hear of. The runs of one schedule count as one task until one of them is done. */
+/**
+ * Tells which pauses the user should hear of. The runs of one schedule count as one task until one of them is done,
+ * and a model that is off keeps them all: that is told once a day.
+ */
 export class PauseNews {
   readonly #tell: (task: Task) => void
   readonly #told = new Set<string>()
@@ -21,7 +25,8 @@ export class PauseNews {
     this.forget(id)
     const work = origin.kind === 'schedule' ? origin.scheduleId : id
     // Who read that a task goes on by itself has yet to hear that it doesn't.
-    const news = passingReason ? `${work} passes` : work
+    let news = passingReason ? `${work} passes` : work
+    if (work !== id && passingReason === 'model_off') news = `model off on ${localDay(new Date())}`
     if (state === 'completed') for (const each of [work, `${work} passes`]) this.#told.delete(each)
     if (state !== 'paused' || !pauseReason || !BLOCKING_PAUSES.includes(pauseReason)) return
     if (this.#told.has(news)) return

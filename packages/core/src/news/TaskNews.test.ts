@@ -53,6 +53,24 @@ test('a pause is told when it needs the user, or when what should pass by itself
   expect(handle()).toEqual(['blocked a'])
 })
 
+test('a model that is off is told once a day, whichever schedules it keeps from running', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { handle } = listen()
+  const off = { state: 'paused', pauseReason: 'error', passingReason: 'model_off' } as const
+  const run = (id: string, scheduleId: string) => {
+    const origin = { kind: 'schedule', scheduleId } as const
+    return handle(updated(id, { state: 'queued', origin }), updated(id, { ...off, origin }))
+  }
+  for (const day of [1, 2]) {
+    vi.setSystemTime(new Date(2026, 5, day, 8))
+    expect([run(`news ${day}`, 'news'), run(`backup ${day}`, 'backup')]).toEqual([
+      [`blocked news ${day}`],
+      [],
+    ])
+  }
+})
+
 test('the runs of one schedule are told of once, until one is done', () => {
   const { handle } = listen()
   const run = (id: string, ...states: TaskState[]) => {

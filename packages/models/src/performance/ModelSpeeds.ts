@@ -1,7 +1,7 @@
 import type { LocalModelEndpoint } from '../service/localEndpoints.ts'
 import { keyOf } from '../store/InstalledModel.ts'
 import type { ModelSpeed } from '../types/index.ts'
-import { type MetricsCounters, parseMetrics } from './parseMetrics.ts'
+import { countersOf } from './countersOf.ts'
 import { rounded } from './rounded.ts'
 
 interface Reading {
@@ -9,8 +9,6 @@ interface Reading {
   readonly tokens: number
   readonly at: number
 }
-
-const TIMEOUT_MS = 1_500
 
 /** How fast the running models are, from what their servers count. */
 export class ModelSpeeds {
@@ -30,7 +28,7 @@ export class ModelSpeeds {
 
   /** A server that doesn't answer keeps what it said last. */
   async #readModel(model: LocalModelEndpoint): Promise<number> {
-    const counters = await countersOf(model)
+    const counters = await countersOf(model.endpoint)
     if (!counters) return 0
     const { modelId, variantId, name, primary } = model
     const { predicted = 0, predictedSeconds = 0, prompt = 0, promptSeconds = 0, requests = 0 } = counters
@@ -53,18 +51,5 @@ export class ModelSpeeds {
     }
     this.#readings.set(keyOf(model), { speed, tokens: predicted, at })
     return nowTps ?? 0
-  }
-}
-
-async function countersOf({ endpoint }: LocalModelEndpoint): Promise<MetricsCounters | undefined> {
-  try {
-    const response = await fetch(`${endpoint.baseUrl.replace(/\/v1$/, '')}/metrics`, {
-      headers: { authorization: `Bearer ${endpoint.apiKey}` },
-      signal: AbortSignal.timeout(TIMEOUT_MS),
-    })
-    const text = await response.text()
-    return response.ok ? parseMetrics(text) : undefined
-  } catch {
-    return undefined
   }
 }

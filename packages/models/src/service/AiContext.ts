@@ -8,6 +8,9 @@ import type { Catalog, HardwareInfo, MoveView, Recommendation } from '../types/i
 import type { AiSettings } from './AiSettings.ts'
 import type { HardwareWatch } from './HardwareWatch.ts'
 
+/** Whether the chosen model is to run: all the time, once a task needs it, or not before the user starts it. */
+export type ModelWish = 'always' | 'for_tasks' | 'off'
+
 interface Collaborators {
   /** The AI folder. */
   readonly dir: string
@@ -40,6 +43,8 @@ export class AiContext {
   problem: string | undefined
   /** Set while model files are on their way to another folder. */
   moving: MoveView | undefined
+  /** The user's word since Velmora started. */
+  wish: ModelWish = 'for_tasks'
   /** Velmora quits: nothing may be started any more. */
   closed = false
 

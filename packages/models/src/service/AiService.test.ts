@@ -1,10 +1,11 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { openAiWorld } from '../testing/aiWorld.ts'
 import { RTX_4060, sampleHardware } from '../testing/hardware.ts'
+import type { ServerScript } from '../testing/standInServer.ts'
 import type { AiStatus, CatalogVariant, GpuInfo, HardwareInfo } from '../types/index.ts'
 import type { AiService } from './AiService.ts'
 
@@ -14,6 +15,18 @@ const ON_CPU = { models: ['tiny'], runtimes: ['cpu'] } as const
 
 const taskIn = (ai: AiService, key = `model:tiny:${Q}`) => ai.status().tasks.find(task => task.key === key)
 const variantOf = (status: AiStatus, id = 'tiny') => status.models.find(model => model.id === id)?.variants[0]
+
+/** Writes into the model's file how the played server behaves with it from now on. */
+function changeModel(dir: string, script: ServerScript): void {
+  const [file = ''] = readdirSync(join(dir, 'models'))
+  writeFileSync(join(dir, 'models', file), JSON.stringify(script))
+}
+
+/** Nothing but the date changes. */
+function passTime(minutes: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 })
+  onTestFinished(() => void vi.useRealTimers())
+}
 
 test('From an empty computer to a model that answers, with every step shown', async () => {
   const { ai, news, settings } = await openAiWorld({
@@ -117,22 +130,25 @@ describe('Downloads', () => {
 })
 
 describe('Too little memory', () => {
-  test('shortens the conversation, for every later model too', async () => {
-    const { ai, servers } = await openAiWorld({
-      models: { tiny: { maxContext: 8192 }, other: {} },
-      about: () => ({ nativeContext: 16_384 }),
-      installed: { models: ['tiny', 'other'], runtimes: ['cpu'] },
+  test('shortens the conversation until there is memory again', async () => {
+    const { ai, dir, servers } = await openAiWorld({
+      models: { tiny: { maxContext: 8192 } },
+      installed: ON_CPU,
+      deps: { lookSeconds: 0.02 },
     })
     await ai.start()
     await ai.load('tiny', Q)
     expect(ai.status().server.context).toBe(8192)
-    await ai.load('other', Q)
-    const contexts = servers
-      .get('cpu')
-      ?.runs()
-      .map(run => Number(run['-c']))
-    expect([...new Set(contexts)]).toEqual([16_384, 8192])
-    expect(contexts?.at(-1)).toBe(8192)
+    expect([ai.agentEndpoint(), ai.arrival()]).toEqual([
+      undefined,
+      expect.stringMatching(/^There is too little/),
+    ])
+    // It tries soon, and in vain.
+    await vi.waitFor(() => expect(servers.get('cpu')?.runs().length).toBeGreaterThan(10), WAIT)
+    await vi.waitFor(() => expect(ai.status().server).toMatchObject({ state: 'ready', context: 8192 }), WAIT)
+    changeModel(dir, { maxContext: 1e6 })
+    passTime(2)
+    await vi.waitFor(() => expect(ai.agentEndpoint()?.context).toBe(32_768), WAIT)
   })
 
   test('in the middle of an answer starts the model again with half of it', async () => {
@@ -178,6 +194,44 @@ test.for([
   expect(ai.status().server).toMatchObject({ state: 'starting', modelId: 'tiny' })
   await ai.start()
   expect(ai.status().server.state).toBe(state)
+})
+
+describe('The chosen model', () => {
+  const world = { installed: ON_CPU, settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } } }
+
+  test('is wanted: it comes back after a while, whatever kept it from running', async () => {
+    const { ai, dir } = await openAiWorld({
+      ...world,
+      models: { tiny: { failure: 'a bad day' } },
+      deps: { lookSeconds: 0.02 },
+    })
+    await ai.start()
+    expect(ai.trouble()).toMatch(/a bad day/)
+    changeModel(dir, { failure: '' })
+    passTime(2)
+    await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
+    expect(ai.trouble()).toBeUndefined()
+  })
+
+  test('runs as soon as a task needs it, but not once the user stopped it', async () => {
+    const { ai, servers } = await openAiWorld({
+      ...world,
+      models: { tiny: {} },
+      settings: { ...world.settings, 'ai.autoload': false },
+      deps: { lookSeconds: 0.02 },
+    })
+    await ai.start()
+    expect([ai.agentEndpoint(), ai.arrival()]).toEqual([undefined, undefined])
+    ai.need()
+    expect(ai.arrival()).toBe('Model tiny is starting.')
+    await vi.waitFor(() => expect(ai.agentEndpoint()).toBeDefined(), WAIT)
+    await ai.stop()
+    ai.need()
+    ai.wake()
+    passTime(60)
+    await new Promise(resolve => setTimeout(resolve, 200))
+    expect([ai.arrival(), servers.get('cpu')?.runs().length]).toEqual([undefined, 1])
+  })
 })
 
 describe('A build that can’t run a model', () => {
@@ -355,7 +409,7 @@ describe('The models folder', () => {
 
   test('is missed as soon as its drive goes, and its model starts once that is back', async () => {
     const drive = temporaryFolder()
-    const world = { models: { tiny: {} }, installed: ON_CPU, deps: { driveLookSeconds: 0.02 } }
+    const world = { models: { tiny: {} }, installed: ON_CPU, deps: { lookSeconds: 0.02 } }
     const { ai, dir, settings } = await openAiWorld(world)
     await ai.start()
     await ai.load('tiny', Q)
@@ -486,16 +540,25 @@ describe('Velmora’s own model', () => {
 
 test('Servers that a crash left running are ended, and only those', async () => {
   const { ai, dir } = await openAiWorld({ models: { tiny: {} } })
-  const sleep = ['-e', 'setTimeout(() => {}, 60000)']
-  const [server, other] = [[...sleep, 'llama-server'], sleep].map(args => spawn(process.execPath, args))
-  onTestFinished(() => void other?.kill())
-  writeFileSync(join(dir, 'llama-server.pid'), JSON.stringify({ pid: server?.pid }))
-  writeFileSync(join(dir, 'companions.pid.json'), JSON.stringify([other?.pid, 0, -1, 'x']))
+  const run = (...args: string[]) => {
+    const program = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60000)', ...args])
+    onTestFinished(() => void program.kill())
+    return program
+  }
+  const known = run('llama-server', '--port', '1')
+  // Velmora ended before it learnt the process id.
+  const begun = run('llama-server', '--port', '65537', '--alias', 'tiny')
+  const others = [run(), run('llama-server', '--port', '655371', '--alias', 'tiny')]
+  writeFileSync(join(dir, 'llama-server.pid'), JSON.stringify({ port: 65_537, serverPath: '' }))
+  const pids = [known.pid, others[0]?.pid, 0, -1, 'x', {}]
+  writeFileSync(join(dir, 'companions.pid.json'), JSON.stringify(pids))
   await ai.start()
-  await vi.waitFor(() => expect(server?.signalCode).toBe('SIGTERM'), WAIT)
-  expect(other?.signalCode).toBeNull()
+  await vi.waitFor(() => expect([known, begun].map(isEnded)).toEqual([true, true]), WAIT)
+  expect(others.map(isEnded)).toEqual([false, false])
   expect(existsSync(join(dir, 'llama-server.pid'))).toBe(false)
 })
+
+const isEnded = ({ signalCode }: ChildProcess) => signalCode !== null
 
 test('A burst of changes gives one status, of the end', async () => {
   const { ai, news } = await openAiWorld({ models: { tiny: {} }, deps: { throttleMs: 100 } })

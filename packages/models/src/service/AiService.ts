@@ -17,6 +17,7 @@ import type {
 import { AiContext } from './AiContext.ts'
 import { AiSettings, type SettingsTable } from './AiSettings.ts'
 import { BuiltInModel } from './BuiltInModel.ts'
+import { ChosenModel } from './ChosenModel.ts'
 import { Companions } from './Companions.ts'
 import { Downloads } from './Downloads.ts'
 import { DriveWatch } from './DriveWatch.ts'
@@ -26,8 +27,8 @@ import { type LocalModelEndpoint, localEndpoints } from './localEndpoints.ts'
 import { MainModel } from './MainModel.ts'
 import { ModelsFolder } from './ModelsFolder.ts'
 import { type NodeHello, nodeHello } from './nodeHello.ts'
-import { type KillStale, killStaleDefault, ProcessFiles } from './ProcessFiles.ts'
-import { autoload, startUp } from './startUp.ts'
+import { ProcessFiles } from './ProcessFiles.ts'
+import { startUp } from './startUp.ts'
 import { statusView } from './statusView.ts'
 import { TryOut } from './TryOut.ts'
 
@@ -41,10 +42,10 @@ export interface AiServiceDeps {
   readonly autoBuiltIn: boolean
   readonly catalog?: Catalog
   readonly detect?: (folder: string) => Promise<HardwareInfo>
-  readonly killStale?: KillStale
   readonly throttleMs?: number
   readonly builtInRetrySeconds?: number
-  readonly driveLookSeconds?: number
+  /** How often to look for the drive of the models, and after the chosen one. */
+  readonly lookSeconds?: number
 }
 
 export type AiNews =
@@ -65,6 +66,7 @@ export class AiService {
   readonly #context: AiContext
   readonly #processes: ProcessFiles
   readonly #main: MainModel
+  readonly #chosen: ChosenModel
   readonly #companions: Companions
   readonly #downloads: Downloads
   readonly #builtIn: BuiltInModel
@@ -91,8 +93,12 @@ export class AiService {
       processes,
       serversChanged,
       isDamaged: model => this.#installed.isDamaged(model),
+      failed: (...failure) => this.#chosen.failed(...failure),
     })
     this.#main = main
+    const { lookSeconds = 5 } = deps
+    const chosen = new ChosenModel({ context, main, lookSeconds })
+    this.#chosen = chosen
     const companions = new Companions({ context, main, processes, serversChanged })
     this.#companions = companions
     const downloads = new Downloads(context, {
@@ -104,15 +110,15 @@ export class AiService {
     this.#builtIn = new BuiltInModel({ context, downloads, automatic, retrySeconds })
     this.#installed = new InstalledModels({ context, main, builtIn: this.#builtIn })
     this.#leftovers = new Leftovers({ context, downloads, main, companions })
-    this.#folder = new ModelsFolder({ context, downloads, main, companions, leftovers: this.#leftovers })
-    this.#drive = new DriveWatch({
+    this.#folder = new ModelsFolder({
       context,
-      lookSeconds: deps.driveLookSeconds ?? 5,
-      isBack: () => {
-        // The chosen model could not start without its drive.
-        if (!main.server) void autoload(context, main)
-      },
+      downloads,
+      main,
+      chosen,
+      companions,
+      leftovers: this.#leftovers,
     })
+    this.#drive = new DriveWatch({ context, lookSeconds, isBack: () => chosen.retry() })
   }
 
   subscribe(listener: (news: AiNews) => void): () => void {
@@ -121,14 +127,13 @@ export class AiService {
 
   /** Opens the folder, reads the hardware and starts the chosen model, once. Never fails: the status tells. */
   start(): Promise<void> {
-    const { killStale = killStaleDefault, detect = folder => detectHardware({ folder }) } = this.#deps
+    const { detect = folder => detectHardware({ folder }) } = this.#deps
     this.#started ??= startUp({
       context: this.#context,
       processes: this.#processes,
       downloads: this.#downloads,
-      main: this.#main,
+      chosen: this.#chosen,
       builtIn: this.#builtIn,
-      killStale,
       detect,
     }).finally(() => {
       this.#hasStarted = true
@@ -144,6 +149,7 @@ export class AiService {
     clearTimeout(this.#publishing)
     this.#builtIn.stop()
     this.#drive.stop()
+    this.#chosen.end()
     this.#tryOut.cancelAll()
     this.#downloads.tasks.stopAll()
     await Promise.allSettled([this.#companions.stopAll(), this.#main.stop(), this.#folder.stop()])
@@ -230,8 +236,9 @@ export class AiService {
     return this.status()
   }
 
-  /** The models beside the main one go on, and the next start of Velmora brings it back. */
+  /** Only the user, or the next start of Velmora, brings it back. The models beside it go on. */
   async stop(): Promise<AiStatus> {
+    this.#context.wish = 'off'
     await this.#main.stop()
     return this.#after()
   }
@@ -293,14 +300,34 @@ export class AiService {
 
   /** The main model, for tasks. Ask at every use: port and key change. */
   agentEndpoint(): LocalEndpoint | undefined {
-    return this.#main.server?.endpoint()
+    const { isCramped, missingBytes, server } = this.#main
+    const endpoint = isCramped ? undefined : server?.endpoint()
+    return endpoint && missingBytes > 0 ? { ...endpoint, lacksMemory: true } : endpoint
+  }
+
+  /** To be called when a task begins or goes on: unless the user stopped it, the chosen model runs for it. */
+  need(): void {
+    this.#chosen.need()
+  }
+
+  /** To be called when the computer is back: what kept the chosen model from running may have gone. */
+  wake(): void {
+    this.#chosen.retry()
+  }
+
+  /** Why tasks can't have the model that is wanted, and what to do about it. */
+  trouble(): string | undefined {
+    return this.#chosen.problem
   }
 
   /** What tasks wait for while their model starts, or the first one is being downloaded. */
   arrival(): string | undefined {
     const { catalog, store } = this.#context
     const nameOf = (modelId: string | null) => findModel(modelId ?? '', catalog)?.name ?? 'The model'
-    const starting = this.#main.loaded ?? this.#awaited()
+    const { loaded, isCramped } = this.#main
+    if (isCramped)
+      return `There is too little free memory for ${nameOf(loaded?.modelId ?? null)} to do tasks. Close some programs.`
+    const starting = loaded ?? this.#main.loading ?? this.#awaited()
     if (starting) return `${nameOf(starting.modelId)} is starting.`
     const coming = this.#downloads.tasks
       .views()

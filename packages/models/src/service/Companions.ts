@@ -61,7 +61,7 @@ export class Companions {
     if (isMain || this.has(modelId, variantId)) throw new InvalidInput(`${name} is already running.`)
     if (this.#running.size >= MAX_COMPANIONS)
       throw new InvalidInput(`At most ${MAX_COMPANIONS + 1} models run at once. Stop one first.`)
-    if (this.loading || main.isLoading)
+    if (this.loading || main.loading)
       throw new InvalidInput('A model is already loading. Wait for it to finish.')
     const installed = store.get(modelId, variantId)
     if (!installed)
@@ -135,7 +135,7 @@ export class Companions {
 
   #changed(): void {
     const { context, processes, serversChanged } = this.#with
-    processes.noteCompanions(this.list().flatMap(({ server }) => server.status().pid ?? []))
+    processes.noteCompanions(this.list().map(({ server }) => server.status()))
     context.changed()
     serversChanged()
   }

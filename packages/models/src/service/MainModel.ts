@@ -1,12 +1,15 @@
+import { messageOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CatalogEntry } from '../catalog/catalog.ts'
+import { memoryNeeded } from '../recommend/memoryNeeded.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import { ServerStopped } from '../server/EngineError.ts'
 import { LlamaServer, type LlamaServerStatus, type ServerNews } from '../server/LlamaServer.ts'
 import type { LaunchSpec } from '../server/serverArgs.ts'
 import type { InstalledModel } from '../store/InstalledModel.ts'
+import type { ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
-import { agentLaunchPlan, pickRuntime } from './agentLaunchPlan.ts'
+import { agentLaunchPlan, pickRuntime, SHORTEST_FOR_TASKS } from './agentLaunchPlan.ts'
 import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
@@ -19,12 +22,22 @@ interface Collaborators {
   readonly serversChanged: () => void
   /** Compares the whole file with its digest. */
   readonly isDamaged: (model: InstalledModel) => Promise<boolean>
+  /** It did not start, or gave up in the middle of its work: then maybe for a conversation that was too long. */
+  readonly failed: (problem: string, shorter?: number) => void
+}
+
+interface LoadOptions {
+  /** The model starts with Velmora from now on. */
+  readonly remember?: boolean
+  /** For a shorter conversation than the computer seems to have memory for. */
+  readonly maxContext?: number | undefined
 }
 
 interface Loading {
   readonly entry: CatalogEntry
   readonly installed: InstalledModel
-  readonly signal: AbortSignal
+  readonly maxContext: number
+  readonly stop: AbortController
 }
 
 /** A build that could not run the model. */
@@ -32,8 +45,6 @@ interface Failure {
   readonly runtime: InstalledRuntime
   readonly reason: string
 }
-
-const MAX_MEMORY_RELOADS = 3
 
 /** The model that runs tasks, on the best build of llama.cpp that works here. */
 export class MainModel {
@@ -43,18 +54,18 @@ export class MainModel {
   runtime: InstalledRuntime | undefined
   use: MemoryUse = NO_MEMORY
   readonly #with: Collaborators
-  #loading: AbortController | undefined
-  /** Longer conversations did not fit into the memory since Velmora started. */
-  #contextCap = Number.POSITIVE_INFINITY
-  #memoryReloads = 0
-  #wasReady = false
+  #loading: Loading | undefined
+  /** How long a conversation the computer should have memory for, in tokens. */
+  #planned = 0
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
   }
 
-  get isLoading(): boolean {
-    return this.#loading !== undefined
+  /** What is on its way to run, also between two attempts. */
+  get loading(): ModelChoice | undefined {
+    const { modelId, variantId } = this.#loading?.installed ?? {}
+    return modelId && variantId ? { modelId, variantId } : undefined
   }
 
   /** What runs or is being started. */
@@ -63,8 +74,23 @@ export class MainModel {
     return state === 'starting' || state === 'ready' ? model : undefined
   }
 
-  /** Done when it runs. What is remembered starts with Velmora. */
-  async load(modelId: string, variantId: string, { remember = true } = {}): Promise<void> {
+  /** The memory that its conversation would take beyond what it has, had there been enough. */
+  get missingBytes(): number {
+    const { loaded } = this
+    if (!loaded || this.#loading || loaded.context >= this.#planned) return 0
+    const { model, variant } = this.#with.context.entry(loaded.modelId, loaded.variantId)
+    const needed = (context: number) => memoryNeeded(model, variant, context).totalBytes
+    return needed(this.#planned) - needed(loaded.context)
+  }
+
+  /** For lack of memory, its conversation is too short for any task. */
+  get isCramped(): boolean {
+    return this.missingBytes > 0 && (this.loaded?.context ?? 0) < SHORTEST_FOR_TASKS
+  }
+
+  /** Done when it runs. */
+  async load(modelId: string, variantId: string, options: LoadOptions = {}): Promise<void> {
+    const { remember = true, maxContext = Number.POSITIVE_INFINITY } = options
     const { context } = this.#with
     if (this.#loading) throw new InvalidInput('A model is already loading. Wait for it to finish.')
     const { store } = context.need()
@@ -78,12 +104,15 @@ export class MainModel {
     if (remember) {
       context.settings.selected = { modelId, variantId }
       context.settings.autoload = true
+      context.wish = 'always'
     }
     context.problem = undefined
-    const loading = new AbortController()
-    this.#loading = loading
+    this.#loading = { entry, installed, maxContext, stop: new AbortController() }
     try {
-      await this.#load({ entry, installed, signal: loading.signal })
+      await this.#load(this.#loading)
+    } catch (error) {
+      if (!(error instanceof ServerStopped)) this.#with.failed(messageOf(error))
+      throw error
     } finally {
       this.#loading = undefined
       context.changed()
@@ -104,7 +133,7 @@ export class MainModel {
   }
 
   async stop(): Promise<void> {
-    this.#loading?.abort()
+    this.#loading?.stop.abort()
     await this.server?.stop()
   }
 
@@ -123,7 +152,8 @@ export class MainModel {
         throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
       const server = await this.#serverFor(runtime)
       this.use = memoryUse(plan, model.layers)
-      const context = Math.min(plan.context, this.#contextCap)
+      this.#planned = plan.context
+      const context = Math.min(plan.context, loading.maxContext)
       try {
         await this.#start(server, loading, { ...plan, context })
         // This one runs the model, so the others were to blame.
@@ -172,7 +202,7 @@ export class MainModel {
 
   async #start(
     server: LlamaServer,
-    { entry, installed, signal }: Loading,
+    { entry, installed, stop: { signal } }: Loading,
     { context, gpuLayers, fit }: ReturnType<typeof agentLaunchPlan>,
   ): Promise<void> {
     const { log, changed, store } = this.#with.context
@@ -190,7 +220,6 @@ export class MainModel {
       gpuLayers,
     }
     const started = await startWithFallback({ server, spec, signal, log })
-    if (started < context) this.#contextCap = started
     log.info(`models: ${key} ready on 127.0.0.1:${server.status().port} (context ${started})`)
   }
 
@@ -217,29 +246,20 @@ export class MainModel {
       context.log.warn(`models: llama-server restarting (attempt ${news.attempt}): ${news.reason}`)
       return
     }
-    const { state, pid } = news.status
+    const { state, pid, port } = news.status
     if (state === 'stopped' || state === 'error') processes.noteMain(undefined)
-    else if (pid !== undefined) processes.noteMain({ pid, serverPath })
-    if (state === 'ready') this.#wasReady = true
-    if (state === 'error') this.#reload(news.status)
+    else if (port !== undefined) processes.noteMain({ pid, port, serverPath })
+    if (state === 'error' && !this.#loading) this.#gaveUp(news.status)
     context.changed()
     serversChanged()
   }
 
-  /** A model that ran out of memory in the middle of its work goes on with a shorter conversation. */
-  #reload({ model, lastError = '' }: LlamaServerStatus): void {
-    const { context } = this.#with
-    const mayReload = this.#wasReady && !this.#loading && !context.closed
-    if (!mayReload || !model || model.context <= MIN_CONTEXT || !isMemoryFailure(lastError)) return
-    if (this.#memoryReloads >= MAX_MEMORY_RELOADS) return
-    this.#wasReady = false
-    this.#memoryReloads++
-    this.#contextCap = halved(model.context)
-    const { modelId, variantId } = model
-    context.log.warn(
-      `models: ${modelId} stopped for lack of memory; starting it again with a ${this.#contextCap}-token context`,
+  #gaveUp({ model, lastError = '' }: LlamaServerStatus): void {
+    const isTooLong = model && model.context > MIN_CONTEXT && isMemoryFailure(lastError)
+    this.#with.failed(
+      `The model stopped again and again (${lastError.slice(0, 160)}). If that goes on, choose another one in Models.`,
+      isTooLong ? halved(model.context) : undefined,
     )
-    context.background(this.load(modelId, variantId, { remember: false }), `could not restart ${modelId}`)
   }
 }
 

@@ -7,6 +7,7 @@ import { formatGB } from '../recommend/formatGB.ts'
 import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { ModelsFolderPreview, ModelsFolderView } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
+import type { ChosenModel } from './ChosenModel.ts'
 import type { Companions } from './Companions.ts'
 import type { Downloads } from './Downloads.ts'
 import type { Leftovers } from './Leftovers.ts'
@@ -17,6 +18,7 @@ interface Collaborators {
   readonly context: AiContext
   readonly downloads: Downloads
   readonly main: MainModel
+  readonly chosen: ChosenModel
   readonly companions: Companions
   readonly leftovers: Leftovers
 }
@@ -90,14 +92,12 @@ export class ModelsFolder {
   }
 
   async #set(target: string, move: boolean, signal: AbortSignal): Promise<void> {
-    const { context, downloads, main } = this.#with
+    const { context, downloads, chosen } = this.#with
     const { store } = context.need()
     const { settings } = context
     // From now on nothing new begins to use or write a file.
     context.moving = { done: 0, total: 0, to: target }
     context.changed()
-    const wasLoaded = main.loaded !== undefined
-    const waitsForDrive = !wasLoaded && store.folderProblem !== undefined && settings.autoload
     const release = await downloads.tasks.hold()
     try {
       if (move) await this.#move(target, signal)
@@ -109,24 +109,13 @@ export class ModelsFolder {
       if (!context.closed) {
         release()
         // Also after a move that failed.
-        if (wasLoaded && !main.loaded) this.#startChosen()
+        chosen.retry()
       }
       context.changed()
     }
-    if (waitsForDrive) this.#startChosen()
     await downloads.measurePartials()
     await context.hardware?.refreshFreeSpace()
     context.changed()
-  }
-
-  #startChosen(): void {
-    const { context, main } = this.#with
-    const { selected } = context.settings
-    if (selected)
-      context.background(
-        main.load(selected.modelId, selected.variantId, { remember: false }),
-        'the chosen model could not start again',
-      )
   }
 
   async #move(to: string, signal: AbortSignal): Promise<void> {

@@ -1,11 +1,11 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord, isWindows, type Logger } from '@velmora/ground'
-import { execProbe } from '../hardware/execProbe.ts'
+import { isRecord, killTree, type Logger } from '@velmora/ground'
+import type { LlamaServerStatus } from '../server/LlamaServer.ts'
+import { type RunningServer, runningServers } from './runningServers.ts'
 
-/** Ends a process, if it is a model server, and tells whether it did. */
-export type KillStale = (pid: number) => Promise<boolean>
+/** What is noted of a server: its process id or, while it has none, the port that it will listen on. */
+type Trace = Partial<Pick<LlamaServerStatus, 'pid' | 'port'>>
 
 /**
  * Notes which model servers run, so that those of a Velmora that crashed can be ended: each holds gigabytes of memory.
@@ -20,51 +20,46 @@ export class ProcessFiles {
     this.#companions = join(dir, 'companions.pid.json')
   }
 
-  noteMain(server: { readonly pid: number; readonly serverPath: string } | undefined): void {
-    write(this.#main, server)
+  noteMain(server: (Trace & { readonly serverPath: string }) | undefined): void {
+    write(this.#main, server && { ...traceOf(server), serverPath: server.serverPath })
   }
 
-  noteCompanions(pids: readonly number[]): void {
-    write(this.#companions, pids.length > 0 ? pids : undefined)
+  noteCompanions(servers: readonly Trace[]): void {
+    const traces = servers.map(traceOf).filter(({ pid, port }) => pid || port)
+    write(this.#companions, traces.length > 0 ? traces.map(({ pid, port }) => pid ?? { port }) : undefined)
   }
 
-  async endLeftovers(kill: KillStale, log: Logger): Promise<void> {
-    const companions = take(this.#companions)
-    for (const pid of Array.isArray(companions) ? companions : []) if (isProcessId(pid)) await kill(pid)
-    const main = take(this.#main)
-    const pid = isRecord(main) ? main.pid : undefined
-    if (isProcessId(pid) && (await kill(pid)))
-      log.info(`models: stopped a llama-server (pid ${pid}) left over from an earlier run`)
-  }
-}
-
-export const killStaleDefault: KillStale = async pid => {
-  if (!(await commandOf(pid)).toLowerCase().includes('llama-server')) return false
-  try {
-    return process.kill(pid)
-  } catch {
-    return false
+  async endLeftovers(log: Logger): Promise<void> {
+    const [main, companions] = [take(this.#main), take(this.#companions)]
+    const noted = [main, ...(Array.isArray(companions) ? companions : [])].filter(Boolean)
+    if (noted.length === 0) return
+    for (const server of await runningServers()) {
+      if (!noted.some(trace => isOf(trace, server))) continue
+      // It has nothing to keep, and may hang.
+      killTree(server.pid)
+      log.info(`models: stopped a llama-server (pid ${server.pid}) left over from an earlier run`)
+    }
   }
 }
 
-/** What the process runs; empty when that can't be told. The id may long belong to another program. */
-async function commandOf(pid: number): Promise<string> {
-  if (process.platform === 'linux') return readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
-  const [program, args] = isWindows()
-    ? ['tasklist.exe', ['/FI', `PID eq ${pid}`, '/FO', 'CSV', '/NH']]
-    : ['ps', ['-o', 'args=', '-p', String(pid)]]
-  return (await execProbe(program, args, 5_000)).stdout
+/** The port tells of a server that was started, but had no time to be noted with its process id. */
+function traceOf({ pid, port }: Trace): Trace {
+  return pid === undefined ? { port } : { pid }
 }
 
-/** Zero and below would reach whole groups of processes. */
-function isProcessId(value: unknown): value is number {
-  return Number.isSafeInteger(value) && Number(value) > 0
+function isOf(trace: unknown, { pid, command }: RunningServer): boolean {
+  if (!isRecord(trace)) return trace === pid
+  return trace.pid === pid || command.includes(` --port ${trace.port} `)
 }
 
+/** The file is whole at every moment, whenever Velmora is killed. */
 function write(file: string, content: unknown): void {
   try {
     if (content === undefined) rmSync(file, { force: true })
-    else writeFileSync(file, JSON.stringify(content))
+    else {
+      writeFileSync(`${file}.new`, JSON.stringify(content))
+      renameSync(`${file}.new`, file)
+    }
   } catch {}
 }
 

@@ -6,7 +6,8 @@ import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import type { HardwareInfo } from '../types/index.ts'
 
 /** Tasks need long conversations: the tools alone fill most of a short one. */
-const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
+export const SHORTEST_FOR_TASKS = 16_384
+const AGENT_CONTEXTS = [32_768, 24_576, SHORTEST_FOR_TASKS]
 
 /** The longest conversation that costs no speed, or else the shortest that a task can work in. */
 export function agentLaunchPlan(
