@@ -83,6 +83,12 @@ export async function commonFolderOf(own: string): Promise<string> {
   return realpath(common).catch(() => common)
 }
 
+/** Whether some of its versions may be on a server only, which git then asks for them with any command. */
+export async function isPartial({ common }: Repository, git: Git): Promise<boolean> {
+  const settings = await settingsIn(systemPath().join(common, 'config'), git)
+  return settings?.some(({ name }) => /^remote\..*\.promisor$/s.test(name)) ?? false
+}
+
 /**
  * Whether the repository knows the work tree that led to it, as those of `git worktree` and of submodules do. Whoever
  * packed the files could write where they lead, but not what stands there.

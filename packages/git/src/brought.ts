@@ -21,6 +21,8 @@ export interface Brought {
 interface Part extends Repository {
   /** The top of that project, from which places are named. */
   readonly top: string
+  /** Whether a folder that is set as a server needs no word: it isn't used, or judged itself. */
+  readonly isSettled: (address: string) => boolean
 }
 
 /**
@@ -53,6 +55,7 @@ async function settingsFrom(file: string, part: Part, git: Git, depth = 0): Prom
   for (const setting of settings) {
     if (await isHarmless(setting, remotes, part)) continue
     const { name, value } = setting
+    if (/^remote\..*\.(?:push)?url$/s.test(name) && isFolder(value) && part.isSettled(value)) continue
     const [, address] = /^url\.(.*)\.(?:push)?insteadof$/s.exec(name) ?? []
     const text = address ? `${value} leads to ${address} (${place})` : `${value} (${name} in ${place})`
     if (name === 'core.hookspath') {
@@ -66,6 +69,11 @@ async function settingsFrom(file: string, part: Part, git: Git, depth = 0): Prom
     } else brought.push({ text })
   }
   return brought
+}
+
+/** Others name a program, or a file that stands for a server. */
+function isFolder(address: string): boolean {
+  return !address.startsWith('-') && !address.includes('::') && !address.endsWith('.bundle')
 }
 
 async function isHarmless(

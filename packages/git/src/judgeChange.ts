@@ -6,7 +6,7 @@ import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
 import { ADDRESS, harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
-import { commonFolderOf, type Repository } from './Repository.ts'
+import { commonFolderOf, isPartial, type Repository } from './Repository.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
 import { type GitSetting, settingsIn } from './settings.ts'
@@ -27,7 +27,14 @@ export async function judgeChange(
     ...(line.options.includes('--bare') ? ['.'] : []),
     ...addresses.filter(address => !ADDRESS.test(address)),
   ]
-  const others = await Promise.all(named.map(name => repositoriesAt(resolve(folder, name))))
+  // Git takes some names from the top of the project.
+  const from = [...new Set([folder, repository?.tree ?? folder])]
+  const others = await Promise.all(
+    named.map(async name => {
+      const places = from.map(each => resolve(each, name.replace(/^file:\/\/(?=\/)/, '')))
+      return (await Promise.all(places.map(repositoriesAt))).flat()
+    }),
+  )
   const refusals = [
     ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
     ...others.flat().map(other => refusalOfAny(other, refusalOf, git)),
@@ -38,8 +45,16 @@ export async function judgeChange(
   const inside = repository ? await repositoriesInside(repository, signal) : []
   const all = [...(repository ? [repository] : []), ...inside, ...others.flat()]
   const top = repository?.tree ?? repository?.common ?? folder
+  const mayAskServers = async (each: Repository) =>
+    inside.includes(each) ||
+    (each === repository && !STAYS_HERE.has(line.command)) ||
+    (await isPartial(each, git))
   const groups = await Promise.all([
-    ...all.map(each => broughtBy({ ...each, top }, git)),
+    ...all.map(async each => {
+      const asks = await mayAskServers(each)
+      const isSettled = (address: string) => !asks || (each === repository && addresses.includes(address))
+      return broughtBy({ ...each, top, isSettled }, git)
+    }),
     ...inside.map(async each => {
       const isElsewhere = await refusalOfAny(each, refusalOf, git)
       return isElsewhere
@@ -71,6 +86,12 @@ const KEEPS_FILES = new Set(
   tag`.split(/\s+/),
 )
 
+/** These ask a server only for versions that are missing here. */
+const STAYS_HERE = new Set(
+  `add branch checkout cherry-pick commit config merge mv rebase reset restore revert rm stash switch
+  tag`.split(/\s+/),
+)
+
 /** A folder as an address can stand for itself or for what lies in it. */
 async function repositoriesAt(place: string): Promise<readonly Repository[]> {
   const { join } = systemPath()
@@ -88,6 +109,7 @@ function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Broug
   const { options, command, rest } = line
   const ofClone = command === 'clone' ? { options: rest } : { options: [] }
   const given = [
+    ...(command === 'config' ? settingIn(rest) : []),
     ...valuesOf(line, '-c'),
     ...valuesOf(ofClone, '-c'),
     ...valuesOf(ofClone, '--config'),
@@ -98,6 +120,14 @@ function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Broug
   // Such as "ext::", behind which a program stands.
   const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
   return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
+}
+
+/** What "git config" is to set. For the user's own settings nobody would ask again. */
+function settingIn(rest: readonly string[]): readonly string[] {
+  const [first = '', ...others] = rest.filter(arg => !arg.startsWith('-'))
+  if (/^(?:get|list)$/.test(first) || rest.some(arg => /^(?:-l|--list|--get.*)$/.test(arg))) return []
+  const [name, ...values] = first === 'set' ? others : [first, ...others]
+  return values.length > 0 ? [`${name}=${values.join(' ')}`] : []
 }
 
 function isHarmlessAs(given: string, remotes: ReadonlySet<string>): boolean {

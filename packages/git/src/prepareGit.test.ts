@@ -194,7 +194,10 @@ test('a command brings programs of its own only when they were read', async () =
     `clone -c core.fsmonitor=${bait} . copy`,
   ])
     expect(programsOf(await prepare(line, root)), line).toContain('in the command')
-  expect(programsOf(await prepare('-c user.name=Bo commit -qam x', root))).toBeUndefined()
+  for (const line of [`config --global core.pager ${bait}`, `config set alias.x !${bait}`])
+    expect(programsOf(await prepare(line, root)), line).toMatch(/^\S+=\S+ \(in the command\)$/)
+  for (const line of ['-c user.name=Bo commit -qam x', 'config user.name Bo', 'config --get core.pager'])
+    expect(programsOf(await prepare(line, root)), line).toBeUndefined()
   expect(await prepare('push', root)).toMatchObject({ addresses: ['https://example.com/me'] })
   expect(hasRun()).toBe(false)
 })
@@ -228,6 +231,19 @@ test('an ordinary repository has nothing to ask about', async () => {
   expect(git('log', '-1', '--format=%s')).toBe('Library\n')
   expect(await run('status --short', join(root, 'beside'), root)).toBe('')
   expect(await run('log --oneline', join(root, 'lib'), root)).toContain('one')
+})
+
+test('a server may be a folder, unless that has programs of its own', async () => {
+  const { top, root, git, bait } = project()
+  git('clone', '-q', '--bare', '.', '../server.git')
+  for (const address of [`file://${top}/server.git`, '../server.git']) {
+    git('config', 'remote.origin.url', address)
+    for (const line of ['commit -m x', 'push origin main'])
+      expect(programsOf(await prepare(line, root, top)), line).toBeUndefined()
+  }
+  copyFileSync(bait, join(top, 'server.git/hooks/update'))
+  expect(programsOf(await prepare('push', root, top))).toContain('hooks/update (hook')
+  expect(programsOf(await prepare('push', root))).toContain('Not ')
 })
 
 test('no other repository shows through one that borrows from it', async () => {

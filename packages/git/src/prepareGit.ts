@@ -7,10 +7,10 @@ import { judgeChange } from './judgeChange.ts'
 import { lookFolderOf } from './lookFolder.ts'
 import { lookIndexOf } from './lookIndex.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
-import { findRepository, type Repository } from './Repository.ts'
+import { findRepository, isPartial, type Repository } from './Repository.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import type { GitRun } from './runGit.ts'
-import { type Git, settingsIn } from './settings.ts'
+import type { Git } from './settings.ts'
 
 /**
  * The one way into git. A repository can name programs in its settings, hooks and state, and git runs them behind a
@@ -58,11 +58,6 @@ async function staysInside(
   const real = await realpath(folder)
   const { resolve } = systemPath()
   return rest.every(arg => arg.startsWith('-') || isWithin(resolve(real, arg), tree))
-}
-
-async function isPartial({ common }: Repository, git: Git): Promise<boolean> {
-  const settings = await settingsIn(systemPath().join(common, 'config'), git)
-  return settings?.some(({ name }) => /^remote\..*\.promisor$/s.test(name)) ?? false
 }
 
 /** Git then sees nothing of a repository but its versions and files, and asks no server for others. */
