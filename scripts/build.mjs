@@ -1,5 +1,5 @@
 /** Builds the three parts of Velmora into dist: the interface pages, the page bridges and the main process. */
-import { cpSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildMain } from './buildMain.mjs'
@@ -45,6 +45,8 @@ const bridges = ['page', 'indicator'].map(name =>
 await Promise.all([pages, ...bridges, buildMain(join(root, 'src/main/main.ts'), join(dist, 'main'))])
 // Windows compiles it on the user's computer.
 cpSync(join(root, 'packages/windows/helper'), join(dist, 'helper'), { recursive: true })
+const packages = join(root, 'dist/packages')
+if (existsSync(packages)) renameSync(packages, join(dist, 'packages'))
 rmSync(join(root, 'dist'), { recursive: true, force: true })
 renameSync(dist, join(root, 'dist'))
 stamp('build', sources)

@@ -1,6 +1,7 @@
 import { builtinModules } from 'node:module'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
+import { licences } from './licences.mjs'
 
 /** The program starts these as threads, each from a file of its own. */
 const threads = {
@@ -19,6 +20,7 @@ export function buildMain(entry, outDir) {
   return build({
     configFile: false,
     logLevel: 'warn',
+    plugins: [licences('licences.txt')],
     ssr: { noExternal: true, external: outside },
     build: {
       ssr: true,

@@ -40,6 +40,7 @@ const BROWSER = {
     'chromium-browser',
   ],
 }
+const PACKAGING = { nsis: ['makensis'], zip: ['zip'], 'xz-utils': ['xz'], binutils: ['strip'] }
 const TEST_DESKTOP = {
   xvfb: ['Xvfb'],
   openbox: ['openbox'],
@@ -51,6 +52,7 @@ const TEST_DESKTOP = {
   xclip: ['xclip'],
   'libglib2.0-bin': ['gio'],
   procps: ['pgrep'],
+  unzip: ['unzip'],
   wine: ['wine'],
   'mono-mcs': ['mcs'],
   'libmono-system-drawing4.0-cil': ['/usr/lib/mono/4.5/System.Drawing.dll'],
@@ -59,11 +61,15 @@ const TEST_DESKTOP = {
 /** Wine asks for nothing, and writes only what is asked of it. */
 export const WINE = { WINEDEBUG: '-all', WINEDLLOVERRIDES: 'mscoree,mshtml=' }
 
-export function prepare({ forTests = false } = {}) {
+export function prepare({ forTests = false, forPackages = forTests } = {}) {
   if (!packagesCurrent()) installPackages()
   if (process.platform === 'linux') {
     const browser = process.env.VELMORA_BROWSER ? {} : BROWSER
-    installSystemPackages({ ...browser, ...(forTests ? TEST_DESKTOP : {}) })
+    installSystemPackages({
+      ...browser,
+      ...(forPackages ? PACKAGING : {}),
+      ...(forTests ? TEST_DESKTOP : {}),
+    })
   }
   if (forTests && isInstalled('wine')) prepareWindows()
   if (!buildCurrent()) {

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { licences } from '../scripts/licences.mjs'
 import { withoutNode } from '../scripts/withoutNode.mjs'
 import { BRIDGE_VERSION } from '../src/shared/bridge/version.ts'
 
@@ -30,7 +31,7 @@ const developmentPolicy: Plugin = {
 export default defineConfig({
   root: page('.'),
   base: './',
-  plugins: [withoutNode, react(), buildRecord, developmentPolicy],
+  plugins: [withoutNode, react(), buildRecord, licences('licences/packages.txt'), developmentPolicy],
   build: {
     // An older target rewrites light-dark() so that no part of a page can have a scheme of its own.
     target: 'chrome123',

@@ -1,0 +1,72 @@
+import {
+  cpSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { NODE_PACKAGES, root, run } from '../setup.mjs'
+
+/** What the bundle leaves outside: two packages are native, and the third is a program of its own. */
+const PACKAGES = ['koffi', '@napi-rs/keyring', '@playwright/mcp']
+
+const read = file => JSON.parse(readFileSync(file, 'utf8'))
+export const { version, description } = read(join(root, 'package.json'))
+
+/**
+ * Puts the application into a folder as it is installed: the build, the packages beside it, and Node.js for the given
+ * kind of computer under the given path. There are no sources, by which Velmora knows that it is installed.
+ */
+export function makeApplication(folder, computer, program) {
+  const locked = read(join(root, 'package-lock.json')).packages
+  const nodePackage = NODE_PACKAGES[computer]
+  const versions = names =>
+    Object.fromEntries(names.map(name => [name, locked[`node_modules/${name}`].version]))
+  const about = { name: 'velmora', version, private: true, type: 'module', dependencies: versions(PACKAGES) }
+  const describe = more =>
+    writeFileSync(join(folder, 'package.json'), `${JSON.stringify({ ...about, ...more }, null, 2)}\n`)
+
+  mkdirSync(folder, { recursive: true })
+  // Only optional packages may be for another system than this one.
+  describe({ optionalDependencies: versions([nodePackage]) })
+  const [os, cpu] = computer.split('-')
+  const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
+  const quietly = ['--ignore-scripts', '--no-package-lock', '--no-bin-links', '--loglevel=error']
+  run('npm', ['install', ...forComputer, ...quietly], { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] })
+  checkPackages(folder, locked)
+  describe({})
+
+  const packages = join(folder, 'node_modules')
+  const node = join(packages, nodePackage)
+  mkdirSync(dirname(program), { recursive: true })
+  renameSync(join(node, 'bin', os === 'win32' ? 'node.exe' : 'node'), program)
+  // Only the packages for Linux have it.
+  cpSync(join(root, 'node_modules', NODE_PACKAGES['linux-x64'], 'LICENSE'), join(folder, 'licences/node.txt'))
+  for (const needless of [nodePackage, '.package-lock.json'])
+    rmSync(join(packages, needless), { recursive: true })
+  for (const part of ['main', 'bridge', 'renderer', 'helper'])
+    cpSync(join(root, 'dist', part), join(folder, 'dist', part), { recursive: true })
+}
+
+/** Nothing gets to people but what the repository's own lock file names. */
+function checkPackages(folder, locked) {
+  const known = new Set(Object.values(locked).map(({ integrity }) => integrity))
+  const installed = read(join(folder, 'node_modules/.package-lock.json')).packages
+  for (const [path, { integrity }] of Object.entries(installed))
+    if (!integrity || !known.has(integrity)) throw new Error(`${path} is not what package-lock.json names.`)
+}
+
+export function kilobytesIn(folder) {
+  const sizes = readdirSync(folder, { recursive: true }).map(name => lstatSync(join(folder, name)).size)
+  return Math.ceil(sizes.reduce((sum, size) => sum + size, 0) / 1024)
+}
+
+/** Makes the folder, too. */
+export function write(file, content, mode = 0o644) {
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, content, { mode })
+}
