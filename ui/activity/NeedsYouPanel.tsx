@@ -42,8 +42,8 @@ export function NeedsYouPanel() {
           onOpenTask={() => appStore.go({ view: 'task', taskId: question.taskId })}
         />
       ))}
-      {stuck.map(task => (
-        <TaskCard key={task.id} task={task} />
+      {stuck.map((task, index) => (
+        <TaskCard key={task.id} task={task} first={approvals.length + questions.length + index === 0} />
       ))}
     </div>
   )

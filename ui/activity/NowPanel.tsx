@@ -41,8 +41,8 @@ export function NowPanel() {
     <div className="open-tasks">
       {tasks
         .sort((a, b) => rank(a) - rank(b))
-        .map(task => (
-          <TaskCard key={task.id} task={task} />
+        .map((task, index) => (
+          <TaskCard key={task.id} task={task} first={index === 0} />
         ))}
     </div>
   )

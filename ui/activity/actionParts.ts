@@ -16,7 +16,9 @@ export interface ActionParts {
  * Reads what a summary says in full, so that only the rest is shown beside it. Each target needs a place of its own in
  * the summary: a file whose name repeats the text that is written into it would hide that text otherwise.
  */
-export function actionParts({ summary, targets }: Pick<Action, 'summary' | 'targets'>): ActionParts {
+export function actionParts(action: Pick<Action, 'summary' | 'targets'>): ActionParts {
+  const { targets } = action
+  const summary = targets.reduce(withoutBeginning, action.summary)
   const places: { readonly from: number; readonly to: number; readonly target: Target }[] = []
   const isFree = (from: number, to: number) => places.every(place => to <= place.from || place.to <= from)
   const longestFirst = targets.toSorted((a, b) => b.value.length - a.value.length)
@@ -31,6 +33,20 @@ export function actionParts({ summary, targets }: Pick<Action, 'summary' | 'targ
     target => !named.has(target) && !texts.some(text => startsWithProgram(text, target)),
   )
   return { heading: split(summary, places), others }
+}
+
+/** A command of several lines or of many words is shown below, so that the summary only names its program. */
+function withoutBeginning(summary: string, { kind, value }: Target): string {
+  const [program = '', ...words] = value.split(/\s+/)
+  const from = summary.indexOf(`"${program} `) + 1
+  if (kind !== 'text' || from === 0 || words.length === 0 || summary.includes(value)) return summary
+  const line = [program, ...words].join(' ')
+  let to = from
+  while (to < summary.length && summary[to] === line[to - from]) to++
+  const [end] = /^…?(?=")/.exec(summary.slice(to)) ?? []
+  return end === undefined
+    ? summary
+    : `${summary.slice(0, from)}${program} …${summary.slice(to + end.length)}`
 }
 
 /** What summaries name by its kind and label, such as `button "Send"`. It stands in the line like any other words. */

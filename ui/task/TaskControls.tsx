@@ -54,7 +54,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
           <ActionButton
             icon="play"
             label="Resume"
-            primary={state === 'paused'}
+            primary={state === 'paused' && !detail.approvals.some(each => each.state === 'pending')}
             disabled={busy || !automationEnabled}
             title={automationEnabled ? undefined : 'Turn automation on first'}
             run={() => change(velmora.resumeTask)}

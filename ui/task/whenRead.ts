@@ -5,6 +5,8 @@ export function whenRead({ state, passingReason }: Pick<TaskView, 'state' | 'pas
   switch (state) {
     case 'draft':
       return 'Velmora reads this when the task starts.'
+    case 'queued':
+      return 'Velmora reads this as soon as it gets to the task.'
     case 'paused':
       return passingReason
         ? 'Velmora reads this when the task goes on.'

@@ -33,6 +33,7 @@ test.each([
     '"/home/ana/a. b.txt" already exists. Use mode "overwrite" or "append" to change it.',
     '"/home/ana/a. b.txt" already exists.',
   ],
+  ['"/a" looks like a binary file; files_read only returns text.', '"/a" looks like a binary file.'],
   ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
   ['interrupted', null],
   ['Input possibly truncated (max_tokens).', null],
