@@ -7,7 +7,7 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { clipText, type Hands, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
-import { REWRITTEN, rewriteScript } from './rewriteScript.ts'
+import { HOLDS_MORE, REWRITTEN, rewriteScript } from './rewriteScript.ts'
 import { TICKED, tickScript } from './tickScript.ts'
 
 /** Each may take as long as the browser waits for a field. */
@@ -121,10 +121,11 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
   const field = view.element(ref)
   const target = serverTarget(ref, view)
   // It would lose its links and letters if it were written anew.
-  const isFormatted = field?.flags.includes('editable') && field.text !== ''
-  return isFormatted
-    ? await runUntil(REWRITTEN, rewriteScript(target, text), hands)
-    : await call('browser_type', { target, text })
+  if (field?.flags.includes('editable') && field.text !== '') {
+    const changed = await runUntil(REWRITTEN, rewriteScript(target, field.text, text), hands)
+    if (!answerText(changed.content).includes(HOLDS_MORE)) return changed
+  }
+  return await call('browser_type', { target, text })
 }
 
 /** The answer to what needs no more than it did. */

@@ -1,45 +1,49 @@
+import { signsIn, textChanges } from './textChanges.ts'
+
 /** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
 export const REWRITTEN = 'The text is as it should be.'
 
-/**
- * Selects what differs between a formatted text and the one that it shall become, and gives what belongs there. Blanks
- * don't count: the page breaks its lines by other means.
- */
-const SELECT_CHANGE = String.raw`(editor, text) => {
-  const places = []
+/** What it fails with when it can't tell which part of the text is which. */
+export const HOLDS_MORE = 'The field holds more than it shows.'
+
+/** Selects what lies between two edges of signs, unless the text has another length than it was read with. */
+const SELECT = String.raw`(editor, { start, end, length }) => {
+  const signs = []
   const walker = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT)
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    for (let offset = 0; offset < node.data.length; offset++) {
-      if (/[^\s\u200b\ufeff]/.test(node.data[offset])) places.push({ node, offset, sign: node.data[offset] })
+    for (const { 0: sign, index } of node.data.matchAll(/[^\s\u200b\ufeff]/gu)) {
+      signs.push({ node, edges: [index, index + sign.length] })
     }
   }
-  const signs = [...text.matchAll(/\S/g)]
-  // Halves of an emoji are compared like whole signs.
-  const most = Math.min(places.length, signs.length)
-  let before = 0
-  while (before < most && places[before].sign === signs[before][0]) before++
-  let behind = 0
-  while (behind < most - before && places.at(-1 - behind).sign === signs.at(-1 - behind)[0]) behind++
+  if (length !== null && signs.length !== length) return false
+  const place = edge => {
+    const { node, edges } = signs[edge >> 1]
+    return [node, edges[edge & 1]]
+  }
   const range = document.createRange()
-  range.selectNodeContents(editor)
-  const [last, next] = [places[before - 1], places[places.length - behind]]
-  if (last) range.setStart(last.node, last.offset + 1)
-  if (behind > 0) range.setEnd(next.node, next.offset)
+  range.setStart(...place(start))
+  range.setEnd(...place(end))
   editor.focus()
   const selection = getSelection()
   selection.removeAllRanges()
   selection.addRange(range)
-  const start = before > 0 ? signs[before - 1].index + 1 : 0
-  const end = behind > 0 ? signs.at(-behind).index : text.length
-  return { isSame: before + behind === places.length && places.length === signs.length, text: text.slice(start, end) }
+  return true
 }`
 
 /** Changes a formatted text only where it shall read otherwise, so that the rest keeps its links and letters. */
-export function rewriteScript(target: string, text: string): string {
+export function rewriteScript(target: string, old: string, wanted: string): string {
+  // From the last on, since what stands before a change keeps its count.
+  const changes = textChanges(old, wanted).toReversed()
+  const { length } = signsIn(old)
+  const steps = changes.map((change, index) => ({ ...change, length: index === 0 ? length : null }))
   return `async page => {
     const editor = page.locator(${JSON.stringify(target)})
-    const change = await editor.evaluate(${SELECT_CHANGE}, ${JSON.stringify(text)}, { timeout: 5000 })
-    if (!change.isSame) await (change.text ? page.keyboard.insertText(change.text) : page.keyboard.press('Delete'))
+    for (const change of ${JSON.stringify(steps)}) {
+      if (!(await editor.evaluate(${SELECT}, change, { timeout: 5000 }))) {
+        throw new Error(${JSON.stringify(HOLDS_MORE)})
+      }
+      await (change.entry ? page.keyboard.insertText(change.entry) : page.keyboard.press('Delete'))
+    }
     throw new Error(${JSON.stringify(REWRITTEN)})
   }`
 }
