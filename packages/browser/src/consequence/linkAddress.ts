@@ -125,6 +125,7 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const isWord = (word: string, grave: string) => word === grave
   const grave =
     gravePart ?? graveIn(short(precise), GRAVE_WORDS, isWord) ?? graveIn(short(told), TOLD_WORDS, isWord)
+  const opens = isCalledSo || actions.flat().some(word => OPENING.has(word))
   return {
     grave,
     isSmall:
@@ -133,10 +134,11 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
       !FEED.test(url) &&
       !told.flat().some(word => READING.includes(word)) &&
       parameters.some(parameter => isToken(parameter, told)),
-    opens: isCalledSo || actions.flat().some(word => OPENING.has(word)),
+    opens,
     isUnknown: [
       ...(!isTitle && isId(path.at(-2) ?? '') ? [name] : []),
-      ...(path.some(isId) || parameters.some(namesOne) ? told : []),
+      // Beside "action=show", "task=mail" only says where.
+      ...(opens || !(path.some(isId) || parameters.some(namesOne)) ? [] : told),
     ].some(words => words.join('').length > 1 && !words.some(isShowing)),
   }
 }
