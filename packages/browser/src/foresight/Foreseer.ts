@@ -28,6 +28,12 @@ interface Outlook {
 /** What the page looks like now, or why the step doesn't run. */
 type Look = { readonly view: PageView; readonly refusal?: undefined } | { readonly refusal: ToolResult }
 
+/** Browsers ask this in their own words, which they don't tell. */
+const LEAVING: ApprovalDetail = {
+  label: 'The page asks',
+  value: 'Do you want to leave it? What was entered and not saved may be lost.',
+}
+
 /**
  * Looks at the page before the user is asked about a step, to show what it would send, and again just before the step
  * runs. By itself or because of the step before, a page may put another button into the place of the one that was
@@ -45,9 +51,12 @@ export class Foreseer {
   async foresee(mapping: BrowserMapping, input: ToolInput, signal: AbortSignal): Promise<Foresight> {
     // A dialog hides the page, and asks about what opened it.
     const before = this.#session.reading()
-    if (this.#session.modalState()) {
+    const modal = this.#session.modalState()
+    if (modal) {
       const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: false }
-      return { possible: true, details: before ? describeStep(asked, before) : [] }
+      const isLeaving = modal.dialog?.type === 'beforeunload'
+      const details = before ? describeStep(asked, before) : []
+      return { possible: true, details: [...(isLeaving ? [LEAVING] : []), ...details] }
     }
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { possible: true }

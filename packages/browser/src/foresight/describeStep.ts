@@ -43,15 +43,19 @@ export function describeStep(
   if (!pressed) return []
   // Some tell the keys that press the button, too.
   const hint = (hints.get(pressed.ref) ?? '').replace(/\s*\[[^\]]*\]/g, '')
+  // What is disabled isn't sent, such as the number of a list's page.
   const counts = (field: SnapshotElement) =>
-    !isHidden(field) && (isKey || field !== pressed) && !isSearchField(field)
+    !isHidden(field) &&
+    !field.flags.includes('disabled') &&
+    (isKey || field !== pressed) &&
+    !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const row = rowAround(pressed)
   const asked = askedAround(pressed)
   const form = asked ? formAround(pressed, isFilled) : (row ?? formAround(pressed, isFilled))
   const fields = form ? [...elementsIn(form)].filter(counts) : []
   const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
-  const told = row && !asked ? rowText(row) : ''
+  const told = row && !asked ? rowText(row, pressed) : ''
   const entered = fields.flatMap(field => detail(labelOfField(field), contentOf(field)))
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),

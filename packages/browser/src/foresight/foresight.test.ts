@@ -126,6 +126,20 @@ it('tells what a question is about, and what is selected', () => {
   ])
 })
 
+it('tells the subject of the selected mails also where all have the same', () => {
+  const mail = (from: string, flag = '') => `  - row${flag}:
+    - cell:
+      - text: ${from}
+      - link "Keys":
+        - /url: /show/${from}
+    - button "Flag"`
+  const list = `- main:
+${[mail('Ana'), mail('Ben', ' [selected]'), mail('Clara', ' [selected]')].join('\n')}
+  - textbox "Current page" [disabled]: "1"
+  - button "Delete" [ref=e1]`
+  expect(read(list)).toEqual(['Selected: Ben · Keys\nClara · Keys'])
+})
+
 test.each([
   ['Pay now 09:59', 'Pay now 09:29', true],
   ['Pay now 09:59', 'Pay now 07:59', false],

@@ -22,9 +22,12 @@ export function rowAround(pressed: SnapshotElement): SnapshotElement | undefined
   return repeated ?? around.find(each => ROW_ROLES.has(each.role) && rowText(each) !== '')
 }
 
-/** What tells a row from the others, without the buttons that they all have. */
-export function rowText(row: SnapshotElement): string {
+/** What tells a row from the others, without the button that is pressed there and those that they all have. */
+export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string {
   const others = new Set(besides(row).flatMap(other => [...elementsIn(other)].filter(isAction).map(keyOf)))
+  const links = [...elementsIn(row)].filter(each => each.role === 'link' && each !== pressed)
+  // Several mails may have the same subject.
+  const title = links.length === 1 ? links[0] : undefined
   const texts: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given).replace(/\s+/g, ' ')
@@ -35,7 +38,7 @@ export function rowText(row: SnapshotElement): string {
     else if (!isAction(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
       else if (!SILENT.has(part.role)) add(part.name)
-    } else if (part.role === 'link' && !others.has(keyOf(part))) add(shownBy(part))
+    } else if (part.role === 'link' && (part === title || !others.has(keyOf(part)))) add(shownBy(part))
   }
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
