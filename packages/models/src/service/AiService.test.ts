@@ -132,20 +132,20 @@ describe('Downloads', () => {
 describe('Too little memory', () => {
   test('shortens the conversation until there is memory again', async () => {
     const { ai, dir, servers } = await openAiWorld({
-      models: { tiny: { maxContext: 8192 } },
+      models: { tiny: { maxContext: 4096 } },
       installed: ON_CPU,
       deps: { lookSeconds: 0.02 },
     })
     await ai.start()
     await ai.load('tiny', Q)
-    expect(ai.status().server.context).toBe(8192)
+    expect(ai.status().server.context).toBe(4096)
     expect([ai.agentEndpoint(), ai.arrival()]).toEqual([
       undefined,
       expect.stringMatching(/^There is too little/),
     ])
     // It tries soon, and in vain.
     await vi.waitFor(() => expect(servers.get('cpu')?.runs().length).toBeGreaterThan(10), WAIT)
-    await vi.waitFor(() => expect(ai.status().server).toMatchObject({ state: 'ready', context: 8192 }), WAIT)
+    await vi.waitFor(() => expect(ai.status().server).toMatchObject({ state: 'ready', context: 4096 }), WAIT)
     changeModel(dir, { maxContext: 1e6 })
     passTime(2)
     await vi.waitFor(() => expect(ai.agentEndpoint()?.context).toBe(32_768), WAIT)

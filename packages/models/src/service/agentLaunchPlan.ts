@@ -6,8 +6,9 @@ import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import type { HardwareInfo } from '../types/index.ts'
 
 /** Tasks need long conversations: the tools alone fill most of a short one. */
-export const SHORTEST_FOR_TASKS = 16_384
-const AGENT_CONTEXTS = [32_768, 24_576, SHORTEST_FOR_TASKS]
+const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
+/** A task's first request and its answer fill most of it. */
+export const SHORTEST_FOR_TASKS = 8_192
 
 /** The longest conversation that costs no speed, or else the shortest that a task can work in. */
 export function agentLaunchPlan(
