@@ -111,6 +111,14 @@ describe('A program that ends', () => {
     }
   })
 
+  test('because the system killed it lacked memory', async () => {
+    const { server, spec } = setUp()
+    await server.start(spec)
+    process.kill(server.status().pid ?? 0, 'SIGKILL')
+    const lastError = 'llama-server exited (code signal): the system ended it, out of memory'
+    await vi.waitFor(() => expect(server.status()).toMatchObject({ state: 'ready', lastError }), WAIT)
+  })
+
   test('because it hung is launched again', async () => {
     const { server, spec, runs } = setUp({ hangs: true }, { silenceMs: 300 })
     await server.start(spec)

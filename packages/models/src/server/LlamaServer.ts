@@ -200,8 +200,10 @@ export class LlamaServer {
       this.#become('ready')
       onReady()
     })
-    const { code } = await program.exited
+    const { code, signal } = await program.exited
     this.#options.onLoaded?.(spec, false)
+    // So the system makes room when the memory is full; nobody else does that.
+    if (signal === 'SIGKILL') cause = 'the system ended it, out of memory'
     return (await watching) ?? { reason: this.#describeExit(code, cause), final: false }
   }
 
