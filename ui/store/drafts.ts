@@ -39,6 +39,8 @@ class DraftStore {
     if (draft === undefined) this.#drafts.delete(place)
     else this.#drafts.set(place, draft)
     this.follow(place, () => draft ?? null)
+    // What was sent must not come back and be sent again, even if everything ends right now.
+    if (draft === undefined) this.handOver()
     for (const listener of this.#listeners) listener()
   }
 

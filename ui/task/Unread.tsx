@@ -1,6 +1,7 @@
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
+import { useAppStore } from '../store/useAppStore.ts'
 import { isFinishedTask } from '../text/index.ts'
 import { UserTurn } from './Request.tsx'
 import { reply } from './startAfter.ts'
@@ -10,6 +11,7 @@ import { whenRead } from './whenRead.ts'
 export function Unread({ task, answer }: { readonly task: TaskView; readonly answer: string | undefined }) {
   const { busy, error, act } = useAction()
   const { unread = [] } = task
+  const isSent = useAppStore().tasks.some(({ follows }) => follows === task.id)
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
   return (
@@ -26,7 +28,7 @@ export function Unread({ task, answer }: { readonly task: TaskView; readonly ans
           {text}
         </UserTurn>
       ))}
-      {hasEnded && (
+      {hasEnded && !isSent && (
         <button
           type="button"
           className="button small"

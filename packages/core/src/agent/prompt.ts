@@ -31,6 +31,10 @@ export const ONLY_LOOK =
 export const DO_IT_BUTTON =
   'On this computer a button "Do it" stands below your summary, which has the plan carried out. If the user asks you to go ahead, point to that button.'
 
+/** Follows the message of a task that goes on from such a one and may do what was planned. */
+export const CARRY_OUT =
+  'The user has read your plan, the last answer above, and pressed "Do it": carry it out now, with what they may have added.'
+
 export function todayIs(date: Date): string {
   return `today is ${localDay(date)}`
 }

@@ -84,3 +84,15 @@ it('keeps what the user wrote to a paused task until it goes on', async () => {
   await engine.idle()
   expect(JSON.stringify(model.requests[1]?.messages)).toContain('By year')
 })
+
+it('makes a plan where it may only look, and carries it out when the user goes on from there', async () => {
+  const model = new ScriptedProvider([finish('I would delete two files.'), finish('Deleted.')])
+  const { engine } = await testEngine({ model })
+  const plan = engine.createTask({ intent: 'Find files to delete', autonomy: 'suggest' })
+  await engine.idle()
+  engine.createTask({ intent: 'Do it', autonomy: 'guided', follows: plan.id })
+  await engine.idle()
+  const [first, second] = model.requests.map(({ messages }) => JSON.stringify(messages[0]))
+  expect(first).toContain('change nothing')
+  expect(second).toContain('carry it out now')
+})

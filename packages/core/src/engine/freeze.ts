@@ -1,7 +1,7 @@
 import { withAbort } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
-import { buildSystemPrompt, buildTaskMessage, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
+import { buildSystemPrompt, buildTaskMessage, CARRY_OUT, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
@@ -36,8 +36,7 @@ export async function freeze(
   return engine.atomic(() => {
     const opening = [
       buildTaskMessage(task.intent, task.successCriteria),
-      task.autonomy === 'suggest' && ONLY_LOOK,
-      task.autonomy === 'suggest' && task.parentId === null && DO_IT_BUTTON,
+      ...aboutPlans(engine, task),
       earlierSteps(engine, task.follows),
       scheduledRun(engine, task),
     ]
@@ -45,6 +44,12 @@ export async function freeze(
     const toolNames = tools.map(tool => tool.name)
     return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
   })
+}
+
+function aboutPlans({ store }: EngineContext, { autonomy, parentId, follows }: Task): readonly string[] {
+  if (autonomy === 'suggest') return parentId === null ? [ONLY_LOOK, DO_IT_BUTTON] : [ONLY_LOOK]
+  const wasPlan = follows !== undefined && store.getTask(follows)?.autonomy === 'suggest'
+  return wasPlan ? [CARRY_OUT] : []
 }
 
 function withSpecialists(spec: ModelToolSpec, specialists: readonly Agent[]): ModelToolSpec {
