@@ -1,3 +1,5 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { expect, it } from 'vitest'
 import { sampleAction } from '../testing/records.ts'
@@ -23,4 +25,20 @@ it('tells a text once where a detail says what it is', () => {
     { label: 'With', value: 'new' },
   ])
   expect(preview).toBe('Change it\ntext: old\nWith: new\nWhy Velmora is asking: A rule.')
+})
+
+it('names a path once, however the agent has written it', () => {
+  const path = join(homedir(), 'a.txt')
+  const action = sampleAction({
+    class: 'delete',
+    summary: `Delete ${path}`,
+    targets: [{ kind: 'path', value: path }],
+  })
+  const decision = { effect: 'ask', layer: 'default', alwaysAsk: false, reason: 'A rule.' } as const
+  const preview = previewFor(
+    { action, call: { input: { path: '~/a.txt' } }, decision },
+    new Redactor(),
+    false,
+  )
+  expect(preview).toBe(`Delete ${path}\npath: ${path}\nWhy Velmora is asking: A rule.`)
 })

@@ -1,4 +1,5 @@
 import { isRecord, type Json } from '@velmora/ground/json'
+import { safeResolve } from '../tools/builtin/files/guardPath.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { ApprovalDetail } from '../types/approval.ts'
 
@@ -25,9 +26,16 @@ function allTargets({ class: kind, targets }: Action, input: Json): readonly Tar
   const onlyLooks = targets.length > 0 && (kind === 'observe' || kind === 'navigate')
   if (saysAll || onlyLooks) return whole.flat()
 
-  const unnamed = Object.entries(input).filter(([, value]) => !targets.some(target => target.value === value))
+  const unnamed = Object.entries(input).filter(
+    ([, value]) => !targets.some(target => isNamedBy(target, value)),
+  )
   if (unnamed.length === 0) return targets
   return [...targets, { kind: 'text', value: unnamed.map(memberText).join('\n') }]
+}
+
+/** Models call the user's own folder "~", and the path is named as the tool understands it. */
+function isNamedBy({ kind, value }: Target, given: unknown): boolean {
+  return given === value || (kind === 'path' && typeof given === 'string' && safeResolve(given) === value)
 }
 
 function isCut({ kind, value }: Target): boolean {
