@@ -1,6 +1,7 @@
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { StatusLabel } from '../kit/index.ts'
 import { cleanTitle, formatCost, formatWhen, taskStateLabel, verificationStatus } from '../text/index.ts'
+import { plainAnswer } from './taskFacts.ts'
 
 interface TaskRowProps {
   readonly task: TaskView
@@ -11,7 +12,9 @@ interface TaskRowProps {
 
 export function TaskRow({ task, onOpen, variant = 'recent' }: TaskRowProps) {
   const done = variant === 'done'
-  const info = done && task.result ? verificationStatus(task.result.verification) : taskStateLabel(task.state)
+  // An answer that its own page shows without a verdict has none here either.
+  const graded = done && plainAnswer(task) === null ? task.result : null
+  const info = graded ? verificationStatus(graded.verification) : taskStateLabel(task.state)
   const time = done ? (task.endedAt ?? task.updatedAt) : task.createdAt
   return (
     <button type="button" className="row task-row" onClick={onOpen}>

@@ -111,7 +111,7 @@ function wordsOf(
     case 'finished':
       return [task.result?.verification === 'verified' ? 'Task finished and verified' : 'Task finished', name]
     case 'failed': {
-      const why = task.stateReason ?? task.error ?? 'open the task for details'
+      const why = task.error ?? task.stateReason ?? 'open the task for details'
       return ['Task could not be completed', `${name} — ${why}`]
     }
     case 'blocked':

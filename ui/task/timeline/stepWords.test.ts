@@ -35,6 +35,7 @@ test.each([
   ],
   ['"/a" looks like a binary file; files_read only returns text.', '"/a" looks like a binary file.'],
   ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
+  ['www.example.com could not be found.', 'www.example.com could not be found.'],
   ['interrupted', null],
   ['Input possibly truncated (max_tokens).', null],
 ])('%s', (error, words) => {

@@ -25,9 +25,9 @@ export function permissionWords({ effect, layer, reason }: PolicyDecision): stri
 /** A remark that names a tool, such as "files_read". */
 const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
 
-/** The fact at the beginning of an error; what follows advises the agent. A word in small letters is the engine's own. */
+/** The fact at the beginning of an error; what follows advises the agent. What isn't a sentence is the engine's own. */
 export function errorWords(error: string): string | null {
   const [sentence] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
   const fact = sentence.replace(ABOUT_TOOL, '.')
-  return /^\p{Ll}/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
+  return /^\p{Ll}[^.]*$/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
 }

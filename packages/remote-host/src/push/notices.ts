@@ -52,7 +52,7 @@ export function noticeOf(news: News): Notice | undefined {
     case 'failed':
       return {
         ...about,
-        detail: `${task.title} — ${task.stateReason || task.error || ''}`,
+        detail: `${task.title} — ${task.error || task.stateReason || ''}`,
         urgency: 'normal',
       }
     case 'blocked': {
