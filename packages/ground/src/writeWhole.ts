@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { Stats } from 'node:fs'
 import { access, chown, constants, open, rm, stat } from 'node:fs/promises'
 import { ifPresent } from './ifPresent.ts'
 import { isRecord } from './json.ts'
@@ -15,7 +16,7 @@ export async function writeFileAtomic(
 ): Promise<void> {
   const draft = draftBeside(target)
   await writeNew(draft, content, permissions)
-  await takePlace(draft, target)
+  await takePlace(draft, target).catch(error => removeAfter(error, draft))
 }
 
 /**
@@ -27,19 +28,33 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   if (!present) return writeFileAtomic(path, content)
   // Another file could take the place of one that may not be written.
   await access(path, constants.W_OK)
-  if (present.nlink > 1) return writeOver(path, content)
   const draft = draftBeside(path)
   try {
-    await writeNew(draft, content, present.mode & 0o7777)
-    const { uid, gid } = await stat(draft)
-    if (uid !== present.uid || gid !== present.gid) await chown(draft, present.uid, present.gid)
-  } catch (error) {
+    if (!(await replaceBy(draft, path, present, content))) await writeOver(path, content)
+  } finally {
     await rm(draft, { force: true }).catch(() => {})
-    // Nothing may be added to its folder, or the file belongs to somebody else.
-    if (isRecord(error) && ['EACCES', 'EPERM'].includes(String(error.code))) return writeOver(path, content)
+  }
+}
+
+/** Gives false where no other file can take its place. The draft then still holds the new content, if there can be one. */
+async function replaceBy(
+  draft: string,
+  path: string,
+  { mode, uid, gid, nlink }: Stats,
+  content: string | Uint8Array,
+): Promise<boolean> {
+  try {
+    await writeNew(draft, content, mode & 0o7777)
+    if (nlink > 1) return false
+    const made = await stat(draft)
+    if (made.uid !== uid || made.gid !== gid) await chown(draft, uid, gid)
+    await takePlace(draft, path)
+    return true
+  } catch (error) {
+    // Nothing may be added to its folder, the file belongs to somebody else, or it is itself mounted there.
+    if (isRecord(error) && ['EACCES', 'EPERM', 'EBUSY'].includes(String(error.code))) return false
     throw error
   }
-  await takePlace(draft, path)
 }
 
 /** Gives false when the file exists already. One that can't be written whole is removed again. */
@@ -86,7 +101,7 @@ async function writeOver(path: string, content: string | Uint8Array): Promise<vo
 }
 
 async function takePlace(draft: string, target: string): Promise<void> {
-  await renameWhenFree(draft, target).catch(error => removeAfter(error, draft))
+  await renameWhenFree(draft, target)
   // The new name is safe, too. Not every system lets a folder be opened, nor every drive.
   const folder = await open(systemPath().dirname(target)).catch(() => undefined)
   await folder
