@@ -5,6 +5,7 @@ import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
+import { withPython } from '../run/programPath.ts'
 import type { Runner } from '../run/Runner.ts'
 import { type CodeToolStep, leavesOut } from '../types/index.ts'
 import { beginningOf, clip3, TOOL_OUTPUT } from './clip.ts'
@@ -198,7 +199,7 @@ export class ToolRunner {
     await staged.note(request.id, workspace)
     const changes = await followCommand(workspace)
     const { code, output, timedOut } = await runner.collect(
-      command,
+      await withPython(command),
       workspace.root,
       COMMAND_MS,
       request.signal,

@@ -1,6 +1,7 @@
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
+import { withPython } from '../run/programPath.ts'
 import type { Run, Runner } from '../run/Runner.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
 import type { CodePlugin, PluginCommand, PluginView } from '../types/index.ts'
@@ -72,8 +73,13 @@ export class Plugins {
   }
 
   /** Starts a command for a file of the project, or for none. */
-  run({ name }: CodePlugin, { title, command }: PluginCommand, { root }: Project, path?: string): Run {
-    return this.#runner.start(fillCommand(command, path), root, `${name}: ${title}`)
+  async run(
+    { name }: CodePlugin,
+    { title, command }: PluginCommand,
+    { root }: Project,
+    path?: string,
+  ): Promise<Run> {
+    return this.#runner.start(await withPython(fillCommand(command, path)), root, `${name}: ${title}`)
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */
@@ -83,7 +89,7 @@ export class Plugins {
       if (!plugin.enabled || !command || FILES[plugin.id]?.test(path) === false) continue
       // It would work on another file.
       if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
-      const run = this.run(plugin, command, project, path)
+      const run = await this.run(plugin, command, project, path)
       const { completion } = run
       const ofProject = !command.command.includes('{file}')
       return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }

@@ -36,7 +36,7 @@ export function pluginOperations({
       const [plugin, command] = await plugins.find(String(fields.pluginId), String(fields.commandId))
       const path =
         fields.path === undefined ? undefined : workspace.rel(workspace.resolve(relPath(fields.path)))
-      const { runId } = plugins.run(plugin, command, workspace, path)
+      const { runId } = await plugins.run(plugin, command, workspace, path)
       return { runId }
     },
   }

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { ChildProgram, messageOf, type ProgramStart, within } from '@velmora/ground'
+import { ChildProgram, isWindows, messageOf, type ProgramStart, within } from '@velmora/ground'
 import type { RunEvent } from '../types/index.ts'
 import { CommandOutput } from './CommandOutput.ts'
+import { programPath } from './programPath.ts'
 import { shellFor } from './shellFor.ts'
 
 const GRACE_MS = 5_000
@@ -40,12 +41,12 @@ export class Runner {
   }
 
   /** Runs the command line in the user's shell, or the program that it stands for. */
-  start(command: string, cwd: string, label = command, program: Program = shellFor(command)): Run {
+  start(command: string, cwd: string, label = command, program?: Program): Run {
     const runId = `run_${randomBytes(6).toString('hex')}`
     const began = performance.now()
     const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
     this.#emit({ runId, t: 'start', command, label, cwd })
-    const started = startProgram(program, cwd, output)
+    const started = startProgram(program ?? { command }, cwd, output)
     const givenUp = new Promise<null>(resolve => {
       this.#runs.set(runId, { program: started, giveUp: () => resolve(null) })
     })
@@ -114,15 +115,18 @@ type Program = Pick<ProgramStart, 'file' | 'args' | 'verbatim'> & { readonly env
 
 /** Gives nothing when the program can't start; the output then says why. */
 async function startProgram(
-  { env = process.env, ...program }: Program,
+  what: Program | { readonly command: string },
   cwd: string,
   output: CommandOutput,
 ): Promise<ChildProgram | undefined> {
+  const path = await programPath()
+  const { env = process.env, ...program }: Program =
+    'command' in what ? shellFor(inPath(what.command, path)) : what
   try {
     const child = await ChildProgram.start({
       ...program,
       cwd,
-      env: { ...env, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      env: { ...env, PATH: path, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
       onOutput: output.stream(),
       onErrorOutput: output.stream(),
     })
@@ -132,6 +136,11 @@ async function startProgram(
     output.add(`\r\n${messageOf(error)}\r\n`)
     return undefined
   }
+}
+
+/** A shell that logs in begins with the system's own folders. */
+function inPath(command: string, path: string): string {
+  return isWindows() ? command : `export PATH='${path.replaceAll("'", "'\\''")}'; ${command}`
 }
 
 async function codeOf(program: ChildProgram | undefined): Promise<number | null> {

@@ -5,6 +5,7 @@ import { relPath, runIdOf } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import { detectTasks } from '../project/detectTasks.ts'
 import { gitCommit, gitOriginal, gitStatus } from '../project/git.ts'
+import { withPython } from './programPath.ts'
 import type { Runner } from './Runner.ts'
 
 interface Collaborators {
@@ -20,9 +21,9 @@ type RunOperation = 'run' | 'input' | 'kill' | 'tasks' | 'git' | 'gitOriginal' |
 /** Commands in the open project, and its git repository. */
 export function runOperations({ need, runner, agreed }: Collaborators): Answers<RunOperation> {
   return {
-    run(input) {
+    async run(input) {
       const fields = record2(input, 'The command', ['command', 'label'])
-      const command = str(fields.command, 'The command', { max: 4_000 })
+      const command = await withPython(str(fields.command, 'The command', { max: 4_000 }))
       const label = fields.label === undefined ? undefined : str(fields.label, 'The label', { max: 120 })
       const { runId } = runner.start(command, need().root, label)
       return { runId }

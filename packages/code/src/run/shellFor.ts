@@ -1,4 +1,5 @@
 import { isWindows } from '@velmora/ground'
+import { userShell } from './programPath.ts'
 
 export interface ShellCommand {
   readonly file: string
@@ -9,9 +10,9 @@ export interface ShellCommand {
 
 /** How the user's own shell is started for one command line. */
 export function shellFor(command: string): ShellCommand {
-  const { ComSpec, SHELL } = process.env
-  if (isWindows())
-    return { file: ComSpec || 'cmd.exe', args: ['/d', '/s', '/c', `"${command}"`], verbatim: true }
-  const usual = process.platform === 'darwin' ? '/bin/zsh' : '/bin/bash'
-  return { file: SHELL || usual, args: ['-lc', command], verbatim: false }
+  if (isWindows()) {
+    const file = process.env.ComSpec || 'cmd.exe'
+    return { file, args: ['/d', '/s', '/c', `"${command}"`], verbatim: true }
+  }
+  return { file: userShell(), args: ['-lc', command], verbatim: false }
 }

@@ -1,0 +1,35 @@
+import { chmodSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, test, vi } from 'vitest'
+import { joinPaths, withPython } from './programPath.ts'
+import { Runner } from './Runner.ts'
+
+test.each([
+  ['started from a menu', '/usr/bin:/bin', '/nvm/bin:/usr/bin:/bin:/late', '/nvm/bin:/usr/bin:/bin:/late'],
+  ['started for a project', '/venv/bin:/pyenv:/usr/bin', '/pyenv:/venv/bin:/pyenv:/usr/bin', undefined],
+  ['without an answer', '/usr/bin:/bin', '', undefined],
+])('programs are found %s', (_, own, terminals, joined = own) => {
+  expect(joinPaths(own, terminals)).toBe(joined)
+})
+
+test.skipIf(process.platform === 'win32')(
+  'a command finds what the terminal of the user finds, and Python by the name that it has',
+  async () => {
+    const folder = temporaryFolder()
+    const add = (name: string, text: string) => {
+      writeFileSync(join(folder, name), `#!/bin/sh\n${text}\n`)
+      chmodSync(join(folder, name), 0o755)
+    }
+    add('python3', 'echo python3 "$@"')
+    // As a shell whose login sets the path anew, and whose own file adds to it only for people.
+    add('shell', `[ "$1" = -ic ] && PATH=${folder}:$PATH || PATH=/usr/bin:/bin; shift; eval "$1"`)
+    vi.stubEnv('SHELL', join(folder, 'shell'))
+    vi.stubEnv('PATH', '/bin')
+    const command = await withPython('python main.py')
+    expect(command).toBe('python3 main.py')
+    const { output } = await new Runner(() => {}).start(command, folder).completion
+    vi.unstubAllEnvs()
+    expect(output).toBe('python3 main.py\n')
+  },
+)

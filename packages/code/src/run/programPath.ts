@@ -1,0 +1,81 @@
+import { constants } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { delimiter, join } from 'node:path'
+import { ChildProgram, isWindows, within } from '@velmora/ground'
+
+/** An interactive shell may do anything at its start. */
+const MOST_MS = 5_000
+/** The user may install something meanwhile. */
+const FRESH_MS = 60_000
+const MARK = '<velmora-path>'
+
+let known: { readonly shell: string; readonly at: number; readonly path: Promise<string> } | undefined
+
+/**
+ * Where commands find their programs: in the folders that this application was started with, and in those that the
+ * user's own terminal adds, as for a Node.js or Python of theirs. Only its interactive shell knows these.
+ */
+export function programPath(shell = userShell()): Promise<string> {
+  const own = process.env.PATH ?? ''
+  if (isWindows()) return Promise.resolve(own)
+  if (known?.shell !== shell) known = { shell, at: Date.now(), path: readPath(shell, own) }
+  const { path, at } = known
+  if (Date.now() - at > FRESH_MS) {
+    // Nobody waits for what has hardly ever changed.
+    known = { shell, at: Date.now(), path }
+    void readPath(shell, own).then(fresh => {
+      known = { shell, at: Date.now(), path: Promise.resolve(fresh) }
+    })
+  }
+  return path
+}
+
+export const userShell = (): string =>
+  process.env.SHELL || (process.platform === 'darwin' ? '/bin/zsh' : '/bin/bash')
+
+/** Many systems have Python only as `python3`. */
+export async function withPython(command: string): Promise<string> {
+  if (isWindows() || !/^python\s/.test(command)) return command
+  const folders = (await programPath()).split(delimiter)
+  const has = async (name: string) => {
+    const found = await Promise.all(folders.map(folder => isRunnable(join(folder, name))))
+    return found.includes(true)
+  }
+  return !(await has('python')) && (await has('python3')) ? command.replace('python', 'python3') : command
+}
+
+async function readPath(shell: string, own: string): Promise<string> {
+  let output = ''
+  try {
+    const program = await ChildProgram.start({
+      file: shell,
+      // Only on macOS do terminals log in.
+      args: [process.platform === 'darwin' ? '-ilc' : '-ic', `printf '${MARK}%s${MARK}' "$PATH"`],
+      env: process.env,
+      onOutput: bytes => (output += bytes),
+    })
+    program.closeInput()
+    await within(program.exited, MOST_MS)
+    await program.end()
+  } catch {
+    // The command itself will say that there is no such shell.
+  }
+  return joinPaths(own, output.split(MARK)[1] ?? '')
+}
+
+/** Both, in the order in which this application was started, since that may have been meant for a certain project. */
+export function joinPaths(own: string, terminals: string): string {
+  const ours = own.split(delimiter)
+  const theirs = terminals.split(delimiter).filter(Boolean)
+  const first = theirs.findIndex(folder => ours.includes(folder))
+  const isNew = (folder: string) => !ours.includes(folder)
+  const [before, after] = first < 0 ? [theirs, []] : [theirs.slice(0, first), theirs.slice(first)]
+  return [...before.filter(isNew), ...ours, ...after.filter(isNew)].filter(Boolean).join(delimiter)
+}
+
+async function isRunnable(file: string): Promise<boolean> {
+  return access(file, constants.X_OK).then(
+    () => true,
+    () => false,
+  )
+}
