@@ -29,14 +29,15 @@ async function openWith(command: string) {
   return { ...opened, save, ended, version }
 }
 
-const FORMAT = 'text=$(cat {file}); sleep 0.3; echo "$text" | tr a-z A-Z > {file}'
+/** Ends each line as some languages do. */
+const FORMAT = `text=$(cat {file}); sleep 0.3; echo "$text" | sed 's/;*$/;/' > {file}`
 
 test('a formatter that was given an older text changes nothing', async () => {
   const { save, ended, read, version } = await openWith(FORMAT)
   const first = await save('one\ntwo\n', version)
   await save('one\ntwo\nthree\n', first ?? '')
   await ended(2)
-  expect(read('a.txt')).toBe('ONE\nTWO\nTHREE\n')
+  expect(read('a.txt')).toBe('one;\ntwo;\nthree;\n')
 })
 
 test('nor does it in a new file of a project that was opened by a link', async () => {
@@ -55,7 +56,7 @@ test('nor does it in a new file of a project that was opened by a link', async (
 test('what a formatter made of a saved text is replaced without a question, and what others wrote is not', async () => {
   const { save, ended, code, root, version } = await openWith(FORMAT)
   const first = (await save('one\ntwo\n', version)) ?? ''
-  const formatted = { content: 'ONE\nTWO\n', version: first }
+  const formatted = { content: 'one;\ntwo;\n', version: first }
   await vi.waitFor(async () => expect(await code('read', { path: 'a.txt' })).toMatchObject(formatted), 20_000)
   const second = (await save('one\ntwo\nthree\n', first)) ?? ''
   await ended(2)
@@ -63,11 +64,20 @@ test('what a formatter made of a saved text is replaced without a question, and 
   expect(await save('one\n', second)).toBeUndefined()
 })
 
+test('what others write while a formatter works is not taken for its result', async () => {
+  const { save, ended, read, root, version } = await openWith(`sleep 0.5; sed -i 's/$/;/' {file}`)
+  const saved = (await save('one\ntwo\n', version)) ?? ''
+  writeFileSync(join(root, 'a.txt'), 'one\nothers\n')
+  await ended(1)
+  expect(read('a.txt')).toBe('one;\nothers;\n')
+  expect(await save('one\ntwo\nthree\n', saved)).toBeUndefined()
+})
+
 test('a formatted file is still known by its new name', async () => {
   const { save, code, version } = await openWith(FORMAT)
   const saved = (await save('two\n', version)) ?? ''
   await vi.waitFor(async () =>
-    expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'TWO\n' }),
+    expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'two;\n' }),
   )
   await code('rename', { from: 'a.txt', to: 'b.txt' })
   const answer = await code('write', { path: 'b.txt', content: 'three\n', replaces: saved })

@@ -4,8 +4,8 @@ import { readFile, stat } from 'node:fs/promises'
 import { ifPresent, Queue, replaceFile, within } from '@velmora/ground'
 import type { FileVersion } from '../types/index.ts'
 
-/** A formatter writes just before it ends. What was written longer before is somebody else's work. */
-const SOON_MS = 3_000
+/** What a plug-in may take to end by itself. */
+const PATIENCE_MS = 3_000
 /** More than the longest text that can be saved, which may have been shorter when it was opened. */
 const MAX_KEPT = 20 * 1024 * 1024
 
@@ -43,8 +43,6 @@ interface Work {
   readonly hook: SaveHook
   readonly given: Buffer
   readonly version: FileVersion
-  /** How far the clock of the disk, which may be another computer's, is behind ours. */
-  readonly lag: number
 }
 
 /**
@@ -73,6 +71,12 @@ export class SavedFile {
     return { ...present, version: this.#saved(present.version) }
   }
 
+  /** Waits until the plug-in that works on the file is done, or for as long as it may take. */
+  async finish(): Promise<void> {
+    if (this.#work) await within(this.#work.hook.completion, PATIENCE_MS)
+    await this.settle()
+  }
+
   /** Waits until the file is whole, with all that still works on it ended. */
   settle(): Promise<void> {
     return this.#turns.run(() => this.#endAll())
@@ -99,10 +103,9 @@ export class SavedFile {
   async #write(content: Buffer, startHook: StartHook): Promise<Written> {
     await replaceFile(this.path, content)
     const { mtimeMs: mtime } = await stat(this.path)
-    const lag = Date.now() - mtime
     const version = versionOf(content)
     const hook = await startHook()
-    if (hook) this.#follow({ hook, given: content, version, lag })
+    if (hook) this.#follow({ hook, given: content, version })
     return { version, mtime, hook }
   }
 
@@ -129,25 +132,37 @@ export class SavedFile {
 
   async #endWork(): Promise<void> {
     if (!this.#work) return
-    const { hook, given, version, lag } = this.#work
+    const { hook, given, version } = this.#work
     this.#work = undefined
     const isUntouched = (await ifPresent(presentAt(this.path)))?.version === version
     // Stopped at work on another file, it might leave a part of that.
-    if (isUntouched && !hook.ofProject) await hook.stop()
+    const isStopped = isUntouched && !hook.ofProject
+    if (isStopped) await hook.stop()
     else await endSoon(hook)
     const { code } = await hook.completion
 
     const present = await ifPresent(presentAt(this.path))
     if (!present || present.version === version) return
-    if (Date.now() - lag - present.status.mtimeMs > SOON_MS) return
-    // Ended while it wrote, it may have left a part.
-    if (code === null) await replaceFile(this.path, given)
-    else this.#formatted = { from: version, to: present.version }
+    // Ended just as it wrote, it may have left a part.
+    if (code === null && isStopped) await replaceFile(this.path, given)
+    else if (present.bytes && differsInLayout(given, present.bytes))
+      this.#formatted = { from: version, to: present.version }
   }
 }
 
+/**
+ * Whether one text is the other as a formatter writes it. Whatever else has come while that was at work, somebody else
+ * may have written.
+ */
+function differsInLayout(one: Buffer, other: Buffer): boolean {
+  const [before, after] = [one, other].map(text => text.toString('latin1').replace(LAYOUT, ''))
+  return before === after
+}
+
+const LAYOUT = /[\s'"`;,()]+/g
+
 async function endSoon(hook: SaveHook): Promise<void> {
-  if ((await within(hook.completion, SOON_MS)) === 'timeout') await hook.stop()
+  if ((await within(hook.completion, PATIENCE_MS)) === 'timeout') await hook.stop()
 }
 
 /** What the disk holds at a path. */
