@@ -23,12 +23,16 @@ export interface WorkbenchApi {
   /** What the user has typed in open files and not saved yet. */
   unsavedTexts(): readonly UnsavedText[]
   /** Saves what the user has typed in a file, if it is open. */
-  saveTyped(path: string): Promise<void>
+  saveTyped(path: string): Promise<boolean>
+  /** The same for all files, before something works with them. Gives false when some of it is still unsaved. */
+  saveAll(): Promise<boolean>
   selection(): string
   /** Counted from 1. */
   cursorLine(): number
+  /** Runs what the user sees: their text is saved first. */
   runInTerminal(command: string, label: string): void
-  showTerminal(): void
+  /** With the run, if one is given. */
+  showTerminal(runId?: string): void
   askAi(text: string, mode: ChatMode): void
   /** Leads the keyboard to where the user writes to the assistant. */
   writeToAi(): void

@@ -268,6 +268,48 @@ test('a commit message is written where it belongs', async ({ open }) => {
   expect(await message.inputValue()).toBe('Closes 12\n\nCount from one')
 })
 
+test('a search by a regular expression waits until that is known to end', async ({ open }) => {
+  const project = new CodeProject(
+    { 'a.ts': 'one\n'.repeat(9) },
+    {
+      tryPattern: ({ pattern }) => {
+        if (pattern === 'on+') return null
+        throw new Error('That regular expression takes too long.')
+      },
+    },
+  )
+  const { page } = await open({ route: CODE, answers: project.answers })
+  const found = page.locator('.cm-searchMatch')
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+f')
+  await page.getByRole('checkbox', { name: 'regexp' }).check()
+  await page.getByRole('textbox', { name: 'Find' }).pressSequentially('on+')
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(200)
+  await expect.poll(() => found.count()).toBe(9)
+  expect(await page.locator('.cm-searchMatch-selected').count()).toBe(1)
+  await page.getByRole('textbox', { name: 'Find' }).pressSequentially('+')
+  expect(await found.count()).toBe(0)
+  await page.clock.runFor(200)
+  await page.getByText('That regular expression takes too long.').waitFor()
+  expect(await found.count()).toBe(0)
+})
+
+test('the keyboard is with the text again after "Go to line"', async ({ open }) => {
+  const project = new CodeProject({ 'a.ts': 'one\ntwo\n' })
+  const { page } = await open({ route: CODE, answers: project.answers })
+  await inTree(page, 'a.ts').click()
+  await editorHasFocus(page)
+  await page.keyboard.press('Control+Alt+g')
+  await page.keyboard.type('2')
+  await page.keyboard.press('Enter')
+  await page.clock.runFor(50)
+  await page.keyboard.type('x')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => project.files.get('a.ts')).toBe('one\nxtwo\n')
+})
+
 test('the caret stands still while nobody types', async ({ open }) => {
   const project = new CodeProject({ 'a.ts': 'one\n' })
   const { page } = await open({ route: CODE, answers: project.answers })
@@ -443,8 +485,37 @@ test('the tab in use stays in sight when something takes room from it', async ({
     { runId: 'r2', t: 'start', command: 'npm test', label: 'npm test', cwd: '/' },
     { runId: 'r2', t: 'exit', code: 1, ms: 20 },
   )
+  await page.getByRole('tab', { name: 'npm test' }).press('Enter')
   await page.getByRole('button', { name: 'Fix with AI' }).waitFor()
   await expect.poll(() => cutOff(page.getByRole('tab', { name: 'npm test' }))).toBeLessThan(1)
+})
+
+test('nothing takes the terminal from whoever types in it, and a server leaves room for more', async ({
+  open,
+}) => {
+  const started = ['r1', 'r3']
+  const project = new CodeProject(
+    {},
+    { run: () => ({ runId: started.shift() ?? '' }), input: () => null, plugins: () => [] },
+  )
+  const app = await open({ route: CODE, answers: project.answers })
+  const { page, bridge } = app
+  const { run } = tellers(app)
+  const asked = () => bridge.callsOf('code').filter(([name]) => name === 'run' || name === 'input')
+  await page.keyboard.press('Control+`')
+  await page.keyboard.type('npm init\n')
+  await run({ runId: 'r1', t: 'start', command: 'npm init', label: 'npm init', cwd: '/' })
+  await page.getByRole('textbox', { name: 'Input for the running command' }).fill('yes')
+  await run({ runId: 'r2', t: 'start', command: 'prettier', label: 'Prettier', cwd: '/' })
+  await run({ runId: 'r2', t: 'exit', code: 0, ms: 20 })
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'New command' }).click()
+  await page.keyboard.type('ls\n')
+  await expect.poll(asked).toEqual([
+    ['run', { command: 'npm init' }],
+    ['input', { runId: 'r1', data: 'yes\n' }],
+    ['run', { command: 'ls' }],
+  ])
 })
 
 test('files to mention are offered until the question is sent', async ({ open }) => {

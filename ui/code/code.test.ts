@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { createEditorState, indentationOf } from './editor/createEditorState.ts'
 import { languageFor } from './editor/languageFor.ts'
-import { rankFiles } from './panels/rankFiles.ts'
+import { placeIn, rankFiles } from './panels/rankFiles.ts'
 import { runCommandFor } from './panels/runCommandFor.ts'
 import { keepOrReplace } from './useCodeModels.ts'
 
@@ -37,7 +37,7 @@ test.each([
 ])('a line broken at the bar in %j', (text, broken) => {
   const at = text.indexOf('|')
   const callbacks = { onUpdate() {}, onSave() {}, onInlineEdit() {}, onAddToChat() {} }
-  const completion = { complete: async () => '', completionOn: () => false }
+  const completion = { complete: async () => '', completionOn: () => false, mayFind: async () => true }
   const made = createEditorState(Text.of(text.replace('|', '').split('\n')), 'a.ts', {
     ...callbacks,
     ...completion,
@@ -63,6 +63,26 @@ test('files are found by their names first', () => {
   expect(rankFiles(files, 'fare')).toEqual(['src/fare.ts', 'src/fare.test.ts', 'fare/index.ts'])
   expect(rankFiles(files, ' ')).toEqual(files)
   expect(rankFiles(files, 'src other')).toEqual(['src/other.ts'])
+})
+
+test('a path that is written as it is comes first', () => {
+  const files = [
+    'kernel/sched/core_sched.c',
+    'kernel/sched/core.c',
+    'tools/kernel/sched/core.c',
+    'core.c/a.c',
+  ]
+  for (const query of ['kernel/sched/core.c', './kernel/sched/core.c ', 'sched/core.c', 'core.c'])
+    expect(rankFiles(files, query)[0]).toBe('kernel/sched/core.c')
+})
+
+test.each([
+  ['kernel/fork.c:120', { name: 'kernel/fork.c', line: 120 }],
+  ['fork.c:120:5:', { name: 'fork.c', line: 120 }],
+  ['fork 12', { name: 'fork 12' }],
+  ['fork.c:', { name: 'fork.c:' }],
+])('%s means that place', (query, place) => {
+  expect(placeIn(query)).toEqual(place)
 })
 
 test('a model on this computer never gives way to one elsewhere', () => {

@@ -9,10 +9,13 @@ const RUNNABLE_EXTS = ['.com', '.exe']
  * The file of a program by its bare name on the search path. Windows itself would first look in the folder where the
  * program is to work, and start what a stranger has put there.
  */
-export async function programOnPath(name: string): Promise<string | undefined> {
+export async function programOnPath(
+  name: string,
+  path = process.env.PATH ?? process.env.Path ?? '',
+): Promise<string | undefined> {
   const { extname, resolve, delimiter } = systemPath()
   const names = extname(name) ? [name] : extensions().map(each => name + each)
-  const folders = (process.env.PATH ?? process.env.Path ?? '').split(delimiter).filter(Boolean)
+  const folders = path.split(delimiter).filter(Boolean)
   for (const folder of folders) {
     // Programs of other systems have no extension, but the right to be run.
     const plain = resolve(folder, name)

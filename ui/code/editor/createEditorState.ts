@@ -13,7 +13,7 @@ import {
   indentUnit,
   syntaxHighlighting,
 } from '@codemirror/language'
-import { highlightSelectionMatches, searchKeymap } from '@codemirror/search'
+import { highlightSelectionMatches, search, searchKeymap } from '@codemirror/search'
 import {
   Compartment,
   EditorState,
@@ -37,8 +37,10 @@ import {
 import { nameOf } from '../files/paths.ts'
 import { EDITOR_HIGHLIGHT, EDITOR_THEME } from './editorTheme.ts'
 import { acceptGhostText, clearGhostText, ghostTextField } from './ghostText.ts'
+import { goToLine } from './goToLine.ts'
 import { type Complete, inlineCompletion } from './inlineCompletion.ts'
 import { languageFor } from './languageFor.ts'
+import { type MayFind, patientSearch } from './patientSearch.ts'
 import { reviewSlot } from './review.ts'
 
 export interface EditorCallbacks {
@@ -48,6 +50,7 @@ export interface EditorCallbacks {
   readonly onAddToChat: () => void
   readonly complete: Complete
   readonly completionOn: () => boolean
+  readonly mayFind: MayFind
 }
 
 /** What depends on the file's name. */
@@ -80,9 +83,12 @@ export function createEditorState(text: Text, path: string, callbacks: EditorCal
       crosshairCursor(),
       highlightActiveLine(),
       highlightSelectionMatches(),
+      search(),
+      patientSearch(callbacks.mayFind),
       ghostTextField,
       inlineCompletion(callbacks.complete, callbacks.completionOn),
       keymap.of([
+        { key: 'Mod-Alt-g', run: goToLine },
         ...closeBracketsKeymap,
         ...defaultKeymap,
         ...searchKeymap,

@@ -35,6 +35,8 @@ export class OpenFile {
   dirty = false
   /** Something else has changed the file, which isn't saved here. */
   changedElsewhere = false
+  /** A plug-in works on what was saved last, or did since. */
+  formatted = false
   review: Review | null = null
   edited: EditedRange | null = null
   /** Ends with the last write; two at once could leave a mixed file. */
@@ -57,6 +59,7 @@ export class OpenFile {
     this.saved = text
     this.version = version
     this.changedElsewhere = false
+    this.formatted = false
   }
 
   /** Takes in a change of the document. */

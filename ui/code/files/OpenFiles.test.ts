@@ -37,6 +37,7 @@ function start(made: CodeProject): void {
     onAddToChat() {},
     complete: async () => '',
     completionOn: () => false,
+    mayFind: async () => true,
   })
   files = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {} })
 }
@@ -118,6 +119,26 @@ test('what others have written can be kept beside unsaved text', async () => {
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe(both)
   expect(choose).toHaveBeenCalledOnce()
+})
+
+test('what a plug-in makes of a saved text goes together with what is typed meanwhile', async () => {
+  const disk = new CodeProject(
+    { 'a.ts': 'import b\nimport a\n\nrun()\n' },
+    {
+      write({ path, content }) {
+        disk.files.set(path, content)
+        return { mtime: 0, ranOnSave: 'Sorter', version: content }
+      },
+    },
+  )
+  start(disk)
+  await files.open('a.ts')
+  type('run()\n', 25)
+  await files.save('a.ts')
+  disk.files.set('a.ts', 'import a\nimport b\n\nrun()\nrun()\n')
+  type('again()\n', 31)
+  expect(await files.saveAll()).toBe(true)
+  expect(disk.files.get('a.ts')).toBe('import a\nimport b\n\nrun()\nrun()\nagain()\n')
 })
 
 test('who looks at what they changed has nothing to save, and only a question puts it back', async () => {

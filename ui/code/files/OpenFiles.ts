@@ -5,7 +5,7 @@ import type { CodeAiEvent, FileSaved, FileVersion } from '../../../src/shared/br
 import { thrownMessage } from '../../text/index.ts'
 import { changesBetween, endReview, showFirstChange, startReview, withBoth } from '../editor/review.ts'
 import type { Ask, Choose } from '../useQuestion.tsx'
-import { readDisk, textOf } from './diskFile.ts'
+import { type DiskFile, readDisk, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
 import type { OpenFile } from './OpenFile.ts'
 
@@ -82,18 +82,26 @@ export class OpenFiles {
     return ask(question, 'Close')
   }
 
-  async save(path: string): Promise<void> {
+  /** Gives false when the text is still unsaved. */
+  async save(path: string): Promise<boolean> {
     const file = this.#with.tabs.find(path)
-    if (!file) return
+    if (!file) return true
+    if (!file.review || !file.clean) return this.#write(file, () => file.state.doc)
     // Who only looked has nothing to save.
-    if (file.review && file.clean) this.#endReview(file)
-    else await this.#write(file, () => file.state.doc)
+    this.#endReview(file)
+    return true
   }
 
   /** Saves what the user has typed. A proposal waits until they accept it. */
-  async saveTyped(path: string): Promise<void> {
+  async saveTyped(path: string): Promise<boolean> {
     const file = this.#with.tabs.find(path)
-    if (file?.dirty && !file.review) await this.save(path)
+    return !file?.dirty || file.review?.isOwn === false || this.save(path)
+  }
+
+  /** The same for all files, before something works with them. */
+  async saveAll(): Promise<boolean> {
+    const saved = await Promise.all(this.#with.tabs.files.map(({ path }) => this.saveTyped(path)))
+    return !saved.includes(false)
   }
 
   /** Takes in what the assistant did to a file, where the user has changed nothing. */
@@ -111,16 +119,20 @@ export class OpenFiles {
     if (!file || after === null || version === null) return
     if (file.clean) return this.#reload(file)
     if (file.review) return
-    const text = textOf(after)
-    if (!file.saved.eq(textOf(before ?? ''))) return
-    const made = ChangeSet.of(changesBetween(file.saved, text), file.saved.length)
+    if (file.saved.eq(textOf(before ?? ''))) this.#takeIn(file, { text: textOf(after), version })
+  }
+
+  /** Puts what was written to the disk beside what the user has typed, unless both changed the same place. */
+  #takeIn(file: OpenFile, disk: DiskFile): boolean {
+    const made = ChangeSet.of(changesBetween(file.saved, disk.text), file.saved.length)
     const typed = ChangeSet.of(changesBetween(file.saved, file.state.doc), file.saved.length)
-    if (meet(made, typed)) return
-    file.tookDisk({ text, version })
+    if (meet(made, typed)) return false
+    file.tookDisk(disk)
     this.#with.tabs.apply(file, {
       changes: made.map(typed),
       annotations: Transaction.addToHistory.of(false),
     })
+    return true
   }
 
   /** The same for whatever other programs did. */
@@ -142,6 +154,7 @@ export class OpenFiles {
     if (!disk || file.saved !== saved) return
     if (!file.clean) {
       const isChanged = disk.version !== file.version && !disk.text.eq(file.state.doc)
+      if (isChanged && file.formatted && !file.review && this.#takeIn(file, disk)) return
       file.readAt = disk.mtime
       if (isChanged === file.changedElsewhere) return
       file.changedElsewhere = isChanged
@@ -284,12 +297,15 @@ export class OpenFiles {
   #write(file: OpenFile, textNow: () => Text): Promise<boolean> {
     const { tabs, notify } = this.#with
     const write = async () => {
+      // Its result may have come just now.
+      if (file.formatted) await this.#reload(file)
       const text = textNow()
       try {
         const saved = await this.#replace(file, text)
         if (!saved) return false
         const { version, ranOnSave } = saved
         file.tookDisk({ text, version })
+        file.formatted = ranOnSave !== null
         notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {
         notify(thrownMessage(error))

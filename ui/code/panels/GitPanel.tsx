@@ -61,6 +61,8 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
   const changes = status?.changes ?? []
   const commit = () =>
     act(async () => {
+      // What is committed is what the user sees.
+      if (!(await api.saveAll())) return
       const text = message.trim()
       let answer = await commitAll(text, api)
       while (answer && 'programs' in answer) {

@@ -5,12 +5,12 @@ import { ModalDialog } from '../../kit/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { folderOf, nameOf } from '../files/paths.ts'
 import { ignoreFailure } from '../ignoreFailure.ts'
-import { rankFiles } from './rankFiles.ts'
+import { placeIn, rankFiles } from './rankFiles.ts'
 
 interface Props {
   readonly onClose: () => void
-  /** Opens the file, and closes the dialog once it is open. */
-  readonly onOpen: (path: string) => Promise<void>
+  /** Opens the file, at a line if one was asked for, and closes the dialog once it is open. */
+  readonly onOpen: (path: string, line?: number) => Promise<void>
 }
 
 const LIST_ID = 'go-to-file'
@@ -23,7 +23,7 @@ export function QuickOpen({ onClose, onOpen }: Props) {
   const [query, setQuery] = useState('')
   const [index, setIndex] = useState(0)
   const searched = useDeferredValue(query)
-  const results = useMemo(() => rankFiles(files ?? [], searched), [files, searched])
+  const results = useMemo(() => rankFiles(files ?? [], placeIn(searched).name), [files, searched])
 
   useEffect(() => {
     void listed.then(setList)
@@ -34,8 +34,9 @@ export function QuickOpen({ onClose, onOpen }: Props) {
 
   /** What is shown may still lag behind what was typed. */
   const openChosen = async () => {
-    const path = rankFiles((await listed).files, query)[index]
-    if (path !== undefined) await onOpen(path)
+    const { name, line } = placeIn(query)
+    const path = rankFiles((await listed).files, name)[index]
+    if (path !== undefined) await onOpen(path, line)
   }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
@@ -76,7 +77,7 @@ export function QuickOpen({ onClose, onOpen }: Props) {
               tabIndex={-1}
               aria-selected={at === index}
               onMouseMove={() => setIndex(at)}
-              onClick={() => ignoreFailure(onOpen(path))}
+              onClick={() => ignoreFailure(onOpen(path, placeIn(query).line))}
             >
               <FileGlyph name={path} />
               <span>{nameOf(path)}</span>

@@ -25,6 +25,8 @@ import { useCommandHistory } from './useCommandHistory.ts'
 
 export interface TerminalHandle {
   run(command: string, label?: string): void
+  /** Shows a run that the user has started elsewhere. */
+  select(runId: string): void
   focus(): void
 }
 
@@ -35,13 +37,16 @@ interface Props {
   readonly ref: Ref<TerminalHandle>
 }
 
+/** Stands for a run in which nothing runs yet: room for a new command beside the others. */
+const NEW = ''
+
 /** Every command of the open folder as a tab: those typed here, and those that panels, plug-ins and the agent start. */
 export function TerminalPanel({ api, shown, onHide, ref }: Props) {
   const [runs, setRuns] = useState<readonly TerminalRun[]>([])
-  const [selected, setSelected] = useState<string | null>(null)
+  const [selected, setSelected] = useState(NEW)
   const { error, attempt } = useAttempt()
   const field = useRef<HTMLInputElement>(null)
-  const run = runs.find(({ id }) => id === selected) ?? runs.at(-1)
+  const run = selected === NEW ? undefined : (runs.find(({ id }) => id === selected) ?? runs.at(-1))
   const busy = isRunning(run)
   // Nobody could stop it after a reload.
   useUnsaved(runs.some(isRunning))
@@ -51,7 +56,9 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
       appStore.onAppEvent(event => {
         if (event.type !== 'code.run') return
         setRuns(now => followRun(now, event.event))
-        if (event.event.t === 'start') setSelected(event.event.runId)
+        // What the user types is for the program that they see.
+        const isTyping = field.current?.value !== '' || field.current === document.activeElement
+        if (event.event.t === 'start' && !isTyping) setSelected(event.event.runId)
       }),
     [],
   )
@@ -62,6 +69,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     })
   useImperativeHandle(ref, () => ({
     run: (command, label) => void start(command, label),
+    select: setSelected,
     focus: () => field.current?.focus(),
   }))
 
@@ -71,6 +79,10 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     ignoreFailure(velmora.code('input', { runId: run.id, data: text }))
     // A program that reads from a pipe doesn't repeat what is typed.
     setRuns(now => changeRun(now, run.id, each => ({ ...each, output: appendOutput(each.output, text) })))
+  }
+  const openNew = () => {
+    setSelected(NEW)
+    field.current?.focus()
   }
   const clear = () => setRuns(now => now.filter(isRunning))
   const enter = (text: string) => {
@@ -100,6 +112,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
             Fix with AI
           </button>
         )}
+        {run && <IconButton icon="plus" label="New command" size={16} onClick={openNew} />}
         <IconButton icon="x" label="Clear" size={16} onClick={clear} />
         <IconButton
           icon="chevron-down"

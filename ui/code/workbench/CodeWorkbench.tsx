@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { CodeState } from '../../../src/shared/bridge/index.ts'
 import { focusHeading } from '../../app/useArrival.ts'
 import { appStore } from '../../store/useAppStore.ts'
+import { thrownMessage } from '../../text/index.ts'
 import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
 import { InlineEdit } from '../assistant/InlineEdit.tsx'
 import { EditorTabs } from '../files/EditorTabs.ts'
@@ -71,6 +72,14 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           () => '',
         ),
       completionOn: completion.isOn,
+      mayFind: search =>
+        velmora.code('tryPattern', search).then(
+          () => true,
+          error => {
+            notify(thrownMessage(error))
+            return false
+          },
+        ),
     })
     const onReloaded = () => setReloads(count => count + 1)
     const openFiles = new OpenFiles({ tabs: editorTabs, ask, choose, notify, onReloaded })
@@ -102,13 +111,17 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
         .filter(({ dirty }) => dirty)
         .map(({ path, state }) => ({ path, text: state.doc.toString() })),
     saveTyped: path => files.saveTyped(path),
+    saveAll: () => files.saveAll(),
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
-    runInTerminal(command, label) {
+    async runInTerminal(command, label) {
       terminal.show()
-      terminalPanel.current?.run(command, label)
+      if (await files.saveAll()) terminalPanel.current?.run(command, label)
     },
-    showTerminal: terminal.show,
+    showTerminal(runId) {
+      terminal.show()
+      if (runId !== undefined) terminalPanel.current?.select(runId)
+    },
     askAi(text, mode) {
       ai.show()
       aiPanel.current?.ask(text, mode)
@@ -252,8 +265,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       {finding && (
         <QuickOpen
           onClose={() => setFinding(false)}
-          onOpen={async path => {
-            await api.open(path)
+          onOpen={async (path, line) => {
+            await api.open(path, line)
             setFinding(false)
             tabs.focus()
           }}

@@ -24,6 +24,11 @@ export class SavedFiles {
     return file
   }
 
+  /** Waits until plug-ins are done with every file, or for as long as they may take. */
+  async finish(): Promise<void> {
+    await Promise.all([...this.#files.values()].map(file => file.finish()))
+  }
+
   /** Waits until every file is whole. */
   async settle(): Promise<void> {
     await Promise.all([...this.#files.values()].map(file => file.settle()))

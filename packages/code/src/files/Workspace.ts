@@ -126,6 +126,11 @@ export class Workspace {
     })
   }
 
+  /** Waits until plug-ins are done with what was saved. */
+  finish(): Promise<void> {
+    return this.#saved.finish()
+  }
+
   savedSince(path: string, time: number): boolean {
     return (this.#savedAt.get(path) ?? 0) >= time
   }

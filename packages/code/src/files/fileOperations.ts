@@ -2,6 +2,7 @@ import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { relPath } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import type { FileVersion } from '../types/index.ts'
+import { tryPattern } from './tryPattern.ts'
 import type { Workspace } from './Workspace.ts'
 
 interface Collaborators {
@@ -11,7 +12,7 @@ interface Collaborators {
 }
 
 type FileOperation =
-  'list' | 'files' | 'read' | 'write' | 'create' | 'rename' | 'remove' | 'reveal' | 'search'
+  'list' | 'files' | 'read' | 'write' | 'create' | 'rename' | 'remove' | 'reveal' | 'search' | 'tryPattern'
 
 const MAX_CONTENT = 5_000_000
 
@@ -61,6 +62,15 @@ export function fileOperations({ need, reveal }: Collaborators): Answers<FileOpe
       const query = str(fields.query, 'The search', { max: 500, trim: false })
       const options = { regex: fields.regex === true, caseSensitive: fields.caseSensitive === true }
       return workspace.search(query, options)
+    },
+    tryPattern(input) {
+      const fields = record2(input, 'The search', ['pattern', 'caseSensitive', 'text'])
+      const pattern = str(fields.pattern, 'The search', { max: 4_000, trim: false })
+      return tryPattern({
+        pattern,
+        caseSensitive: fields.caseSensitive === true,
+        text: contentOf(fields.text),
+      })
     },
   }
 }

@@ -17,8 +17,11 @@ export function withTimeLimit(work: () => void): void {
     script.runInContext(place, { timeout: LIMIT_MS })
   } catch (error) {
     if (!isRecord(error) || error.code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error
-    throw new InvalidInput('That regular expression takes too long. Make it simpler and search again.')
+    throw slowPattern()
   } finally {
     place.work = undefined
   }
 }
+
+export const slowPattern = () =>
+  new InvalidInput('That regular expression takes too long. Make it simpler and search again.')

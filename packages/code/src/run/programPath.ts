@@ -1,7 +1,5 @@
-import { constants } from 'node:fs'
-import { access } from 'node:fs/promises'
-import { delimiter, join } from 'node:path'
-import { ChildProgram, isWindows, within } from '@velmora/ground'
+import { delimiter } from 'node:path'
+import { ChildProgram, isWindows, programOnPath, within } from '@velmora/ground'
 
 /** An interactive shell may do anything at its start. */
 const MOST_MS = 5_000
@@ -36,12 +34,9 @@ export const userShell = (): string =>
 /** Many systems have Python only as `python3`. */
 export async function withPython(command: string): Promise<string> {
   if (isWindows() || !/^python\s/.test(command)) return command
-  const folders = (await programPath()).split(delimiter)
-  const has = async (name: string) => {
-    const found = await Promise.all(folders.map(folder => isRunnable(join(folder, name))))
-    return found.includes(true)
-  }
-  return !(await has('python')) && (await has('python3')) ? command.replace('python', 'python3') : command
+  const path = await programPath()
+  if ((await programOnPath('python', path)) || !(await programOnPath('python3', path))) return command
+  return command.replace('python', 'python3')
 }
 
 async function readPath(shell: string, own: string): Promise<string> {
@@ -71,11 +66,4 @@ export function joinPaths(own: string, terminals: string): string {
   const isNew = (folder: string) => !ours.includes(folder)
   const [before, after] = first < 0 ? [theirs, []] : [theirs.slice(0, first), theirs.slice(first)]
   return [...before.filter(isNew), ...ours, ...after.filter(isNew)].filter(Boolean).join(delimiter)
-}
-
-async function isRunnable(file: string): Promise<boolean> {
-  return access(file, constants.X_OK).then(
-    () => true,
-    () => false,
-  )
 }

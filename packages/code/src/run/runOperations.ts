@@ -49,9 +49,11 @@ export function runOperations({ need, runner, agreed }: Collaborators): Answers<
     },
     async gitCommit(input) {
       const { message, read } = record2(input, 'The commit', ['message', 'read'])
-      const { root } = need()
+      const workspace = need()
       const text = str(message, 'The message', { max: 2_000 })
       const question = read === undefined ? undefined : str(read, 'The question', { max: 64 })
+      await workspace.finish()
+      const { root } = workspace
       return (await gitCommit(root, text, { runner, agreed }, question)) ?? gitStatus(root)
     },
   }

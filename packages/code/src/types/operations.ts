@@ -48,6 +48,12 @@ export interface CodeOperations {
     readonly regex?: boolean
     readonly caseSensitive?: boolean
   }): SearchResult
+  /** Fails when the regular expression takes too long in that text. */
+  tryPattern(input: {
+    readonly pattern: string
+    readonly caseSensitive: boolean
+    readonly text: string
+  }): null
 
   /** Starts a command; what it does follows as `code.run` events. */
   run(input: { readonly command: string; readonly label?: string }): Started
