@@ -289,7 +289,7 @@ test('a search by a regular expression waits until that is known to end', async 
   await page.clock.runFor(200)
   await expect.poll(() => found.count()).toBe(9)
   expect(await page.locator('.cm-searchMatch-selected').count()).toBe(1)
-  await page.getByRole('textbox', { name: 'Find' }).pressSequentially('+')
+  await page.getByRole('textbox', { name: 'Find' }).pressSequentially('$')
   expect(await found.count()).toBe(0)
   await page.clock.runFor(200)
   await page.getByText('That regular expression takes too long.').waitFor()

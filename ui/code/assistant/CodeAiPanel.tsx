@@ -2,6 +2,7 @@ import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState
 import { type ChatMode, CODE_LIMITS, fenced } from '../../../src/shared/bridge/index.ts'
 import { IconButton } from '../../kit/index.ts'
 import { GetModel } from '../../models/GetModel.tsx'
+import { useDraft } from '../../store/drafts.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
@@ -27,6 +28,8 @@ export interface CodeAiHandle {
 interface Props {
   readonly api: WorkbenchApi
   readonly models: CodeModels
+  /** The open project. */
+  readonly root: string | null
   /** The file in the editor. */
   readonly openFile: string | null
   readonly ref: Ref<CodeAiHandle>
@@ -40,11 +43,11 @@ const MODES: readonly { readonly mode: ChatMode; readonly label: string }[] = [
 const EMPTY_DRAFT: Draft = { text: '', withOpenFile: true, files: [], selection: null }
 
 /** The conversation with the code assistant, which answers questions or works in the project itself. */
-export function CodeAiPanel({ api, models, openFile, ref }: Props) {
+export function CodeAiPanel({ api, models, root, openFile, ref }: Props) {
   const [mode, setMode] = useState<ChatMode>(() => (readChoice(MODE_KEY) === 'agent' ? 'agent' : 'ask'))
   const [autoRun, setAutoRun] = useState(false)
   const [conversation, setConversation] = useState<readonly CodeAiMessage[]>([])
-  const [draft, setDraft] = useState(EMPTY_DRAFT)
+  const [draft, setDraft, draftNow] = useDraft(`code-message/${root}`, EMPTY_DRAFT)
   const { error, setError, attempt } = useAttempt()
   const field = useRef<HTMLTextAreaElement>(null)
   const answer = useRef<FollowedAnswer>(null)
@@ -125,12 +128,13 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       void sendMessage(text, wanted)
     },
     attach(path, text) {
-      setDraft(now => ({
+      const now = draftNow()
+      setDraft({
         ...now,
         ...(text === null
           ? { files: now.files.includes(path) ? now.files : [...now.files, path] }
           : { selection: { path, text: text.slice(0, CODE_LIMITS.message) } }),
-      }))
+      })
       field.current?.focus()
     },
     focus: () => field.current?.focus(),
@@ -164,7 +168,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
           disabled={active !== undefined}
           onClick={() => {
             setConversation([])
-            setDraft(now => ({ ...now, files: [] }))
+            setDraft({ ...draftNow(), files: [] })
           }}
         />
       </div>
@@ -188,7 +192,7 @@ export function CodeAiPanel({ api, models, openFile, ref }: Props) {
       <Composer
         mode={mode}
         draft={draft}
-        onChange={change => setDraft(now => ({ ...now, ...change }))}
+        onChange={change => setDraft({ ...draftNow(), ...change })}
         openFile={openFile}
         autoRun={autoRun}
         onAutoRun={setAutoRun}

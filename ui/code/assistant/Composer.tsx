@@ -85,6 +85,7 @@ export function Composer(props: Props) {
         </ul>
       )}
       <textarea
+        data-kept
         ref={field}
         rows={3}
         maxLength={LIMIT}

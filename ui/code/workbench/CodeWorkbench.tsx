@@ -248,7 +248,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           </section>
           <aside className="code-ai" aria-label="AI" hidden={!ai.shown}>
             <Separator pane="ai" label="Resize the AI panel" panes={panes} />
-            <CodeAiPanel ref={aiPanel} api={api} models={models} openFile={open.active} />
+            <CodeAiPanel ref={aiPanel} api={api} models={models} root={folder.root} openFile={open.active} />
           </aside>
           <StatusBar
             folder={folder}
