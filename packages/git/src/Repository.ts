@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises'
 import { isMissing, systemPath } from '@velmora/ground'
 import { gitEnvironment } from './environment.ts'
+import { refuseShares } from './refuseShares.ts'
 import { type GitRun, runGit } from './runGit.ts'
 import { type Git, settingsIn } from './settings.ts'
 import { pathInText, smallText } from './smallText.ts'
@@ -29,6 +30,7 @@ export async function findRepository(
   { file, cwd, env }: Omit<GitRun, 'args'>,
   signal?: AbortSignal,
 ): Promise<Found> {
+  await onWayUp(cwd, place => refuseShares(place, { file, env }))
   const args = ['rev-parse', '--git-dir', '--git-common-dir']
   const plain = { ...gitEnvironment(env), LC_ALL: 'C' }
   const { ok, out, err } = await runGit({ file, args, cwd, env: plain }, { signal })
@@ -48,11 +50,17 @@ export async function findRepository(
 
 /** The nearest folder upwards whose ".git" leads to the repository, whatever that says itself. */
 async function treeOf(own: string, folder: string): Promise<string | undefined> {
+  return onWayUp(folder, async place => ((await ownFolderIn(place)) === own ? place : undefined))
+}
+
+/** Asks about a folder and all those above it, until there is an answer. */
+async function onWayUp<T>(
+  folder: string,
+  ask: (place: string) => Promise<T | undefined>,
+): Promise<T | undefined> {
   const { dirname } = systemPath()
-  for (let place = folder; ; place = dirname(place)) {
-    if ((await ownFolderIn(place)) === own) return place
-    if (dirname(place) === place) return undefined
-  }
+  const answer = await ask(folder)
+  return answer !== undefined || dirname(folder) === folder ? answer : onWayUp(dirname(folder), ask)
 }
 
 /** The repository that a folder's own ".git" leads to, whether or not git would take it. */

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { digestOf, plainLine, systemPath } from '@velmora/ground'
+import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
 import { addressesOf } from './addresses.ts'
 import { type Brought, broughtBy, placeIn } from './brought.ts'
 import { environmentToChange } from './environment.ts'
@@ -32,6 +32,9 @@ export async function judgeChange(
   const others = await Promise.all(
     named.map(async name => {
       const places = from.map(each => resolve(each, name.replace(/^file:\/\/(?=\/)/, '')))
+      // The user may not have allowed that share, and whoever looks there is signed in.
+      const shares = await Promise.all(places.map(place => shareBehind(place)))
+      for (const share of shares) if (share && (await refusalOf(share))) return []
       return (await Promise.all(places.map(repositoriesAt))).flat()
     }),
   )
@@ -42,7 +45,7 @@ export async function judgeChange(
   const refusal = (await Promise.all(refusals)).find(each => each !== undefined)
   if (refusal) return { ok: false, error: refusal }
 
-  const inside = repository ? await repositoriesInside(repository, signal) : []
+  const inside = repository ? await repositoriesInside(repository, git, signal) : []
   const all = [...(repository ? [repository] : []), ...inside, ...others.flat()]
   const top = repository?.tree ?? repository?.common ?? folder
   const mayAskServers = async (each: Repository) =>

@@ -1,6 +1,8 @@
 import { type Dirent, existsSync, readdirSync } from 'node:fs'
 import { systemPath, TimeSlice } from '@velmora/ground'
 import { commonFolderOf, type Repository, repositoryIn } from './Repository.ts'
+import { refuseShares } from './refuseShares.ts'
+import type { Git } from './settings.ts'
 
 /**
  * The repositories among a project's files, and those that it keeps for its submodules: git starts itself in them, with
@@ -8,6 +10,7 @@ import { commonFolderOf, type Repository, repositoryIn } from './Repository.ts'
  */
 export async function repositoriesInside(
   { common, tree }: Repository,
+  git: Git,
   signal?: AbortSignal,
 ): Promise<readonly Repository[]> {
   const { join } = systemPath()
@@ -19,7 +22,9 @@ export async function repositoriesInside(
     signal?.throwIfAborted()
     for (const entry of entriesOf(folder)) {
       if (entry.name.toLowerCase() === '.git') {
-        const inside = isTop ? undefined : await repositoryIn(folder)
+        if (isTop) continue
+        await refuseShares(folder, git)
+        const inside = await repositoryIn(folder)
         if (inside) found.push(inside)
       } else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
     }
@@ -31,6 +36,7 @@ export async function repositoriesInside(
       if (!entry.isDirectory()) continue
       if (!existsSync(join(own, 'HEAD'))) await enterModules(own)
       else {
+        await refuseShares(own, git)
         found.push({ own, common: await commonFolderOf(own), tree: undefined })
         await enterModules(join(own, 'modules'))
       }

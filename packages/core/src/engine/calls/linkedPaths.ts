@@ -1,6 +1,5 @@
-import { plainLine, realpathEffective } from '@velmora/ground'
+import { plainLine, realpathEffective, shareBehind } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
-import { shareBehind } from '../../tools/builtin/files/shareBehind.ts'
 import type { Approval, ApprovalDetail } from '../../types/approval.ts'
 import type { EngineContext } from '../EngineContext.ts'
 

@@ -1,8 +1,8 @@
+import { shareBehind } from '@velmora/ground'
 import type { Foresight } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import { type GuardResult, realPlace, safeResolve } from './guardPath.ts'
-import { shareBehind } from './shareBehind.ts'
 
 export type ForeseenPlace =
   | {

@@ -1,12 +1,11 @@
 import { realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { realpathEffective, systemPath } from '@velmora/ground'
+import { realpathEffective, shareBehind, systemPath } from '@velmora/ground'
 import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import type { GrantedPlaces } from './GrantedPlaces.ts'
-import { shareBehind } from './shareBehind.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 
 export type GuardResult =

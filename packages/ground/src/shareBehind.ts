@@ -1,5 +1,5 @@
 import { readlink } from 'node:fs/promises'
-import { isWindows, systemPath } from '@velmora/ground'
+import { isWindows, systemPath } from './operatingSystem.ts'
 
 const MAX_LINKS = 40
 
