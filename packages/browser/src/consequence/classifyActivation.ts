@@ -136,7 +136,8 @@ const CONTENT_ROLES: ReadonlySet<string> = new Set([
   'figure',
 ])
 
-const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem'])
+/** They show a part of the page, choose something, or sort a table. */
+const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem', 'columnheader'])
 
 /** Many a tree of folders is made of links without an address. */
 function isShowing({ role, parent }: SnapshotElement): boolean {

@@ -33,7 +33,9 @@ export function classifyButton(
   // A mail in a list may ask something, too.
   const isAsked = question !== '' && [...elementsAround(element)].some(isDialog)
   const isHarmless = labels.every(isHarmlessName)
-  const goesOn = inPurchaseFlow(page) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
+  const isPurchase = inPurchaseFlow(page)
+  // "Next" leads to another page, but also answers "Delete 3 files?".
+  const goesOn = (isPurchase || isAsked) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
     if (names.every(REPLY) && !isWrittenOn(element)) return HARMLESS
@@ -41,7 +43,7 @@ export function classifyButton(
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
-  if (goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
+  if (isPurchase && goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
   return element.flags.includes('opens') || changesView(element, names) ? HARMLESS : UNSURE
 }
 

@@ -87,6 +87,8 @@ describe('pressing', () => {
   it.each([
     ['Do you really want to delete 3 files?', 'OK', 'delete'],
     ['Transfer 500 € to Bob?', 'Yes', 'purchase'],
+    ['3 Dateien löschen?', 'Ja', 'delete'],
+    ['3 Dateien löschen?', 'Weiter', 'delete'],
     ['Cancel the order no. 4711?', 'Cancel', 'purchase'],
     ['Do you really want to delete 3 files?', 'Cancel', 'input'],
     ['Möchten Sie die Bestellung abbrechen?', 'Abbrechen', 'communicate'],
@@ -108,6 +110,7 @@ describe('pressing', () => {
     expect(verdict('listitem', 'Delete')).toBe('delete')
     expect(verdict('radio', 'Pay by card')).toBe('input')
     expect(verdict('treeitem', 'Trash')).toBe('input')
+    expect(verdict('columnheader', 'Last seen')).toBe('input')
   })
 
   it('takes for a button what only the mouse pointer shows to be one', () => {
@@ -147,6 +150,11 @@ describe('pressing', () => {
     expect(asking(...mails)).toBe(0)
     expect(asking(...mails.slice(1))).toBe(7)
     expect(asking(...mails.map((_, row) => `Approve expenses of number ${row}`))).toBe(8)
+  })
+
+  it('searches by a button whose field has a label', () => {
+    const search = `- generic:\n  - generic [cursor=pointer]: Find nests\n  - searchbox "Find nests"\n  - button "Nachsehen" [ref=e1]`
+    expect(classifyActivation(element(search), PAGE).cls).toBe('input')
   })
 
   it('applies filters, and nothing else', () => {

@@ -37,7 +37,10 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     horizontal line, remove formatting, quick edit …, add files, add media files, printable version,
     print version, visual, text, folders, identities, responses, headers, threads, addresses, labels, tags,
     accounts, date, time, name, subject, sender, title, author, status, type, size, colour, color, price,
-    quantity, address, invoices, conditions, terms, privacy, feedback, returns, shipping
+    quantity, address, invoices, conditions, terms, privacy, feedback, returns, shipping, learn more, page,
+    page … of …, step, step … of …, grid, grid view, map, table view, full screen, fullscreen, deselect all,
+    unselect all, select none, maybe later, remind me later, skip intro, add row, increase quantity,
+    decrease quantity, theme, namespaces, live updates, internal link, external link, remove filter
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -73,7 +76,10 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     horizontale linie, schnellbearbeitung, … schnell bearbeiten, dateien hinzufügen, druckversion,
     auswahl einschränken, nachschlagen, visuell, text, ordner, identitäten, antwortvorlagen, kopfzeilen,
     adressen, schlagwörter, konten, datum, uhrzeit, zeit, name, betreff, absender, titel, autor, status, typ,
-    größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback
+    größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback, mehr erfahren,
+    seite, seite … von …, schritt, schritt … von …, raster, rasteransicht, karte, tabellenansicht, vollbild,
+    auswahl aufheben, alle abwählen, vielleicht später, später erinnern, zeile hinzufügen,
+    menge erhöhen, menge verringern, design, filter entfernen
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -109,7 +115,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     caractères spéciaux, exposant, indice, citation, supprimer la mise en forme, modification rapide,
     ajouter des fichiers, version imprimable, visuel, texte, dossiers, identités, en-têtes, adresses,
     étiquettes, comptes, date, heure, l'heure, nom, objet, sujet, expéditeur, auteur, statut, état, type,
-    taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité
+    taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité, page, page … sur …, étape,
+    étape … sur …, grille, vue en grille, carte, plan, tout désélectionner, plus tard,
+    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -142,7 +150,10 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     aumentar sangría, disminuir sangría, caracteres especiales, superíndice, subíndice, cita, borrar formato,
     edición rápida, añadir archivos, agregar archivos, versión para imprimir, visual, texto, carpetas,
     identidades, encabezados, direcciones, etiquetas, cuentas, fecha, hora, nombre, asunto, remitente, título,
-    autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad
+    autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad,
+    más información, página, página … de …, paso, paso … de …, cuadrícula, mapa, pantalla completa,
+    deseleccionar todo, quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad,
+    disminuir cantidad, tema
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -175,7 +186,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     aumenta rientro, riduci rientro, caratteri speciali, apice, pedice, citazione, cancella formattazione,
     rimuovi formattazione, modifica rapida, aggiungi file, versione stampabile, visuale, testo, cartelle,
     identità, intestazioni, indirizzi, etichette, account, data, ora, nome, oggetto, mittente, autore, stato,
-    tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy
+    tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …,
+    passaggio, passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, 
+    forse più tardi, ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -210,7 +223,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     citação, limpar formatação, edição rápida, adicionar arquivos, adicionar ficheiros, versão para impressão,
     visual, texto, pastas, identidades, cabeçalhos, endereços, etiquetas, marcadores, contas, data, hora, nome,
     assunto, remetente, autor, estado, status, tipo, tamanho, cor, preço, quantidade, endereço, faturas,
-    condições, privacidade, colar
+    condições, privacidade, colar, saiba mais, saber mais, página, página … de …, passo, passo … de …,
+    etapa … de …, grade, grelha, mapa, tela cheia, ecrã inteiro, desmarcar tudo, talvez mais tarde,
+    lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -248,7 +263,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     uitvullen, platte tekst, inspringing vergroten, inspringing verkleinen, speciale tekens, superscript,
     subscript, citaat, opmaak wissen, snel bewerken, bestanden toevoegen, printversie, afdrukversie, visueel,
     tekst, mappen, identiteiten, adressen, labels, accounts, datum, tijd, naam, onderwerp, afzender, titel,
-    auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy
+    auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy,
+    meer informatie, pagina, pagina … van …, stap, stap … van …, raster, kaart, alles deselecteren, 
+    misschien later, herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -279,7 +296,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     indeks górny, indeks dolny, cytat, wyczyść formatowanie, szybka edycja, dodaj pliki, wersja do druku,
     tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta, data, datę, czas, godzina, godzinę, nazwa,
     temat, nadawca, tytuł, autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki,
-    prywatność
+    prywatność, strona, strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, 
+    może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -311,7 +329,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     καθαρισμός μορφοποίησης, γρήγορη επεξεργασία, προσθήκη αρχείων, εκτυπώσιμη έκδοση, κείμενο, φάκελοι,
     ταυτότητες, κεφαλίδες, διευθύνσεις, ετικέτες, λογαριασμοί, ημερομηνία, ημερομηνίας, ώρα, ώρας, όνομα, θέμα,
     αποστολέας, τίτλος, συγγραφέας, κατάσταση, τύπος, μέγεθος, χρώμα, τιμή, ποσότητα, διεύθυνση, τιμολόγια,
-    όροι, απόρρητο
+    όροι, απόρρητο, μάθετε περισσότερα, σελίδα, σελίδα … από …, βήμα, βήμα … από …, πλέγμα, χάρτης,
+    πλήρης οθόνη, αποεπιλογή όλων, ίσως αργότερα, προσθήκη γραμμής, αύξηση ποσότητας,
+    μείωση ποσότητας
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -346,7 +366,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     специальные символы, надстрочный, подстрочный, цитата, очистить форматирование, быстрое редактирование,
     добавить файлы, версия для печати, текст, папки, профили, заголовки, адреса, метки, аккаунты, дата, дату,
     время, имя, название, тема, отправитель, автор, статус, тип, размер, цвет, цена, количество, адрес, счета,
-    условия, конфиденциальность
+    условия, конфиденциальность, страница, страница … из …, шаг, шаг … из …, сетка, карта, полный экран,
+    во весь экран, снять выделение, может быть позже, напомнить позже, добавить строку,
+    увеличить количество, уменьшить количество
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -378,7 +400,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     girintiyi azalt, özel karakterler, üst simge, alt simge, alıntı, biçimlendirmeyi temizle, hızlı düzenle,
     dosyaları ekle, yazdırılabilir sürüm, metin, klasörler, kimlikler, başlıklar, adresler, etiketler,
     hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar, adres,
-    faturalar, koşullar, gizlilik
+    faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita, tam ekran,
+    seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
+    tema
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
@@ -395,7 +419,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     保存为草稿, 标为未读, 全部标记为已读, 将邮件标记为已读, 回到顶部, 退出全屏, 缩放, 重做, 新消息, 新联系人,
     新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
     表格, 字体, 字号, 文字颜色, 背景颜色, 左对齐, 居中, 居中对齐, 右对齐, 两端对齐, 纯文本, 增加缩进, 减少缩进, 特殊字符, 上标, 下标, 引用, 清除格式, 快速编辑, 添加文件,
-    打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户, 日期, 时间, 名称, 主题, 发件人, 作者, 状态, 类型, 大小, 颜色, 价格, 数量, 发票, 条款, 隐私
+    打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户, 日期, 时间, 名称, 主题, 发件人, 作者, 状态, 类型, 大小, 颜色, 价格, 数量, 发票, 条款, 隐私, 网格, 地图,
+    全屏, 取消全选, 以后再说, 稍后提醒我, 添加行, 增加数量, 减少数量
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -421,7 +446,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     最初のページ, 最後のページ, 目次, 太字, 斜体, 下線, 取り消し線, 見出し, 段落, リンク, 番号付きリスト, 箇条書き, 表, テーブル, フォント, フォントサイズ, 文字色, 背景色,
     左揃え, 中央揃え, 右揃え, 両端揃え, プレーンテキスト, インデントを増やす, インデントを減らす, 特殊文字, 上付き, 下付き, 書式をクリア, クイック編集, ファイルを追加, 印刷用バージョン,
     テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント, 日付, 時刻, 時間, 名前, 件名, 差出人, タイトル, 作成者, 状態, ステータス, 種類, サイズ,
-    色, 価格, 数量, 請求書, 規約, プライバシー
+    色, 価格, 数量, 請求書, 規約, プライバシー, 詳細はこちら, もっと詳しく, グリッド, 地図, 全画面, すべて選択解除, 選択を解除, 後で, 後で通知, 行を追加, 数量を増やす,
+    数量を減らす, テーマ
   `,
 }
 
@@ -447,5 +473,5 @@ export const LANGUAGE_NAMES = `
   српски, bosanski, shqip, українська, беларуская, lietuvių, latviešu, eesti, suomi, svenska, norsk, norsk bokmål,
   nynorsk, dansk, íslenska, gaeilge, cymraeg, català, galego, euskara, العربية, עברית, فارسی, हिन्दी, বাংলা, ไทย,
   tiếng việt, bahasa indonesia, bahasa melayu, filipino, kiswahili, afrikaans,
-  en, de, fr, es, it, pt, nl, pl, el, ru, tr, zh, ja
+  en, de, fr, es, it, pt, nl, pl, el, ru, tr, zh
 `

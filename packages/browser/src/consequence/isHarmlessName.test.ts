@@ -29,6 +29,7 @@ it.each([
   ['Copy and paste', true],
   ['Start my free trial, then 49 € a month until I cancel', false],
   ['10 per page', true],
+  ['Seite 2 von 4', true],
   ['10:30 AM', true],
   ['Português (Brasil)', true],
   ['⋮', true],

@@ -87,7 +87,7 @@ export function partOf(element: SnapshotElement): PagePart {
     for (const part of content) {
       if (typeof part === 'string') add(part, hasBegun)
       else if (FIELD_ROLES.has(part.role)) fields.push(part)
-      else if (isAction(part)) {
+      else if (isAction(part) && !isLabelIn(content, part)) {
         actions.push(part)
         if (isSentence && part.role === 'link') add(part.name || part.text, hasBegun)
       } else visit(part, isSentence && hasBegun)
@@ -96,6 +96,14 @@ export function partOf(element: SnapshotElement): PagePart {
   }
   visit(element, false)
   return { element, text: lines.join('\n'), fields, actions }
+}
+
+/** Over the label of a field, the mouse pointer is that over a button. */
+function isLabelIn(content: SnapshotElement['content'], { role, text }: SnapshotElement): boolean {
+  return (
+    role === 'generic' &&
+    content.some(part => typeof part !== 'string' && FIELD_ROLES.has(part.role) && part.name === text)
+  )
 }
 
 /** Whether a text says something, and isn't only a title or a few words beside a button. */
