@@ -1,4 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import {
   chmodSync,
   closeSync,
@@ -29,6 +30,10 @@ if (!hasWine)
 
 export interface Windows {
   readonly desktop: Desktop
+  /** The folder that is "C:\\" there. */
+  readonly drive: string
+  /** Runs a program of Windows to its end, and gives its exit code. */
+  run(program: string, ...args: readonly string[]): Promise<number | null>
   /** Builds a program from this file and runs it in the Node.js of Windows. It may only write lines to its output. */
   runNode(entry: string): Promise<RunningProgram>
   /** Compiles the desktop helper and a window to look at, and gives programs that run them. */
@@ -42,16 +47,21 @@ export interface RunningProgram {
 }
 
 /** A fresh Windows under Wine, on a desktop of its own. */
-export async function startWindows(): Promise<Windows> {
+export async function startWindows(more: NodeJS.ProcessEnv = {}): Promise<Windows> {
   const desktop = await startDesktop({ screen: '1280x900x24' })
   const home = join(desktop.home, 'wine')
   cpSync(emptyHome, home, { recursive: true, verbatimSymlinks: true })
   symlinkSync('/', join(home, 'dosdevices/z:'))
-  const env = { ...desktop.env, ...WINE, WINEPREFIX: home }
+  const env = { ...desktop.env, ...WINE, ...more, WINEPREFIX: home }
   const builds: string[] = []
 
   return {
     desktop,
+    drive: join(home, 'drive_c'),
+    async run(...command) {
+      const [code]: (number | null)[] = await once(spawn('wine', command, { env, stdio: 'ignore' }), 'exit')
+      return code ?? null
+    },
     async runNode(entry) {
       // Beside the native modules for Windows.
       const build = mkdtempSync(join(root, 'test/wine/build-'))

@@ -1,0 +1,60 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { userInfo } from 'node:os'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, test, vi } from 'vitest'
+import { makeInstaller, makeWindowsApplication } from '../../scripts/installers/windows.mjs'
+import { fitForWine } from '../../scripts/setup.mjs'
+import { hasWine, startWindows } from '../support/wine.ts'
+
+const WAIT = { timeout: 60_000, interval: 200 }
+
+test.skipIf(!hasWine)('Windows installs Velmora, updates it while it runs, and removes it', async () => {
+  const work = temporaryFolder()
+  const { source, icon } = await makeWindowsApplication(work)
+  fitForWine(join(source, 'Velmora.exe'))
+  const about = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'))
+  const [first, second] = ['1.0.0', '2.0.0'].map(version => {
+    writeFileSync(join(source, 'package.json'), JSON.stringify({ ...about, version }))
+    const output = join(work, `${version}.exe`)
+    makeInstaller({ source, icon, version, output, compression: 'zlib' })
+    return output
+  }) as [string, string]
+
+  // Windows' own browser isn't there, and any program will do until a window is needed.
+  const windows = await startWindows({ VELMORA_BROWSER: 'C:\\windows\\system32\\notepad.exe' })
+  try {
+    const user = join(windows.drive, 'users', userInfo().username)
+    const installed = join(user, 'AppData/Local/Programs/Velmora')
+    const data = join(user, 'AppData/Roaming/Velmora')
+    const log = () =>
+      readFileSync(join(data, 'logs/main.log'), 'utf8').match(/starting Velmora \S+|services stopped/g)
+    const logs = (...lines: string[]) => vi.waitFor(() => expect(log()).toEqual(lines), WAIT)
+
+    // A double click.
+    expect(await windows.run(first)).toBe(0)
+    await logs('starting Velmora 1.0.0')
+    const entry = join(user, 'AppData/Roaming/Microsoft/Windows/Start Menu/Programs/Velmora.lnk')
+    expect(existsSync(entry)).toBe(true)
+
+    // As Velmora's own updater starts it.
+    expect(await windows.run(second, '/S', '--force-run')).toBe(0)
+    const updated = ['starting Velmora 1.0.0', 'services stopped', 'starting Velmora 2.0.0']
+    await logs(...updated)
+
+    // Another program holds a file of the version that is there.
+    const held = '%LOCALAPPDATA%\\Programs\\Velmora\\package.json'
+    void windows.run('cmd', '/c', `regedit <${held}`)
+    expect(await windows.run(first, '/S', '--force-run')).not.toBe(0)
+    const kept = [...updated, 'services stopped', 'starting Velmora 2.0.0']
+    await logs(...kept)
+    await windows.run('taskkill', '/F', '/IM', 'regedit.exe')
+
+    expect(await windows.run(join(installed, 'Uninstall.exe'), '/S')).toBe(0)
+    await logs(...kept, 'services stopped')
+    await vi.waitFor(() => expect([installed, entry].filter(existsSync)).toEqual([]), WAIT)
+    expect(existsSync(join(data, 'velmora.db'))).toBe(true)
+  } finally {
+    await windows.stop()
+  }
+})
