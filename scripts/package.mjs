@@ -1,12 +1,20 @@
 /**
- * `npm run package`: makes what people install, into dist/packages.
+ * `npm run package`: makes what people install, into dist/packages. Without a name, for every system:
+ *
+ *   npm run package -- [windows] [mac] [linux]
  */
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { prepare, root, say } from './setup.mjs'
+import { ownNode, prepare, root, run, say } from './setup.mjs'
 
 prepare({ forPackages: true })
+if (process.execPath !== ownNode()) {
+  run(ownNode(), process.argv.slice(1))
+  process.exit()
+}
 const makers = {
+  windows: async () => (await import('./installers/windows.mjs')).makeWindowsInstaller,
+  mac: async () => (await import('./installers/mac.mjs')).makeMacArchive,
   linux: async () => (await import('./installers/linux.mjs')).makeLinuxPackages,
 }
 const named = process.argv.slice(2)
