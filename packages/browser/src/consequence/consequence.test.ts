@@ -150,6 +150,17 @@ describe('pressing', () => {
     expect(asking(...mails)).toBe(0)
     expect(asking(...mails.slice(1))).toBe(7)
     expect(asking(...mails.map((_, row) => `Approve expenses of number ${row}`))).toBe(8)
+    const commands = [
+      'Envoyer la facture au client',
+      'Supprimer le compte et ses données',
+      'Publier la page pour tous',
+      'Payer les frais de port',
+      'Commander du papier pour Léa',
+      'Retirer l’accès à Marc',
+      'Accepter le devis de Paul',
+      'Annuler le vol de mardi',
+    ]
+    expect(asking(...commands)).toBe(8)
   })
 
   it('searches by a button whose field has a label', () => {

@@ -7,12 +7,15 @@ import { GRAVE } from './vocabulary.ts'
 
 const MIN_ITEMS = 8
 const MIN_WORDS = 4
+/** Languages without blanks have words for what are endings in others. */
+const MIN_WORDS_WITHOUT_BLANKS = 6
 
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /**
  * Whether an element is one of a list of mails, tickets, products or the like, which open when they are pressed. Their
- * names are long, and differ: "Approve expenses of Ann" and "Approve expenses of Ben" are commands.
+ * names are long, and differ: "Approve expenses of Ann" and "Approve expenses of Ben" are commands. A few may sound like
+ * commands, as "Pay the movers" does.
  */
 export function isInContentList(element: SnapshotElement): boolean {
   if (element.role.startsWith('menuitem')) return false
@@ -29,13 +32,18 @@ export function isInContentList(element: SnapshotElement): boolean {
 }
 
 function isContent(names: readonly string[]): boolean {
-  const words = names.map(wordsIn)
-  const long = words.filter(({ length }) => length >= MIN_WORDS)
-  if (long.length * 2 < names.length) return false
+  const titles = names.filter(name => isLong(wordsIn(name)) && !GRAVE(normalizeLabel(name)))
+  if (titles.length * 2 < names.length) return false
   const counts = new Map<string, number>()
-  for (const word of words.flatMap(each => [...new Set(each)])) counts.set(word, (counts.get(word) ?? 0) + 1)
+  for (const word of names.flatMap(name => [...new Set(wordsIn(name))]))
+    counts.set(word, (counts.get(word) ?? 0) + 1)
   const shared = [...counts].filter(([, count]) => count * 2 > names.length)
   return shared.every(([word]) => !mayCommand(word))
+}
+
+function isLong(words: readonly string[]): boolean {
+  const isWithoutBlanks = words.some(word => WITHOUT_BLANKS.test(word))
+  return words.length >= (isWithoutBlanks ? MIN_WORDS_WITHOUT_BLANKS : MIN_WORDS)
 }
 
 function wordsIn(name: string): readonly string[] {
@@ -45,8 +53,8 @@ function wordsIn(name: string): readonly string[] {
 
 /** Mails of one week share their month. */
 function mayCommand(word: string): boolean {
-  const isLong = word.length >= (WITHOUT_BLANKS.test(word) ? 2 : 4)
-  return (isLong && !isDateWord(word)) || GRAVE(normalizeLabel(word))
+  const isWord = word.length >= (WITHOUT_BLANKS.test(word) ? 2 : 4)
+  return (isWord && !isDateWord(word)) || GRAVE(normalizeLabel(word))
 }
 
 /** How an element is reached from the one around it: the third cell, say. */
