@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { until } from '@velmora/ground'
@@ -118,6 +119,23 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
   await code('setPlugin', { id: 'user-mark', enabled: true })
   await expect(code('pluginCommand', call)).rejects.toThrow('Open a file first')
+})
+
+test('a command of Git sync has git run only what the user has read', async () => {
+  const { code, root, runs } = await openCode()
+  execFileSync('git', ['init', '-q'], { cwd: root })
+  execFileSync('git', ['config', 'core.fsmonitor', 'touch ran; false'], { cwd: root })
+  const run = (commandId: string, read?: string) =>
+    code('pluginCommand', { pluginId: 'git-sync', commandId, ...(read && { read }) })
+  const hasEnded = (count: number) =>
+    until(() => runs.filter(({ t }) => t === 'exit').length === count, 20_000)
+  expect(await run('log')).toHaveProperty('runId')
+  expect(await hasEnded(1)).toBe(true)
+  const question = await run('pull')
+  expect(question).toMatchObject({ programs: 'touch ran; false (core.fsmonitor in .git/config)' })
+  expect(await run('pull', 'digest' in question ? question.digest : '')).toHaveProperty('runId')
+  expect(await hasEnded(2)).toBe(true)
+  expect(runs).toContainEqual(expect.objectContaining({ command: 'git pull', label: 'Git sync: Pull' }))
 })
 
 test('one theme is on at a time, and only Git sync at first', async () => {

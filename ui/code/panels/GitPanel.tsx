@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ChangeStatus, CodeState, CommitQuestion, GitStatus } from '../../../src/shared/bridge/index.ts'
+import type { ChangeStatus, CodeState, GitStatus } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
@@ -10,6 +10,7 @@ import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
 import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { askAboutGit } from './askAboutGit.ts'
 import { LongList } from './LongList.tsx'
 
 interface Props {
@@ -64,11 +65,8 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
       // What is committed is what the user sees.
       if (!(await api.saveAll())) return
       const text = message.trim()
-      let answer = await commitAll(text, api)
-      while (answer && 'programs' in answer) {
-        if (!(await api.confirm(questionAbout(answer), 'Run and commit'))) return
-        answer = await commitAll(text, api, answer.digest)
-      }
+      const answer = await askAboutGit(read => commitAll(text, api, read), 'Run and commit', api)
+      if (answer === undefined) return
       setStatus(answer)
       // The next one may have been begun meanwhile.
       if (messageNow() === message) setMessage('')
@@ -141,10 +139,6 @@ async function commitAll(message: string, api: Props['api'], read?: string) {
   } finally {
     clearTimeout(late)
   }
-}
-
-function questionAbout({ programs }: CommitQuestion): string {
-  return `With this commit, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again when any of it changes.`
 }
 
 type GitChange = GitStatus['changes'][number]

@@ -1,4 +1,5 @@
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { askAboutGit } from './askAboutGit.ts'
 
 /** Runs a plug-in's command on the open file as the user sees it, and shows how it goes. */
 export async function runPluginCommand(
@@ -8,6 +9,8 @@ export async function runPluginCommand(
 ): Promise<void> {
   if (!(await api.saveAll())) return
   const path = api.activePath()
-  const { runId } = await velmora.code('pluginCommand', { pluginId, commandId, ...(path && { path }) })
-  api.showTerminal(runId)
+  const command = { pluginId, commandId, ...(path && { path }) }
+  const run = (read?: string) => velmora.code('pluginCommand', { ...command, ...(read && { read }) })
+  const started = await askAboutGit(run, 'Run', api)
+  if (started) api.showTerminal(started.runId)
 }

@@ -1,3 +1,4 @@
+import type { GitRun } from '@velmora/git'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
@@ -78,8 +79,9 @@ export class Plugins {
     { title, command }: PluginCommand,
     { root }: Project,
     path?: string,
+    git?: GitRun,
   ): Promise<Run> {
-    return this.#runner.start(await withPython(fillCommand(command, path)), root, `${name}: ${title}`)
+    return this.#runner.start(await withPython(fillCommand(command, path)), root, `${name}: ${title}`, git)
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */

@@ -1,13 +1,20 @@
+import type { AgreedPrograms } from '@velmora/git'
 import { bool, record2, str } from '@velmora/ground/validate'
 import type { Workspace } from '../files/Workspace.ts'
 import { relPath } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
+import { gitInProject } from '../project/gitInProject.ts'
 import type { Plugins } from './Plugins.ts'
+
+/** A command of plain words, which needs no shell. */
+const GIT_LINE = /^git ([\w -]+)$/
 
 interface Collaborators {
   /** The open project, or a refusal. */
   readonly need: () => Workspace
   readonly plugins: Plugins
+  /** What the user agreed to that git runs in a project. */
+  readonly agreed: AgreedPrograms
   /** Gives nothing when the user picks none. */
   readonly pickFolder: (title: string) => Promise<string | null>
 }
@@ -15,6 +22,7 @@ interface Collaborators {
 export function pluginOperations({
   need,
   plugins,
+  agreed,
   pickFolder,
 }: Collaborators): Answers<'plugins' | 'setPlugin' | 'addPlugin' | 'pluginCommand'> {
   return {
@@ -31,12 +39,16 @@ export function pluginOperations({
       return plugins.list()
     },
     async pluginCommand(input) {
-      const fields = record2(input, 'The command', ['pluginId', 'commandId', 'path'])
+      const fields = record2(input, 'The command', ['pluginId', 'commandId', 'path', 'read'])
       const workspace = need()
       const [plugin, command] = await plugins.find(String(fields.pluginId), String(fields.commandId))
       const path =
         fields.path === undefined ? undefined : workspace.rel(workspace.resolve(relPath(fields.path)))
-      const { runId } = await plugins.run(plugin, command, workspace, path)
+      const read = fields.read === undefined ? undefined : str(fields.read, 'The question', { max: 64 })
+      const args = GIT_LINE.exec(command.command)?.[1]?.split(' ')
+      const git = args && (await gitInProject(workspace.root, args, agreed, read))
+      if (git && 'programs' in git) return git
+      const { runId } = await plugins.run(plugin, command, workspace, path, git)
       return { runId }
     },
   }

@@ -1,12 +1,13 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type AgreedPrograms, prepareGit, runGit } from '@velmora/git'
-import { programOnPath, textOfFile, UserError } from '@velmora/ground'
+import { type AgreedPrograms, runGit } from '@velmora/git'
+import { textOfFile, UserError } from '@velmora/ground'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChangeStatus, CommitQuestion, GitStatus } from '../types/index.ts'
+import type { ChangeStatus, GitQuestion, GitStatus } from '../types/index.ts'
 import { refuseConflicts } from './conflicts.ts'
-import { lookAtProject, refusalIn } from './lookAtProject.ts'
+import { gitInProject } from './gitInProject.ts'
+import { lookAtProject } from './lookAtProject.ts'
 
 const MAX_CHANGES = 2_000
 /** A project's first commit may hold very many files. */
@@ -68,27 +69,19 @@ interface Collaborators {
 }
 
 /**
- * Commits every change, as a command that can be seen and stopped: the project's hooks may take minutes. Programs that
- * the project brings along run only after the user has read which: `read` is the question that they agreed to. Fails
- * with git's own words, except where their end doesn't say what is missing.
+ * Commits every change, as a command that can be seen and stopped: the project's hooks may take minutes. They run only
+ * after the user has read which: `read` is the question that they agreed to. Fails with git's own words, except where
+ * their end doesn't say what is missing.
  */
 export async function gitCommit(
   folder: string,
   message: string,
   { runner, agreed }: Collaborators,
   read?: string,
-): Promise<CommitQuestion | undefined> {
+): Promise<GitQuestion | undefined> {
   await refuseConflicts(folder)
-  const file = await programOnPath('git')
-  if (!file) throw new UserError('Git was not found. Install it, then commit again.')
-  const command = { file, args: ['commit', '-m', message], cwd: folder, env: process.env }
-  const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
-  if (!prepared.ok) throw new UserError(prepared.error)
-  const { run, programs } = prepared
-  if (programs && !agreed.includes(programs)) {
-    if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
-    agreed.add(programs)
-  }
+  const run = await gitInProject(folder, ['commit', '-m', message], agreed, read)
+  if ('programs' in run) return run
   const added = await runGit({ ...run, args: ['add', '-A'] }, { timeMs: ADD_MS })
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
   const { code, output } = await runner.start('git commit', folder, 'git commit', run).completion

@@ -10,14 +10,7 @@ import type {
   SearchResult,
 } from './files.ts'
 import type { PluginView } from './plugins.ts'
-import type {
-  CodeState,
-  CommitQuestion,
-  GitStatus,
-  ProjectTask,
-  ProjectTemplate,
-  RunEvent,
-} from './project.ts'
+import type { CodeState, GitQuestion, GitStatus, ProjectTask, ProjectTemplate, RunEvent } from './project.ts'
 
 /** All that can be asked of the code workspace. Paths are relative to the open folder. */
 export interface CodeOperations {
@@ -66,7 +59,7 @@ export interface CodeOperations {
   /** The file as it was committed last, if it was. */
   gitOriginal(input: AtPath): { readonly content: string | null }
   /** Commits every change, unless there is a question first. `read` is the digest of the one that was agreed to. */
-  gitCommit(input: { readonly message: string; readonly read?: string }): GitStatus | CommitQuestion | null
+  gitCommit(input: { readonly message: string; readonly read?: string }): GitStatus | GitQuestion | null
 
   models(): readonly CodeModelOption[]
   /** Starts a model of this computer and waits until it runs. */
@@ -95,7 +88,9 @@ export interface CodeOperations {
     readonly commandId: string
     /** The file in the editor. */
     readonly path?: string
-  }): Started
+    /** As for a commit. */
+    readonly read?: string
+  }): Started | GitQuestion
 }
 
 interface AtPath {

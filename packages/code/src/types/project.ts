@@ -25,8 +25,8 @@ export interface GitStatus {
   readonly changes: readonly { readonly path: string; readonly status: ChangeStatus }[]
 }
 
-/** Nothing is committed before the user has agreed to what the project has git run. */
-export interface CommitQuestion {
+/** Git does nothing before the user has agreed to what the project has it run. */
+export interface GitQuestion {
   /** One program a line, with its place. */
   readonly programs: string
   readonly digest: string

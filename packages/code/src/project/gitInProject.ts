@@ -1,0 +1,27 @@
+import { type AgreedPrograms, type GitRun, prepareGit } from '@velmora/git'
+import { programOnPath, UserError } from '@velmora/ground'
+import type { GitQuestion } from '../types/index.ts'
+import { refusalIn } from './lookAtProject.ts'
+
+/**
+ * Gets a git command ready to run in the project. What the project brings along for it runs only after the user has read
+ * it: `read` is the digest of the question that they agreed to.
+ */
+export async function gitInProject(
+  folder: string,
+  args: readonly string[],
+  agreed: Pick<AgreedPrograms, 'includes' | 'add'>,
+  read?: string,
+): Promise<GitRun | GitQuestion> {
+  const file = await programOnPath('git')
+  if (!file) throw new UserError('Git was not found. Install it, then try again.')
+  const command = { file, args, cwd: folder, env: process.env }
+  const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
+  if (!prepared.ok) throw new UserError(prepared.error)
+  const { run, programs } = prepared
+  if (programs && !agreed.includes(programs)) {
+    if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
+    agreed.add(programs)
+  }
+  return run
+}

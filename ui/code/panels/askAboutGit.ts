@@ -1,0 +1,27 @@
+import type { GitQuestion } from '../../../src/shared/bridge/index.ts'
+import type { WorkbenchApi } from '../WorkbenchApi.ts'
+
+/**
+ * Has git do something once the user has read what the project brings along for it. `run` gets the digest of the
+ * question that they agreed to. Gives nothing when they don't agree.
+ */
+export async function askAboutGit<T extends object | null>(
+  run: (read?: string) => Promise<T | GitQuestion>,
+  yes: string,
+  api: WorkbenchApi,
+): Promise<T | undefined> {
+  let answer = await run()
+  while (isQuestion(answer)) {
+    if (!(await api.confirm(textOf(answer), yes))) return undefined
+    answer = await run(answer.digest)
+  }
+  return answer
+}
+
+function isQuestion(answer: object | null): answer is GitQuestion {
+  return answer !== null && 'programs' in answer
+}
+
+function textOf({ programs }: GitQuestion): string {
+  return `With this, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again when any of it changes.`
+}
