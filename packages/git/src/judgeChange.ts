@@ -72,7 +72,8 @@ export async function judgeChange(
     ...addedBy(line, settings),
   ]
   const run = { file, args, cwd, env: environmentToChange(env) }
-  if (brought.length === 0) return { ok: true, run, addresses }
+  const ready = { ok: true, run, addresses: addresses.map(withoutSignIn) } as const
+  if (brought.length === 0) return ready
   const text = [...new Set(brought.map(each => plainLine(each.text)))].sort().join('\n')
   const programs = {
     text,
@@ -80,7 +81,12 @@ export async function judgeChange(
     digest: digestOf([text, ...brought.map(each => each.digest ?? '').sort()]),
     mayChange: !KEEPS_FILES.has(line.command) && brought.some(({ isInTree }) => isInTree),
   }
-  return { ok: true, run, addresses, programs }
+  return { ...ready, programs }
+}
+
+/** It may hold a password, or pretend to be the name of the server. */
+function withoutSignIn(address: string): string {
+  return address.replace(/^(\w+:\/\/)[^/]*@/, '$1')
 }
 
 /** These leave the project's files as they are. */

@@ -185,7 +185,7 @@ test.each(HOSTILE)('%s: runs behind no look, and behind a change only when it wa
 
 test('a command brings programs of its own only when they were read', async () => {
   const { root, git, bait, hasRun, top } = project()
-  git('config', 'remote.origin.url', 'https://example.com/me')
+  git('config', 'remote.origin.url', 'https://ana:word@example.com/me')
   for (const line of [
     `-c core.fsmonitor=${bait} add .`,
     `-c core.fsmonitor=${bait} status`,

@@ -111,6 +111,7 @@ export class TerminalProvider extends BuiltInProvider {
     return [
       ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
       ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
+      ...(isNew && !programs.mayChange ? [{ label: 'Note', value: KEPT }] : []),
     ]
   }
 
@@ -130,8 +131,9 @@ export class TerminalProvider extends BuiltInProvider {
     const unread = this.#beyondCommand(prepared).filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
-    if (unread.some(({ label }) => label === ALSO_RUNS)) return refusal(UNKNOWN_PROGRAMS)
-    if (ctx.approved && unread.length > 0) return refusal(OTHER_ADDRESS)
+    if (unread.some(({ label }) => label === ALSO_RUNS))
+      return refusal(`${UNKNOWN_PROGRAMS} ${ctx.approved ? ASK_AGAIN : 'The user can run it in a terminal.'}`)
+    if (ctx.approved && unread.length > 0) return refusal(`${OTHER_ADDRESS} ${ASK_AGAIN}`)
     if (prepared.programs) this.#agreed.add(prepared.programs)
     return this.#run(command, prepared, secondsIn(input), ctx)
   }
@@ -217,14 +219,18 @@ function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: fal
   return refusal(isElsewhere ? `${error} List that folder if you need it, and the user is asked.` : error)
 }
 
+const KEPT = 'Git may then run these in this project without a question, until one of them changes.'
+
 const UNKNOWN_PROGRAMS =
-  'With this command the repository has git run programs of its own, and the user has not agreed to them as they are now. Nothing was run. The user can run the command in a terminal.'
+  'With this command the repository has git run programs of its own, and the user has not agreed to them as they are now. Nothing was run.'
 
 const ONLY_ON_SERVER =
   '[some versions are only on the server of this repository, and a look asks no server: "git fetch --refetch --no-filter" gets them all]'
 
 const OTHER_ADDRESS =
-  'The command would now talk to another address than the one that the user agreed to. Nothing was run. Try again, and the user is asked about it.'
+  'The command would now talk to another address than the one that the user agreed to. Nothing was run.'
+
+const ASK_AGAIN = 'Try again, and the user is asked about it.'
 
 function noFolder(path: string): string {
   return `The working directory "${path}" is not a folder.`

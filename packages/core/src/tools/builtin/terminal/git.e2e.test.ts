@@ -60,6 +60,7 @@ it('runs what a repository adds to a change only after the user has read it, and
         /^!touch aliased \(alias\.st in \.git\/config\)\n\.git\/hooks\/pre-commit \(hook, version \w+\)\ntr a-z A-Z /,
       ),
     },
+    { label: 'Note', value: expect.stringContaining('until one of them changes') },
   ])
   expect(own('show', ':b.md')).toBe('TEXT\n')
   expect(await git('commit -m Second')).toMatchObject({ seen: { possible: true, details: [] }, ok: true })
