@@ -2,6 +2,7 @@ import { type AgentView, REQUEST_LIMIT } from '@velmora/core/types'
 import { useState } from 'react'
 import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ConfirmButton, ErrorNote, StatusLabel, Switch, takeFocus } from '../../kit/index.ts'
+import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore } from '../../store/useAppStore.ts'
 import { fullNote, type StatusInfo } from '../../text/index.ts'
@@ -24,12 +25,13 @@ interface AgentCardProps {
 export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps) {
   const { id, name, purpose, builtIn, enabled, test } = agent
   const { busy, error, act } = useAction()
-  const [testOpen, setTestOpen] = useState(false)
-  const [request, setRequest] = useState(purpose)
+  const [request, setRequest] = useDraft(`agent-test/${id}`, purpose)
+  const [testOpen, setTestOpen] = useState(request !== purpose)
   const [memoryShown, setMemoryShown] = useState(false)
   const runTest = () =>
     act(async () => {
       const task = await velmora.testAgent(id, request)
+      setRequest(purpose)
       appStore.upsertTask(task)
       appStore.go({ view: 'task', taskId: task.id })
     })
@@ -57,6 +59,7 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
           <label className="field">
             <span>Test request</span>
             <textarea
+              data-kept
               ref={takeFocus}
               className="text-field area"
               rows={2}
@@ -78,7 +81,12 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
             <button
               type="button"
               className="button small quiet"
-              onClick={() => act(() => setTestOpen(false))}
+              onClick={() =>
+                act(() => {
+                  setRequest(purpose)
+                  setTestOpen(false)
+                })
+              }
             >
               Cancel
             </button>

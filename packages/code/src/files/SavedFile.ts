@@ -155,11 +155,15 @@ export class SavedFile {
  * may have written.
  */
 function differsInLayout(one: Buffer, other: Buffer): boolean {
-  const [before, after] = [one, other].map(text => text.toString('latin1').replace(LAYOUT, ''))
-  return before === after
+  for (let i = 0, j = 0; ; i++, j++) {
+    while (LAYOUT.has(one[i])) i++
+    while (LAYOUT.has(other[j])) j++
+    if (one[i] !== other[j]) return false
+    if (one[i] === undefined) return true
+  }
 }
 
-const LAYOUT = /[\s'"`;,()]+/g
+const LAYOUT = new Set<number | undefined>(Buffer.from(' \t\r\n\'"`;,()'))
 
 async function endSoon(hook: SaveHook): Promise<void> {
   if ((await within(hook.completion, PATIENCE_MS)) === 'timeout') await hook.stop()

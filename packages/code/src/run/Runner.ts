@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { ChildProgram, isWindows, messageOf, type ProgramStart, within } from '@velmora/ground'
 import type { RunEvent } from '../types/index.ts'
 import { CommandOutput } from './CommandOutput.ts'
-import { programPath } from './programPath.ts'
+import { programPath, readPathAgain } from './programPath.ts'
 import { shellFor } from './shellFor.ts'
 
 const GRACE_MS = 5_000
+/** What shells say of a program that isn't there. */
+const NOT_FOUND = 127
 
 export interface RunResult {
   /** None when a signal ended the command, or when it could not start. */
@@ -53,6 +55,7 @@ export class Runner {
     const end = async (): Promise<RunResult> => {
       const code = await Promise.race([started.then(codeOf), givenUp])
       output.end()
+      if (code === NOT_FOUND) readPathAgain()
       this.#runs.delete(runId)
       this.#emit({ runId, t: 'exit', code, ms: Math.round(performance.now() - began) })
       return { code, output: output.tail }

@@ -3,11 +3,9 @@ import { ChildProgram, isWindows, programOnPath, within } from '@velmora/ground'
 
 /** An interactive shell may do anything at its start. */
 const MOST_MS = 5_000
-/** The user may install something meanwhile. */
-const FRESH_MS = 60_000
 const MARK = '<velmora-path>'
 
-let known: { readonly shell: string; readonly at: number; readonly path: Promise<string> } | undefined
+let known: { readonly shell: string; readonly path: Promise<string> } | undefined
 
 /**
  * Where commands find their programs: in the folders that this application was started with, and in those that the
@@ -16,16 +14,13 @@ let known: { readonly shell: string; readonly at: number; readonly path: Promise
 export function programPath(shell = userShell()): Promise<string> {
   const own = process.env.PATH ?? ''
   if (isWindows()) return Promise.resolve(own)
-  if (known?.shell !== shell) known = { shell, at: Date.now(), path: readPath(shell, own) }
-  const { path, at } = known
-  if (Date.now() - at > FRESH_MS) {
-    // Nobody waits for what has hardly ever changed.
-    known = { shell, at: Date.now(), path }
-    void readPath(shell, own).then(fresh => {
-      known = { shell, at: Date.now(), path: Promise.resolve(fresh) }
-    })
-  }
-  return path
+  if (known?.shell !== shell) known = { shell, path: readPath(shell, own) }
+  return known.path
+}
+
+/** After a program was missing, which the user may install now. */
+export function readPathAgain(): void {
+  known = undefined
 }
 
 export const userShell = (): string =>
