@@ -57,11 +57,6 @@ const RULES: TableDescription<PolicyRule> = {
   fixed: { created_at: rule => rule.createdAt },
 }
 
-/** Members of a tool call that have no column. */
-const [TOOL, STARTED_AT, ACTION_CLASS] = ['tool', 'startedAt', 'action.class'].map(
-  member => `json_extract(data, '$.${member}')`,
-)
-
 /** As a limit of SQLite's. */
 const ALL = -1
 
@@ -206,15 +201,21 @@ export class EngineStore {
 
   /** The last calls of a delegation tree that began to change something, newest first. */
   lastChanges(rootId: string, limit: number): ToolCall[] {
-    const ofTree = 'task_id IN (SELECT id FROM tasks WHERE root_id = ?)'
-    const changed = `${STARTED_AT} IS NOT NULL AND ${ACTION_CLASS} NOT IN ('observe', 'navigate')`
-    const newest = `ORDER BY ${STARTED_AT} DESC, seq DESC LIMIT ?`
-    return this.#toolCalls.list(`WHERE ${ofTree} AND ${changed} ${newest}`, rootId, limit)
+    // Events are short. To look into the calls themselves would take long where they hold whole pages.
+    const sql = `SELECT json_extract(data, '$.toolCallId') AS id FROM events
+      WHERE task_id IN (SELECT id FROM tasks WHERE root_id = ?) AND kind = 'tool.decision'
+        AND json_extract(data, '$.class') NOT IN ('observe', 'navigate')
+      GROUP BY 1 ORDER BY MAX(at) DESC, MAX(seq) DESC LIMIT ?`
+    return this.db
+      .all<{ id: string }>(sql, rootId, limit)
+      .flatMap(({ id }) => this.getToolCall(id) ?? [])
+      .filter(({ startedAt }) => startedAt)
   }
 
   /** The last call of the task before that one by which it saw something, other than with these tools. */
   lookBefore({ taskId, seq }: ToolCall, besides: readonly string[]): ToolCall | undefined {
-    const saw = `state = 'succeeded' AND ${ACTION_CLASS} = 'observe' AND ${TOOL} NOT IN (${besides.map(() => '?')})`
+    const [tool, kind] = ['tool', 'action.class'].map(member => `json_extract(data, '$.${member}')`)
+    const saw = `state = 'succeeded' AND ${kind} = 'observe' AND ${tool} NOT IN (${besides.map(() => '?')})`
     const tail = `WHERE task_id = ? AND seq < ? AND ${saw} ORDER BY seq DESC LIMIT 1`
     return this.#toolCalls.list(tail, taskId, seq, ...besides)[0]
   }
