@@ -69,7 +69,10 @@ function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
   if (element.role !== 'generic') return undefined
   const inside = [...elementsIn(element)]
   const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
-  const called = beside.filter(({ name }) => name !== '' && name === element.text)
+  // Many a box is drawn by an element beside it, which says nothing.
+  const called = beside.filter(part =>
+    element.text ? part.name === element.text : beside.length === 2 && isTicked(part),
+  )
   const holdsButton = inside.some(each => isAction(each) && each.role !== 'option')
   return (holdsButton ? called : [...inside, ...called]).find(({ role }) => FIELD_ROLES.has(role))
 }

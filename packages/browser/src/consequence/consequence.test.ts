@@ -120,6 +120,10 @@ describe('pressing', () => {
     expect(pointed('Abbrechen')).toBe('input')
     expect(pointed('Delete it', ':\n  - checkbox "Select"\n  - button "Open"')).toBe('delete')
     expect(pointed('Wrap it', ':\n  - checkbox "Wrap it"')).toBe('input')
+    const beside = (field: string) =>
+      classifyActivation(element(`- generic:\n  - ${field}\n  - generic [ref=e1] [cursor=pointer]`), PAGE).cls
+    expect(beside('checkbox "Wrap it"')).toBe('input')
+    expect(beside('textbox "Message"')).toBe('communicate')
   })
 
   it('answers a mail only while nothing is written that this could send', () => {

@@ -6,8 +6,11 @@ const OTHER_ROLES =
   'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link'
 const FORMATTED = '[contenteditable]:not([contenteditable=false], [role=textbox], [contenteditable] *)'
 
-/** They open a menu or a part of the page. */
-const OPENING = '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary'
+/** They open a menu, a part of the page, or a window to choose files in. */
+const OPENING = '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file]'
+/** Their values are no text that anybody entered. */
+const PRESSED =
+  '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]'
 
 /** Where an element stands, as the outline tells it. */
 const PLACE = `element => {
@@ -38,7 +41,7 @@ const READ = `element => {
     const isText = body?.isContentEditable || designMode === 'on'
     return isText && { marks: ['editable', 'framed'], value: text(body) }
   }
-  if (!is('input, textarea')) {
+  if (!is('input, textarea') || is('${PRESSED}')) {
     if (element.isContentEditable) return { marks: ['editable'], value: text(element) }
     return is(${JSON.stringify(OPENING)}) && { marks: ['opens'], value: null }
   }
@@ -104,7 +107,7 @@ const LISTS = ['acting', 'jumping', 'selected', 'chosen', 'files']
  * names. It fails with what it found: after a script that succeeds, the server waits for the page to settle.
  */
 export function factsScript(outline: string, named: readonly string[]): string {
-  const all = [ROWS, BUTTONS, ACTING, TO_HERE, FORMATTED, OPENING, 'input[type=file]'].join(', ')
+  const all = [ROWS, BUTTONS, ACTING, TO_HERE, FORMATTED, OPENING].join(', ')
   return `async page => {
     const found = async looks => (await Promise.allSettled(looks)).flatMap(({ value }) => value ? [value] : [])
     const surveys = await found(page.frames().map(frame => frame.locator(${JSON.stringify(all)}).evaluateAll(${SURVEY})))
