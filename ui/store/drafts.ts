@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { BOXES, type Drafts } from '../../src/shared/bridge/index.ts'
-import { isLike } from './isLike.ts'
+import { inPlaceOf } from './inPlaceOf.ts'
 
 /** So that no more than a second's typing can be lost, the way to the disk included. */
 const HAND_OVER_MS = 500
@@ -73,7 +73,7 @@ export function useDraft<T>(
 ): readonly [draft: T, write: (draft: T) => void, latest: () => T] {
   const name = BOXES + place
   const read = () => drafts.get(name)
-  const known = (held: unknown) => (held !== undefined && isLike(initial, held) ? held : initial)
+  const known = (held: unknown) => inPlaceOf(initial, held) ?? initial
   const draft = known(useSyncExternalStore(drafts.subscribe, read))
   const write = (next: T) => drafts.set(name, isSame(next, initial) ? undefined : next)
   return [draft, write, () => known(read())]

@@ -1,6 +1,6 @@
 import { EditorView } from '@codemirror/view'
 import { drafts } from '../../store/drafts.ts'
-import { isLike } from '../../store/isLike.ts'
+import { inPlaceOf } from '../../store/inPlaceOf.ts'
 import { changesBetween, startReview } from '../editor/review.ts'
 import { readDisk, textOf } from './diskFile.ts'
 import type { EditorTabs } from './EditorTabs.ts'
@@ -49,20 +49,18 @@ export class KeptFiles {
     const tabs = this.#tabs
     const kept = new Map(Object.entries(await velmora.listDrafts(this.#start)))
     const at = (path: string) => kept.get(this.#start + path)
-    const layout = at('')
-    const { tabs: places, active } = isLike(NO_LAYOUT, layout) ? layout : { tabs: [], active: '' }
+    const { tabs: places, active } = inPlaceOf(NO_LAYOUT, at('')) ?? NO_LAYOUT
     const unsaved = [...kept.keys()].map(place => place.slice(this.#start.length))
     const paths = new Set([...places.map(({ path }) => path), ...unsaved])
     const found = [...paths]
       .filter(path => path !== '' && !path.startsWith(SAVED))
       .map(async path => ({ path, disk: await readDisk(path) }))
     for (const { path, disk } of await Promise.all(found)) {
-      const typed = at(path)
-      const isUnsaved = typed !== undefined && isLike(NO_TEXT, typed)
+      const typed = inPlaceOf(NO_TEXT, at(path))
       // Opened meanwhile, or deleted with nothing left to save.
-      if (tabs.find(path) || (!disk && !isUnsaved)) continue
+      if (tabs.find(path) || (!disk && !typed)) continue
       const file = tabs.add(path, disk?.text ?? textOf(''), disk?.version ?? null)
-      if (isUnsaved) this.#putBack(file, typed, at(SAVED + path))
+      if (typed) this.#putBack(file, typed, at(SAVED + path))
       const { cursor = 0, top = 0 } = places.find(place => place.path === path) ?? {}
       const within = (offset: number) => Math.min(offset, file.state.doc.length)
       tabs.apply(file, { selection: { anchor: within(cursor) } })
