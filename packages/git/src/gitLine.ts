@@ -41,13 +41,22 @@ export function folderOf(line: GitLine, start: string): string {
  * Whether a command only looks, so that git can do without the repository's own settings and programs. Whatever isn't
  * known to only look may do more. Its paths have to be judged where it works.
  */
-export function isLook({ options, command, rest }: GitLine): boolean {
-  return (
-    LOOKS.has(command) &&
-    options.every((option, index) => option === '-C' || options[index - 1] === '-C') &&
-    rest.every(arg => !arg.startsWith('-') || isLookOption(arg))
-  )
+export function isLook(line: GitLine): boolean {
+  const { options, command, rest } = line
+  if (isVersion(line)) return true
+  if (!options.every((option, index) => option === '-C' || options[index - 1] === '-C')) return false
+  if (LISTS.has(command)) return rest.every(arg => LIST_OPTIONS.has(arg))
+  return LOOKS.has(command) && rest.every(arg => !arg.startsWith('-') || isLookOption(arg))
 }
+
+/** Git then only tells which one it is. */
+export function isVersion({ options, command }: GitLine): boolean {
+  return !command && options.join(' ') === '--version'
+}
+
+/** With a name they would make or remove something. */
+const LISTS = new Set(['branch', 'tag'])
+const LIST_OPTIONS = new Set('-a -l -r -v -vv --all --list --remotes --show-current --verbose'.split(' '))
 
 const LOOKS = new Set(['blame', 'diff', 'log', 'ls-files', 'show', 'status'])
 

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { messageOf, systemPath } from '@velmora/ground'
 import { gitEnvironment } from './environment.ts'
-import { folderOf, type GitLine, gitLine, isLook } from './gitLine.ts'
+import { folderOf, type GitLine, gitLine, isLook, isVersion } from './gitLine.ts'
 import { isWithin } from './isWithin.ts'
 import { judgeChange } from './judgeChange.ts'
 import { lookFolderOf } from './lookFolder.ts'
@@ -29,6 +29,7 @@ export async function prepareGit(command: GitCommand): Promise<PreparedGit> {
 async function prepare(command: GitCommand): Promise<PreparedGit> {
   const { file, args, cwd, env, signal, refusalOf } = command
   const line = gitLine(args)
+  if (isVersion(line)) return { ok: true, run: { file, args, cwd, env: gitEnvironment(env) }, addresses: [] }
   const folder = folderOf(line, cwd)
   const refusal = folder === cwd ? undefined : await refusalOf(folder)
   if (refusal) return { ok: false, error: refusal }
