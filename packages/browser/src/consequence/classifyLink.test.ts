@@ -22,6 +22,7 @@ const ACTING: readonly Link[] = [
   ['Close ticket', '/admin.php?action=edit&id=3&subaction=delete_ticket'],
   ['Delete client', '/clients/delete_client/7'],
   ['Retry', '/jobs/7/retry'],
+  ['Update data', '/utilities.php?action=update_data&ids[]=5'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */

@@ -125,7 +125,7 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const isWord = (word: string, grave: string) => word === grave
   const grave =
     gravePart ?? graveIn(short(precise), GRAVE_WORDS, isWord) ?? graveIn(short(told), TOLD_WORDS, isWord)
-  const opens = isCalledSo || actions.flat().some(word => OPENING.has(word))
+  const isOpening = (words: Words) => words.some(word => OPENING.has(word))
   return {
     grave,
     isSmall:
@@ -134,11 +134,11 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
       !FEED.test(url) &&
       !told.flat().some(word => READING.includes(word)) &&
       parameters.some(parameter => isToken(parameter, told)),
-    opens,
+    opens: isCalledSo || actions.some(isOpening),
     isUnknown: [
       ...(!isTitle && isId(path.at(-2) ?? '') ? [name] : []),
       // Beside "action=show", "task=mail" only says where.
-      ...(opens || !(path.some(isId) || parameters.some(namesOne)) ? [] : told),
+      ...(!told.some(isOpening) && (path.some(isId) || parameters.some(namesOne)) ? told : []),
     ].some(words => words.join('').length > 1 && !words.some(isShowing)),
   }
 }
@@ -148,7 +148,7 @@ function isShowing(word: string): boolean {
 }
 
 function namesOne([name, value = '']: Parameter): boolean {
-  return /id\W*$/i.test(name) && isId(value)
+  return /ids?\W*$/i.test(name) && isId(value)
 }
 
 /** A number, or what else a site calls its things by. */
