@@ -1,15 +1,16 @@
 import { realpath } from 'node:fs/promises'
 import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
+import { addedBy } from './addedBy.ts'
 import { addressesOf } from './addresses.ts'
 import { type Brought, broughtBy, placeIn } from './brought.ts'
 import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
-import { ADDRESS, harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
+import { ADDRESS } from './harmlessSettings.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { commonFolderOf, isPartial, type Repository } from './Repository.ts'
-import { refusalOfAny } from './refusalOfAny.ts'
+import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
-import { type GitSetting, settingsIn } from './settings.ts'
+import { settingsIn } from './settings.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
@@ -31,11 +32,9 @@ export async function judgeChange(
   const from = [...new Set([folder, repository?.tree ?? folder])]
   const others = await Promise.all(
     named.map(async name => {
-      const places = from.map(each => resolve(each, name.replace(/^file:\/\/(?=\/)/, '')))
-      // The user may not have allowed that share, and whoever looks there is signed in.
-      const shares = await Promise.all(places.map(place => shareBehind(place)))
-      for (const share of shares) if (share && (await refusalOf(share))) return []
-      return (await Promise.all(places.map(repositoriesAt))).flat()
+      const address = name.replace(/^file:\/\/(?=\/)/, '')
+      const places = from.map(each => repositoriesAt(resolve(each, address), refusalOf))
+      return (await Promise.all(places)).flat()
     }),
   )
   const refusals = [
@@ -102,8 +101,11 @@ const STAYS_HERE = new Set(
 )
 
 /** A folder as an address can stand for itself or for what lies in it. */
-async function repositoriesAt(place: string): Promise<readonly Repository[]> {
+async function repositoriesAt(place: string, refusalOf: RefusalOf): Promise<readonly Repository[]> {
   const { join } = systemPath()
+  // Windows signs the user in wherever it only looks at a share.
+  const share = await shareBehind(place)
+  if (share !== undefined && (await refusalOf(share))) return []
   const candidates = [place, join(place, '.git'), `${place}.git`, join(`${place}.git`, '.git')]
   const found = candidates.map(async candidate => {
     const own = await realpath(candidate).catch(() => undefined)
@@ -112,41 +114,3 @@ async function repositoriesAt(place: string): Promise<readonly Repository[]> {
   })
   return (await Promise.all(found)).flat()
 }
-
-/** What the command itself adds that isn't known to be harmless. */
-function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Brought[] {
-  const { options, command, rest } = line
-  const ofClone = command === 'clone' ? { options: rest } : { options: [] }
-  const given = [
-    ...(command === 'config' ? settingIn(rest) : []),
-    ...valuesOf(line, '-c'),
-    ...valuesOf(ofClone, '-c'),
-    ...valuesOf(ofClone, '--config'),
-  ].filter(setting => !isHarmlessAs(setting, remotesIn(settings)))
-  const unknown = options.filter((arg, index) =>
-    arg.startsWith('-') ? !KNOWN_OPTION.test(arg) : index === 0,
-  )
-  // Such as "ext::", behind which a program stands.
-  const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
-  return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
-}
-
-/** What "git config" is to set. For the user's own settings nobody would ask again. */
-function settingIn(rest: readonly string[]): readonly string[] {
-  const [first = '', ...others] = rest.filter(arg => !arg.startsWith('-'))
-  if (/^(?:get|list)$/.test(first) || rest.some(arg => /^(?:-l|--list|--get.*)$/.test(arg))) return []
-  const [name, ...values] = first === 'set' ? others : [first, ...others]
-  return values.length > 0 ? [`${name}=${values.join(' ')}`] : []
-}
-
-function isHarmlessAs(given: string, remotes: ReadonlySet<string>): boolean {
-  const [name = '', ...parts] = given.split('=')
-  const value = parts.length > 0 ? parts.join('=') : 'true'
-  const harmless = harmlessValue(name)
-  return harmless === 'remote'
-    ? isKnownRemote(value, remotes)
-    : harmless instanceof RegExp && harmless.test(value)
-}
-
-const KNOWN_OPTION =
-  /^(?:-[CcPpvh]|--(?:bare|git-dir|work-tree|no-pager|paginate|version|help|no-optional-locks|no-replace-objects|literal-pathspecs|glob-pathspecs|noglob-pathspecs|icase-pathspecs)(?:=.*)?)$/s
