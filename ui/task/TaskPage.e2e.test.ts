@@ -147,6 +147,7 @@ test('A task is controlled from its page', async ({ open }) => {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 
   bridge.answer({
+    stopProgram: () => undefined,
     pauseTask: () => {
       throw new Error('The task is already completed.')
     },
@@ -157,6 +158,8 @@ test('A task is controlled from its page', async ({ open }) => {
       return working.task
     },
   })
+  await press('Stop the program')
+  expect(bridge.callsOf('stopProgram')).toEqual([['call_0mqf4k200000000000000077']])
   await press('Pause')
   await page.getByRole('alert').getByText('The task is already completed.').waitFor()
   await press('Cancel')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { NOW, sampleTask } from '../testing/samples.ts'
-import { became, taskDetail } from '../testing/taskDetails.ts'
+import { became, step, taskDetail } from '../testing/taskDetails.ts'
 import { activeTimeMs, plainAnswer } from './taskFacts.ts'
 
 test('The clock runs on while a task is at work, since it last left the queue', () => {
@@ -13,6 +13,9 @@ test('The clock runs on while a task is at work, since it last left the queue', 
       Date.parse(NOW) + 20_000,
     )
   expect([at('running'), at('paused'), at('running', [])]).toEqual([65_000, 60_000, 60_000])
+  const startedAt = new Date(Date.parse(NOW) + 17_000).toISOString()
+  const program = step('Copy', { tool: 'terminal_run', state: 'executing', startedAt, endedAt: null })
+  expect(at('running', [...history, program])).toBe(62_000)
 })
 
 test('A task answers plainly when it was a question', () => {

@@ -1,11 +1,26 @@
+import { TERMINAL_TOOL } from '@velmora/core/types'
 import type { TaskDetailView, TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 
-/** How long the task has been worked on; while it is at work, the clock runs on since it last left the queue. */
-export function activeTimeMs({ task, events }: Pick<TaskDetailView, 'task' | 'events'>, now: number): number {
+/**
+ * How long the task has been worked on; while it is at work, the clock runs on since it last left the queue. The time
+ * of its programs doesn't count.
+ */
+export function activeTimeMs(
+  { task, events, toolCalls }: Pick<TaskDetailView, 'task' | 'events' | 'toolCalls'>,
+  now: number,
+): number {
   const { activeMs } = task.usage
   if (task.state !== 'planning' && task.state !== 'running') return activeMs
   const started = events.findLast(({ kind, data }) => kind === 'task.state' && data.from === 'queued')
-  return started ? activeMs + Math.max(0, now - Date.parse(started.at)) : activeMs
+  if (!started) return activeMs
+  const waited = toolCalls
+    .filter(({ tool, startedAt }) => tool === TERMINAL_TOOL && startedAt && startedAt >= started.at)
+    .reduce((sum, { startedAt, endedAt }) => sum + timeBetween(startedAt, endedAt, now), 0)
+  return activeMs + Math.max(0, now - Date.parse(started.at) - waited)
+}
+
+function timeBetween(start: string | null, end: string | null, now: number): number {
+  return (end ? Date.parse(end) : now) - Date.parse(start ?? '')
 }
 
 const CONTROL_TOOLS = ['task_complete', 'task_ask_user', 'task_note', 'wait']

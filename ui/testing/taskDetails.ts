@@ -135,7 +135,12 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
   queued: taskDetail(sampleTask({ title: 'Back up the studio folder', state: 'queued' }), [CREATED]),
   working: taskDetail({ ...HEADLINES, startedAt: minutesAgo(3) }, [
     ...WORK,
-    step('Write a sentence for each headline', { state: 'executing', tool: 'files_write' }),
+    step('Run "python headlines.py --all" in /home/ana/Headlines', {
+      id: 'call_0mqf4k200000000000000077',
+      state: 'executing',
+      tool: 'terminal_run',
+      startedAt: minutesAgo(2),
+    }),
   ]),
   corrected: taskDetail({ ...HEADLINES, startedAt: minutesAgo(3), unread: ['And sort them by date'] }, [
     ...WORK,

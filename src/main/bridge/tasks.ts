@@ -44,6 +44,7 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
       return taskView(engine.resumeTask(task))
     },
     cancelTask: id => taskView(engine.cancelTask(taskId(id))),
+    stopProgram: id => engine.stopCall(entityId(id, 'Step id')),
     answerClarification: (id, answer) =>
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: ANSWER_LIMIT }))),
     writeToTask: (id, text) =>

@@ -14,6 +14,7 @@ export const BRIDGE_METHODS = {
   pauseTask: 1,
   resumeTask: 1,
   cancelTask: 1,
+  stopProgram: 1,
   answerClarification: 2,
   writeToTask: 2,
   listTasks: 1,

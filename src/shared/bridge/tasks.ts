@@ -101,6 +101,8 @@ export interface TaskMethods {
   pauseTask(taskId: string): Promise<TaskView>
   resumeTask(taskId: string): Promise<TaskView>
   cancelTask(taskId: string): Promise<TaskView>
+  /** Ends a program that a step waits for. The task goes on. */
+  stopProgram(toolCallId: string): Promise<void>
   answerClarification(taskId: string, answer: string): Promise<TaskView>
   /** Tells an open task something, which its agent reads as soon as it can. */
   writeToTask(taskId: string, text: string): Promise<TaskView>

@@ -135,13 +135,15 @@ export function AgentForm(props: AgentFormProps) {
       />
       <div className="columns">
         <FolderChoice folders={grants?.directories ?? []} onChange={changeFolders} />
-        <Lines
-          label="Apps"
-          aside="(one per line, e.g. notepad.exe)"
-          rows={3}
-          text={apps}
-          onChange={apps => fill({ apps })}
-        />
+        {(tools.some(({ category }) => category === 'desktop') || apps !== '') && (
+          <Lines
+            label="Apps"
+            aside="(one per line, e.g. notepad.exe)"
+            rows={3}
+            text={apps}
+            onChange={apps => fill({ apps })}
+          />
+        )}
         <Lines
           label="Websites"
           aside="(one per line, e.g. example.com)"

@@ -1,3 +1,4 @@
+import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '@velmora/core/types'
 import { useState } from 'react'
 import type { ToolView } from '../../../src/shared/bridge/index.ts'
 import { Icon } from '../../kit/index.ts'
@@ -66,7 +67,7 @@ function ToolGroup({ group, tools, grants, onChange }: ToolChoicesProps & { read
       <CheckList
         options={tools.map(({ name, title }) => ({
           value: name,
-          label: title,
+          label: name === TERMINAL_TOOL ? `${title} (${TERMINAL_PROGRAMS.join(', ')})` : title,
           title: name,
           fixed: !grants.includes(name) && byPattern(name),
         }))}

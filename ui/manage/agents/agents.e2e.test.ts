@@ -20,6 +20,8 @@ const TOOLS: readonly ToolView[] = [
   tool('files_list', 'List folder', 'files', FILES),
   tool('files_read', 'Read file', 'files', FILES),
   tool('files_write', 'Write file', 'files', FILES),
+  tool('terminal_run', 'Run a program', 'terminal', 'Approved terminal programs'),
+  tool('desktop_open_app', 'Open an app', 'desktop', 'Windows apps (mouse and keyboard)'),
   tool('web_read', 'Read a web page', 'browser', 'Web browser (its own profile)'),
 ]
 const DRAFTER = sampleAgent('request-drafter', 'Request drafter')

@@ -1,10 +1,11 @@
-import type { PolicyDecision, ToolCallState } from '@velmora/core/types'
+import { type PolicyDecision, TERMINAL_TOOL, type ToolCallState } from '@velmora/core/types'
 import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
 import { askedBecause } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
 import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
+import { RunningProgram } from './RunningProgram.tsx'
 import { Screenshot } from './Screenshot.tsx'
 import { errorWords, permissionWords } from './stepWords.ts'
 import { TimelineEntry } from './TimelineEntry.tsx'
@@ -36,6 +37,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
         {() => <StepRecord item={item} />}
       </Disclosure>
       <Screenshot call={call} />
+      {call.tool === TERMINAL_TOOL && call.state === 'executing' && <RunningProgram call={call} />}
       {outcome && <p className="entry-line">{outcome}</p>}
       {error && !refused && <p className="entry-line error-note">{error}</p>}
       {call.decision?.effect === 'deny' && <p className="entry-line">{permissionText(call.decision)}</p>}

@@ -156,9 +156,11 @@ export class AgentService {
   }
 
   #surroundings(): Surroundings {
+    const tools = this.#registry.all()
     return {
       agents: this.#store.listAgents(),
-      toolNames: this.#registry.all().map(tool => tool.name),
+      toolNames: tools.map(tool => tool.name),
+      hasWindows: tools.some(({ category }) => category === 'desktop'),
       hasConnection: id => this.#store.getConnection(id) !== null,
       redactor: this.#redactor,
     }

@@ -12,6 +12,7 @@ import {
   NEW_SPECIALIST,
 } from '../types/agent.ts'
 import { AGENT_LIMITS, AGENT_LISTS, AGENT_RANGES, CRITERIA_LIST } from '../types/limits.ts'
+import { isWindowsProgram, TERMINAL_PROGRAMS } from '../types/programs.ts'
 import { amount, list, oneOf, refuse, text } from './checks.ts'
 import type { AgentFields, AgentInput } from './records.ts'
 import { matchesNoTool, TOOL_GLOB } from './toolPatterns.ts'
@@ -23,6 +24,8 @@ const MODEL = /^claude-[a-z0-9-]{1,60}$/
 export interface Surroundings {
   readonly agents: readonly Agent[]
   readonly toolNames: readonly string[]
+  /** Agents can use the windows of programs here. */
+  readonly hasWindows: boolean
   readonly hasConnection: (id: string) => boolean
   readonly redactor: Pick<Redactor, 'redact'>
 }
@@ -107,7 +110,7 @@ function validGrants(given: Partial<Grants>, current: Grants | undefined, around
   return {
     tools: given.tools ? validTools(given.tools, current?.tools, around) : (current?.tools ?? []),
     directories: given.directories ? validFolders(given.directories) : (current?.directories ?? []),
-    apps: given.apps ? list(given.apps, 'Apps', ...AGENT_LISTS.apps) : (current?.apps ?? []),
+    apps: given.apps ? validApps(given.apps, current?.apps, around) : (current?.apps ?? []),
     domains: given.domains ? validWebsites(given.domains) : (current?.domains ?? []),
     scope: oneOf(
       ['strict', 'open'],
@@ -129,6 +132,28 @@ function validTools(
   const unmatched = tools.find(pattern => !current.includes(pattern) && matchesNoTool(pattern, toolNames))
   refuse(unmatched !== undefined, `No tool matches "${unmatched}".`)
   return tools
+}
+
+function validApps(
+  given: readonly string[],
+  current: readonly string[] = [],
+  { hasWindows }: Surroundings,
+): readonly string[] {
+  const apps = list(given, 'Apps', ...AGENT_LISTS.apps)
+  const useless = apps.find(app => !current.includes(app) && !(hasWindows && isWindowsProgram(app)))
+  refuse(
+    useless !== undefined,
+    `"${useless}" can't be allowed. ${WHICH_PROGRAMS[hasWindows ? 'windows' : 'none']}`,
+  )
+  return apps
+}
+
+const TERMINAL_ONLY = `"Run a program" runs ${TERMINAL_PROGRAMS.join(', ')} and no others.`
+
+/** Which programs an agent can be given, by whether there are any whose windows it can use. */
+export const WHICH_PROGRAMS = {
+  windows: `Apps are programs with windows, by their file, such as notepad.exe. ${TERMINAL_ONLY}`,
+  none: `Agents use the windows of programs only on Windows. ${TERMINAL_ONLY}`,
 }
 
 function validFolders(given: readonly string[]): readonly string[] {

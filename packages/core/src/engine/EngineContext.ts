@@ -77,6 +77,8 @@ export class EngineContext {
   readonly brokenAnswers = new Map<string, number>()
   /** Tasks whose call is using the mouse and keyboard at this moment. */
   readonly executingForeground = new Set<string>()
+  /** Ends a call at the user's word, by call id. Its task goes on. */
+  readonly stops = new Map<string, AbortController>()
   /** The images of a call's result, by call id, until the model has them. They are never stored. */
   readonly resultImages = new Map<
     string,

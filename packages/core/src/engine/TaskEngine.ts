@@ -139,6 +139,11 @@ export class TaskEngine {
     return cancelIfPaused(this.#engine, taskId, reason)
   }
 
+  /** Ends what a step is waiting for. Its task goes on. */
+  stopCall(toolCallId: string): void {
+    this.#engine.stops.get(toolCallId)?.abort()
+  }
+
   answerClarification(taskId: string, answer: string): Task {
     return answerClarification(this.#engine, taskId, answer)
   }

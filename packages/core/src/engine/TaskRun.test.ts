@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
@@ -205,4 +207,23 @@ it('leaves the task to the user when the same step fails again and again', async
   engine.resumeTask(id)
   await engine.idle()
   expect(store.listToolCalls(id)).toHaveLength(6)
+})
+
+it('lets a program take its time, which the user can end without ending the task', async () => {
+  const copy = testTool('copy', {
+    class: 'input',
+    mayTakeHours: true,
+    run: async (_, { stopped }) => {
+      if (stopped) await once(stopped, 'abort')
+      return answer('3 of 9 copied')
+    },
+  })
+  const { engine } = await testEngine({ script: [call('copy'), finish('Three are copied.')], tools: [copy] })
+  const { id } = engine.createTask({ intent: 'Copy them', budget: { maxDurationMs: 300 } })
+  const stepOf = () => engine.getTaskDetail(id)?.toolCalls[0]
+  await vi.waitFor(() => expect(stepOf()?.state).toBe('executing'))
+  await setTimeout(400)
+  engine.stopCall(stepOf()?.id ?? '')
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'completed' })
 })

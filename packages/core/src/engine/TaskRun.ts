@@ -24,6 +24,7 @@ import { isAtWork } from './states.ts'
 import { CUT_OFF, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
 import { hasUnread, userMessages } from './userMessages.ts'
+import type { WorkTime } from './WorkTime.ts'
 
 /** What a run waits for next. */
 type Next =
@@ -36,7 +37,7 @@ export class TaskRun {
   readonly #taskId: string
   readonly #model: ModelProvider
   readonly #signal: AbortSignal
-  readonly #startedAt: number
+  readonly #time: WorkTime
   /** The ids of the calls that the last message proposed. */
   #turn: readonly string[]
   #nudges = 0
@@ -46,13 +47,13 @@ export class TaskRun {
     taskId: string,
     model: ModelProvider,
     signal: AbortSignal,
-    startedAt: number,
+    time: WorkTime,
   ) {
     this.#engine = engine
     this.#taskId = taskId
     this.#model = model
     this.#signal = signal
-    this.#startedAt = startedAt
+    this.#time = time
     const last = this.#lastMessage()
     this.#turn = last ? engine.store.listTurnCalls(taskId, last.seq).map(call => call.id) : []
   }
@@ -80,7 +81,8 @@ export class TaskRun {
   }
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {
-    const result = await executeCall(this.#engine, call, this.#signal)
+    const execution = executeCall(this.#engine, call, this.#signal)
+    const result = await (call.tool.mayTakeHours ? this.#time.without(execution) : execution)
     if (!result) return undefined
     return this.#goOnAfter(() => concludeCall(this.#engine, call, result, this.#signal) === 'done')
   }
@@ -233,7 +235,7 @@ export class TaskRun {
     const usage = {
       ...task.usage,
       costUsd: subtreeCostUsd(engine, task),
-      activeMs: task.usage.activeMs + this.#engine.awake.now() - this.#startedAt,
+      activeMs: task.usage.activeMs + this.#time.ms,
     }
     const budget = checkBudget({ ...task, usage }, engine.agentFor(task), engine.store, engine.clock.now())
     if (budget.ok) return false

@@ -8,6 +8,7 @@ import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.
 import { TaskRun } from './TaskRun.ts'
 import { UNSAVED } from './taskTexts.ts'
 import { transition } from './transition.ts'
+import { WorkTime } from './WorkTime.ts'
 
 /** One stretch of work on a queued task: until it waits, pauses or ends. */
 export async function runTask(engine: EngineContext, taskId: string, signal: AbortSignal): Promise<void> {
@@ -20,17 +21,17 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     pauseNow(engine, taskId, 'error', readiness.reason, readiness.passes)
     return
   }
-  const startedAt = engine.awake.now()
+  const time = new WorkTime(engine.awake)
   try {
     begin(engine, task)
     if (task.systemPrompt === null) await freeze(engine, task, agent, model, signal)
-    await new TaskRun(engine, taskId, model, signal, startedAt).loop()
+    await new TaskRun(engine, taskId, model, signal, time).loop()
   } catch (error) {
     if (signal.aborted) return
     if (isDiskFault(error)) pauseNow(engine, taskId, 'error', UNSAVED)
     else failTask(engine, taskId, messageOf(error))
   } finally {
-    end(engine, taskId, signal, Math.round(engine.awake.now() - startedAt))
+    end(engine, taskId, signal, Math.round(time.ms))
   }
 }
 

@@ -87,6 +87,8 @@ export interface ToolDescriptor {
   /** Must not have effects. */
   classify(input: ToolInput, ctx: ClassifyContext): ActionDraft
   readonly timeoutMs: number
+  /** The user sees a call of it at work and can stop it; its time doesn't count toward the task's limit. */
+  readonly mayTakeHours?: true
   /** The lock names a call needs; without it, a call locks the mouse and keyboard only if it needs them. */
   resources?(input: ToolInput): readonly string[]
   /** Set on the tools of a connection: only agents that hold that connection are offered them. */
@@ -104,6 +106,8 @@ export interface ToolContext {
   readonly idempotencyKey: string
   /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
   readonly signal: AbortSignal
+  /** Fires when the user stops a call that may take hours. The task goes on, with what the tool gives by then. */
+  readonly stopped?: AbortSignal
   /** Records a line in the task's history. */
   log(message: string): void
 }

@@ -1,12 +1,11 @@
 import { isRecord, parseRecord } from '@velmora/ground'
 import type { ModelProvider, ModelUsage } from '../../agent/contract.ts'
 import type { ToolDescriptor } from '../../tools/contract.ts'
-import type { Agent } from '../../types/agent.ts'
 import { AGENT_LIMITS } from '../../types/limits.ts'
 import { AgentError } from '../AgentError.ts'
 import { refuse } from '../checks.ts'
 import type { AgentDraft } from '../records.ts'
-import type { Surroundings } from '../validateAgent.ts'
+import { type Surroundings, WHICH_PROGRAMS } from '../validateAgent.ts'
 import { narrow } from './narrow.ts'
 import { PROPOSE_SPECIALIST } from './proposal.ts'
 
@@ -30,7 +29,7 @@ export async function draftSpecialist(
   refuse(job.length > longest, `The description is too long (${longest} characters at most).`)
   const { toolCalls, text, usage } = await model.step(
     {
-      system: systemText(sources.tools, sources.agents),
+      system: systemText(sources),
       tools: [PROPOSE_SPECIALIST],
       messages: [model.userMessage(job)],
       maxTokens: 4000,
@@ -53,12 +52,13 @@ function proposalIn(text: string): unknown {
   return isRecord(written?.arguments) ? written.arguments : written
 }
 
-function systemText(tools: readonly ToolDescriptor[], agents: readonly Agent[]): string {
+function systemText({ tools, agents, hasWindows }: DraftSources): string {
   const specialists = agents.map(({ id, name }) => `${id} (${name})`).join(', ') || 'none'
   return [
     "You design a specialist agent for Velmora, a personal operator that works on the user's own computer with their permission.",
     "Read the user's description and call propose_specialist exactly once. Apply least privilege: grant only the tools, apps, folders and websites the job needs. Prefer Guided autonomy. Never include secrets.",
     'Folders must be absolute paths or begin with "~/", the user\'s own folder. If the description implies a recurring time ("each morning", "every Friday"), include a schedule with a 5-field cron in local time.',
+    WHICH_PROGRAMS[hasWindows ? 'windows' : 'none'],
     '',
     'Available tools (name — what it is for):',
     ...tools.map(({ name, title, category }) => `- ${name} — ${title} (${category})`),

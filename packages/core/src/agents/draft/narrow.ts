@@ -9,9 +9,10 @@ import type { ToolDescriptor } from '../../tools/contract.ts'
 import { ACTION_CLASSES } from '../../types/action.ts'
 import { MEMORY_SCOPES, NEW_SPECIALIST } from '../../types/agent.ts'
 import { AGENT_LIMITS, AGENT_LISTS, CRITERIA_LIST, REQUEST_LIMIT } from '../../types/limits.ts'
+import { isWindowsProgram } from '../../types/programs.ts'
 import type { AgentDraft, AgentInput } from '../records.ts'
 import { matchesMostTools, matchesNoTool, TOOL_GLOB } from '../toolPatterns.ts'
-import { type Surroundings, validateAgent, withNeededTools } from '../validateAgent.ts'
+import { type Surroundings, validateAgent, WHICH_PROGRAMS, withNeededTools } from '../validateAgent.ts'
 
 type Proposal = Readonly<Record<string, unknown>>
 
@@ -35,7 +36,7 @@ export function narrow(proposal: Proposal, around: Around): AgentDraft {
     tools: toolsOf(proposal, around.toolNames, notes),
     directories: foldersOf(proposal, notes),
     domains: websitesOf(proposal, notes),
-    apps: texts(proposal, 'apps').slice(0, AGENT_LISTS.apps[0]),
+    apps: appsOf(proposal, around, notes),
   }
   const input: AgentInput = {
     grants: { ...listed, scope: scopeFor(listed, around.tools, notes) },
@@ -79,6 +80,15 @@ function foldersOf(proposal: Proposal, notes: Notes): readonly string[] {
     .filter(isClear)
     .map(folder => (isAbsolutePath(folder) ? folder : safeResolve(folder)))
     .slice(0, AGENT_LISTS.directories[0])
+}
+
+function appsOf(proposal: Proposal, { hasWindows }: Surroundings, notes: Notes): readonly string[] {
+  const proposed = texts(proposal, 'apps')
+  const usable = proposed.filter(app => hasWindows && isWindowsProgram(app))
+  const useless = proposed.filter(app => !usable.includes(app))
+  if (useless.length > 0)
+    notes.push(`Programs left out: ${useless.join(', ')}. ${WHICH_PROGRAMS[hasWindows ? 'windows' : 'none']}`)
+  return usable.slice(0, AGENT_LISTS.apps[0])
 }
 
 function websitesOf(proposal: Proposal, notes: Notes): readonly string[] {

@@ -20,6 +20,8 @@ export async function executeCall(
   let hasBegun = false
   let isOver = false
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
+  const stop = new AbortController()
+  if (tool.mayTakeHours) engine.stops.set(call.id, stop)
   const context = {
     task,
     agent,
@@ -28,6 +30,7 @@ export async function executeCall(
     ...(approval && ApprovalService.authorises(approval, call.id, action) && { approved: approval }),
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
+    stopped: stop.signal,
     log: (message: string) => {
       if (isOver) return
       try {
@@ -59,6 +62,7 @@ export async function executeCall(
   } finally {
     isOver = true
     limit.release()
+    engine.stops.delete(call.id)
     engine.executingForeground.delete(task.id)
     for (const resource of resources) engine.locks.touch(resource, task.id)
   }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
@@ -65,7 +65,7 @@ it('tells how a program failed', async () => {
     error: '"node" exited with code 3.',
     sideEffect: 'applied',
   })
-  expect(await run('node', ['-e', 'process.stdin.resume()'], { timeoutSeconds: 1 })).toMatchObject({
+  expect(await run('node', ['-e', 'setInterval(() => {}, 1000)'], { timeoutSeconds: 1 })).toMatchObject({
     ok: false,
     error: '"node" timed out after 1 seconds; its effect is unknown.',
     text: expect.stringMatching(/\[the program timed out after 1 seconds and was terminated]$/),
@@ -76,7 +76,7 @@ it('tells how a program failed', async () => {
       'Terminal: "node" timed out after 1 seconds.',
     ],
   })
-  expect(await run('node', ['-e', 'process.stdin.resume()'], {}, AbortSignal.abort())).toMatchObject({
+  expect(await run('node', ['-e', 'setInterval(() => {}, 1000)'], {}, AbortSignal.abort())).toMatchObject({
     error: '"node" was stopped; its effect is unknown.',
     data: { stopped: 'aborted' },
   })
@@ -86,6 +86,23 @@ it('tells how a program failed', async () => {
     sideEffect: 'none',
   })
   expect((await run('node', ['a\0b'])).error).toMatch(/^Could not start "node": /)
+})
+
+it('lets a program ask nobody, and end in order when the user stops it', async () => {
+  expect((await run('node', ['-p', 'fs.readFileSync(0, "utf8").length'])).text).toContain('\n0\n')
+
+  const stop = new AbortController()
+  const ctx = { ...toolContext({ directories: [root] }), stopped: stop.signal }
+  const copy = `console.log('3 of 9'); setInterval(() => {}, 1000)
+    process.on('SIGTERM', () => { console.log('Put in order.'); process.exit() })
+    fs.writeFileSync('begun', '')`
+  const input = { program: 'node', args: ['-e', copy], cwd: root }
+  const running = new TerminalProvider().execute('terminal_run', input, ctx)
+  await vi.waitFor(() => expect(existsSync(join(root, 'begun'))).toBe(true), 5_000)
+  stop.abort()
+  const { ok, content, sideEffect } = await running
+  expect({ ok, sideEffect }).toEqual({ ok: false, sideEffect: 'unknown' })
+  expect(contentToText(content)).toContain('3 of 9\nPut in order.\n\n[the user stopped the program.')
 })
 
 it('answers soon after the program ended, whatever that left running', async () => {

@@ -28,6 +28,13 @@ export function endingOf(program: string, end: ProgramEnd, timeoutSeconds: numbe
         sideEffect: 'unknown',
       }
     }
+    case 'stopped':
+      return {
+        closing: '[the user stopped the program. Do not run it again unless they ask for it]',
+        note: `Terminal: you stopped "${program}".`,
+        error: `The user stopped "${program}"; what it had done by then stays.`,
+        sideEffect: 'unknown',
+      }
     case 'aborted':
       return {
         closing: '[the program was stopped and was terminated]',

@@ -1,5 +1,7 @@
 import { ChildProgram, causesOf, messageOf, within } from '@velmora/ground'
 
+const GRACE_MS = 3_000
+
 export interface ProgramCall {
   readonly file: string
   readonly args: readonly string[]
@@ -9,11 +11,13 @@ export interface ProgramCall {
   /** Both streams together. */
   readonly maxOutputBytes: number
   readonly signal: AbortSignal
+  /** The user wants it to end; it has a moment to put things in order. */
+  readonly stopped?: AbortSignal | undefined
 }
 
 export type ProgramEnd =
   | { readonly kind: 'not-started'; readonly message: string }
-  | { readonly kind: 'timeout' | 'aborted' }
+  | { readonly kind: 'timeout' | 'aborted' | 'stopped' }
   /** Without a code the program was ended from outside. */
   | { readonly kind: 'exited'; readonly code: number | null }
 
@@ -49,7 +53,6 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   if (signal.aborted) return ended({ kind: 'aborted' })
   let program: ChildProgram
   try {
-    // Its input stays open and empty, so a program that asks waits for the time-out.
     program = await ChildProgram.start({
       file,
       args,
@@ -62,17 +65,22 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
     return ended({ kind: 'not-started', message: messageOf(causesOf(error).at(-1)) })
   }
 
-  let stopped: 'timeout' | 'aborted' | undefined
-  const stop = (reason: 'timeout' | 'aborted') => {
+  // Nobody is there to type: a program that asks would wait for ever.
+  program.closeInput()
+  let stopped: 'timeout' | 'aborted' | 'stopped' | undefined
+  const stop = (reason: NonNullable<typeof stopped>, graceMs = 0) => {
     stopped ??= reason
-    void program.end()
+    void program.end(graceMs)
   }
   const abort = () => stop('aborted')
+  const stopByUser = () => stop('stopped', GRACE_MS)
   const timer = setTimeout(() => stop('timeout'), call.timeoutSeconds * 1000).unref()
   signal.addEventListener('abort', abort)
+  call.stopped?.addEventListener('abort', stopByUser)
   const { code } = await program.exited
   clearTimeout(timer)
   signal.removeEventListener('abort', abort)
+  call.stopped?.removeEventListener('abort', stopByUser)
   if (stopped) return ended({ kind: stopped })
   // Nobody could stop later what still holds the output now.
   const hasLeftovers = (await within(program.closed, 0)) === 'timeout'
