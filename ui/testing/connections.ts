@@ -76,9 +76,13 @@ export const CONNECTIONS: readonly Connection[] = [
       headers: {},
     },
     {
-      status: 'unavailable',
-      detail: 'Studio wiki refused the token (HTTP 401). Check it and its access, then test again.',
+      detail: 'Test request to /api/me succeeded. Reads run directly; every change asks you first.',
       hasSecret: true,
+      trouble: {
+        kind: 'token',
+        detail:
+          'Studio wiki refuses the token: it may have expired or been revoked. Get a new one there and press “Replace token”.',
+      },
     },
   ),
 ]

@@ -111,7 +111,7 @@ it('keeps the server running when the choice changes, and the choices when it is
   await service.update(id, { config: server(testServer({ pages: [['two', 'three']] })) })
   expect(toolNames()).toEqual([])
   expect(await service.test(id)).toMatchObject({
-    detail: 'The server publishes 2 tools; 1 allowed for agents.',
+    detail: 'The server publishes 2 tools; 1 allowed for agents. It no longer has pid.',
     config: {
       tools: [
         { mcpName: 'two', enabled: true },
@@ -272,4 +272,72 @@ it('runs a call that comes before the server was started again', async () => {
   expect(result).toMatchObject({ ok: true })
   await service.start()
   expect((await call())?.content).toEqual(result?.content)
+})
+
+/** What is heard of connections meanwhile; an exclamation mark stands before what is news to the user. */
+function hear(): readonly string[] {
+  const heard: string[] = []
+  service.subscribe(({ trouble }, { isNews }) =>
+    heard.push(`${isNews ? '! ' : ''}${trouble?.detail ?? 'It works again.'}`),
+  )
+  return heard
+}
+
+it('says once that a token no longer works, until it does', async () => {
+  let answer: Parameters<typeof startApi>[0] = () => ({})
+  const { id } = await wiki(request => answer(request))
+  await service.test(id)
+  const heard = hear()
+  const read = async (next: ReturnType<typeof answer>) => {
+    answer = () => next
+    return registry
+      .resolve('wiki_request')
+      ?.provider.execute('wiki_request', { method: 'GET', path: '/' }, toolContext())
+  }
+  await read({ status: 403, body: 'Not your page.' })
+  expect(JSON.stringify(await read({ status: 401 }))).toContain('That is in Settings → Connections')
+  await read({ body: '{"ok":false,"error":"token_revoked"}' })
+  expect(service.get(id)?.trouble?.detail).toContain('press “Replace token”')
+  await read({})
+  secrets.clear()
+  await read({})
+  expect(heard).toEqual([
+    expect.stringMatching(/^! Wiki refuses the token/),
+    'It works again.',
+    expect.stringMatching(/^! The token for Wiki can't be read/),
+  ])
+  await service.update(id, { secret: TOKEN })
+  expect((await service.test(id)).trouble).toBeNull()
+})
+
+it('says that a server lacks a tool that the user allowed, or doesn’t run', async () => {
+  const { id } = await service.create({
+    service: 'Notes',
+    config: server(testServer({ pages: [['find', 'add']] })),
+  })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'find', enabled: true, readOnly: true }])
+  const afterUpdate = async (program: ReturnType<typeof testServer>) => {
+    await service.stop()
+    const stored = service.get(id)
+    if (stored?.config.method === 'mcp')
+      store.upsertConnection({ ...stored, config: { ...stored.config, ...program } })
+    service = open()
+    const heard = hear()
+    await service.start()
+    return heard
+  }
+  const renamed = testServer({ pages: [['search', 'add']] })
+  expect(await afterUpdate(renamed)).toEqual([
+    expect.stringMatching(/^! Notes no longer has what you allowed: find\. .*“Choose tools”\.$/),
+  ])
+  expect(await afterUpdate(renamed)).toEqual([])
+  expect(await afterUpdate(testServer({ crash: 2 }))).toEqual([
+    expect.stringMatching(/^The program for Notes doesn't run: The program exited with code 2\. /),
+  ])
+  await afterUpdate(renamed)
+  expect(await service.test(id)).toMatchObject({
+    trouble: null,
+    detail: 'The server publishes 2 tools; 0 allowed for agents — choose which ones. It no longer has find.',
+  })
 })

@@ -2,6 +2,7 @@ import type { SqliteStore, ToolRegistry } from '@velmora/core'
 import {
   type Clock,
   defaultRedactor,
+  Listeners,
   messageOf,
   newId,
   Queue,
@@ -16,7 +17,14 @@ import { type ConnectionEnvironment, planConnection, serviceKey } from './catalo
 import { checkConfig, validService } from './checkConfig.ts'
 import { freeKey } from './freeKey.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
-import type { Connection, ConnectionInput, ConnectionPatch, ConnectionPlan, ToolChoice } from './types.ts'
+import type {
+  Connection,
+  ConnectionInput,
+  ConnectionPatch,
+  ConnectionPlan,
+  ConnectionTrouble,
+  ToolChoice,
+} from './types.ts'
 
 const MAX_DETAIL = 500
 
@@ -46,6 +54,7 @@ export interface ConnectionDeps {
 export class ConnectionService {
   readonly #with: Required<ConnectionDeps>
   readonly #tools: ConnectionTools
+  readonly #listeners = new Listeners<[Connection, { readonly isNews: boolean }]>()
   /** Changes of one connection wait for each other, since a test takes long and ends with what it found. */
   readonly #turns = new Map<string, Queue>()
   #stopped = false
@@ -58,7 +67,16 @@ export class ConnectionService {
       log: () => {},
       ...deps,
     }
-    this.#tools = new ConnectionTools({ ...this.#with, secret: id => deps.secrets.get(id) })
+    this.#tools = new ConnectionTools({
+      ...this.#with,
+      secret: id => deps.secrets.get(id),
+      report: this.#report,
+    })
+  }
+
+  /** Hears of each connection that stops working or works again by itself, and whether the user should know. */
+  subscribe(listener: (connection: Connection, about: { readonly isNews: boolean }) => void): () => void {
+    return this.#listeners.add(listener)
   }
 
   /** Oldest first. */
@@ -113,6 +131,7 @@ export class ConnectionService {
         detail: 'Changed — test it again before agents can use it.',
         capabilities: NO_CAPABILITIES,
         hasSecret: secret === undefined ? present.hasSecret : Boolean(secret),
+        trouble: null,
         updatedAt: this.#now(),
       })
       await this.#tools.detach(id)
@@ -183,6 +202,7 @@ export class ConnectionService {
         detail,
         capabilities: ok ? capabilitiesOf({ ...present, config }) : NO_CAPABILITIES,
         lastTest: { at: now, ok, detail },
+        trouble: null,
         updatedAt: now,
       })
       if (status === 'connected' && !this.#stopped) await this.#tools.attach(tested, server)
@@ -242,6 +262,20 @@ export class ConnectionService {
       if (!present) throw new ConnectionError('That connection no longer exists.')
       return step(present)
     })
+  }
+
+  /** The user hears of the first trouble only, until the connection works again. */
+  readonly #report = (
+    id: string,
+    kind: ConnectionTrouble['kind'],
+    trouble: ConnectionTrouble | null,
+  ): void => {
+    const present = this.get(id)
+    const known = present?.trouble ?? null
+    if (!present || this.#stopped || (trouble ?? known)?.kind !== kind || trouble?.detail === known?.detail)
+      return
+    const changed = this.#store({ ...present, trouble })
+    this.#listeners.notify(changed, { isNews: trouble !== null && known === null })
   }
 
   #store(connection: Connection): Connection {

@@ -12,7 +12,8 @@ import { McpServerConnection, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
 import { mcpMappings, mcpSpec } from './server/mcpMappings.ts'
-import type { Connection } from './types.ts'
+import { needsToken, serverTrouble, tokenMissing, tokenTrouble, toolsTrouble } from './trouble.ts'
+import type { Connection, ConnectionTrouble } from './types.ts'
 
 interface Collaborators {
   readonly registry: Pick<ToolRegistry, 'addProvider' | 'removeProvider'>
@@ -20,12 +21,20 @@ interface Collaborators {
   readonly redactor: Redactor
   readonly fetch: Fetch
   readonly log: (message: string) => void
+  /** Hears of trouble with the token or the server of a connection, and null once that is over. */
+  readonly report: (id: string, kind: ConnectionTrouble['kind'], trouble: ConnectionTrouble | null) => void
+}
+
+interface Attached {
+  readonly connection: Connection
+  readonly provider: ToolProvider
+  readonly server: McpServerConnection | undefined
 }
 
 /** Brings the tools of connections into the registry, and out of it. */
 export class ConnectionTools {
   readonly #with: Collaborators
-  readonly #attached = new Map<string, { provider: ToolProvider; server: McpServerConnection | undefined }>()
+  readonly #attached = new Map<string, Attached>()
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -40,7 +49,9 @@ export class ConnectionTools {
       if (token) redactor.register(token)
       return token
     })
-    return new McpServerConnection(spec, redactor)
+    return new McpServerConnection(spec, redactor, (state, detail) => {
+      if (state === 'ready' || state === 'failed') this.#judgeServer(id, state === 'failed' ? detail : '')
+    })
   }
 
   /**
@@ -67,9 +78,15 @@ export class ConnectionTools {
       await server?.stop()
       return
     }
-    const provider = new ConnectionToolProvider(inner, id)
+    const { secret, report } = this.#with
+    const provider = new ConnectionToolProvider(inner, id, result => {
+      const isLost = !result.ok && needsToken(connection) && !secret(id)
+      const trouble = isLost ? tokenMissing(connection) : tokenTrouble(connection, result)
+      if (trouble !== undefined) report(id, 'token', trouble)
+      return trouble
+    })
     this.#with.registry.addProvider(provider)
-    this.#attached.set(id, { provider, server })
+    this.#attached.set(id, { connection, provider, server })
   }
 
   /** Offers what the user has chosen now, without starting the server anew. */
@@ -95,6 +112,14 @@ export class ConnectionTools {
     await Promise.all([...this.#attached.keys()].map(id => this.detach(id)))
   }
 
+  /** While a connection is tested, its server isn't offered yet, and the test itself tells. */
+  #judgeServer(id: string, failure: string): void {
+    const { connection, server } = this.#attached.get(id) ?? {}
+    if (!connection || !server) return
+    const trouble = failure ? serverTrouble(connection, failure) : toolsTrouble(connection, server.tools)
+    this.#with.report(id, 'server', trouble)
+  }
+
   #providerOf(connection: Connection, server: McpServerConnection | undefined): ToolProvider | undefined {
     const { id, config } = connection
     const { secret, fetch, redactor } = this.#with
@@ -110,14 +135,20 @@ class ConnectionToolProvider implements ToolProvider {
   readonly title: string
   readonly #inner: ToolProvider
   readonly #connectionId: string
+  readonly #troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined
   /** Made once for each list, since every look-up of a tool asks for it. */
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
-  constructor(inner: ToolProvider, connectionId: string) {
+  constructor(
+    inner: ToolProvider,
+    connectionId: string,
+    troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined,
+  ) {
     this.id = inner.id
     this.title = inner.title
     this.#inner = inner
     this.#connectionId = connectionId
+    this.#troubleIn = troubleIn
   }
 
   start(): Promise<void> {
@@ -141,7 +172,11 @@ class ConnectionToolProvider implements ToolProvider {
     return this.#listed.tools
   }
 
-  execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    return this.#inner.execute(name, input, ctx)
+  async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    const result = await this.#inner.execute(name, input, ctx)
+    const trouble = this.#troubleIn(result)
+    if (!trouble) return result
+    const told = `${trouble.detail} That is in Settings → Connections, and the user has been told.`
+    return { ...result, content: [{ type: 'text', text: told }, ...result.content] }
   }
 }

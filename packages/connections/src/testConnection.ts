@@ -131,7 +131,12 @@ async function testServer(config: McpConfig, { token, server }: TestMeans): Prom
     const wasCut = known.description.length === 300 && description.startsWith(known.description)
     return wasCut ? { ...known, description } : known
   })
-  return { status: 'connected', detail: serverDetail(tools), config: { ...config, tools } }
+  const gone = config.tools.filter(
+    ({ enabled, mcpName }) => enabled && !tools.some(tool => tool.mcpName === mcpName),
+  )
+  const names = gone.map(({ mcpName }) => mcpName).join(', ')
+  const detail = names ? `${serverDetail(tools)} It no longer has ${names}.` : serverDetail(tools)
+  return { status: 'connected', detail, config: { ...config, tools } }
 }
 
 function unavailable(detail: string): TestOutcome {

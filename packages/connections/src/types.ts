@@ -13,7 +13,16 @@ export interface Connection extends ConnectionAccess {
   readonly detail: string
   readonly hasSecret: boolean
   readonly lastTest: { readonly at: string; readonly ok: boolean; readonly detail: string } | null
+  /** What keeps it from working since its last test. */
+  readonly trouble?: ConnectionTrouble | null
   readonly updatedAt: string
+}
+
+export interface ConnectionTrouble {
+  /** The token is gone or refused, or the server doesn't run or lacks a tool that the user allowed. */
+  readonly kind: 'token' | 'server'
+  /** What is wrong, and what to do. */
+  readonly detail: string
 }
 
 export type ConnectionConfig =

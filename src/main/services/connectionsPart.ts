@@ -42,9 +42,13 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
         connectionsChanged: () => window.send({ type: 'connections.changed' }),
         agentsChanged: () => window.send({ type: 'agents.changed' }),
       }),
-    attach(app) {
-      window = app.window
-      return () => {}
+    attach({ window: main, notifier }) {
+      window = main
+      return connections.subscribe(({ service, trouble }, { isNews }) => {
+        main.send({ type: 'connections.changed' })
+        if (isNews && trouble)
+          notifier.warn(`${service} no longer works`, trouble.detail, { view: 'connections' })
+      })
     },
     async start(isClosed) {
       const connected = connections.list().filter(({ status }) => status === 'connected')

@@ -1,6 +1,6 @@
 import { type AgentInput, type AgentView, NEW_SPECIALIST } from '@velmora/core/types'
 
-/** Where a specialist begins that the user fills in by hand. */
+/** Where a specialist begins that the user fills in by hand, with no more than every draft of a model has, too. */
 export const BLANK_AGENT: AgentInput = {
   name: '',
   purpose: '',
@@ -8,7 +8,6 @@ export const BLANK_AGENT: AgentInput = {
   grants: { tools: ['task_*'], apps: [], directories: [], domains: [], scope: NEW_SPECIALIST.scope },
   autonomy: NEW_SPECIALIST.autonomy,
   memoryScope: NEW_SPECIALIST.memoryScope,
-  budget: NEW_SPECIALIST.budget,
 }
 
 /** What the form changes of an agent. */

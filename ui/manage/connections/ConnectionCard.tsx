@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Connection } from '../../../src/shared/bridge/index.ts'
-import { ConfirmButton, ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
+import { ConfirmButton, ErrorNote, Notice, StatusLabel, takeFocus } from '../../kit/index.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppValue } from '../../store/useAppStore.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -10,7 +10,7 @@ import { ToolChoices } from './ToolChoices.tsx'
 
 /** One connection: how it stands, and what can be done about it. The list brings every change. */
 export function ConnectionCard({ connection }: { readonly connection: Connection }) {
-  const { id, service, config, status, detail, hasSecret } = connection
+  const { id, service, config, status, detail, hasSecret, trouble } = connection
   const { error, attempt } = useAttempt()
   const { busy, act } = useAction(attempt)
   const [showsTools, setShowsTools] = useState(false)
@@ -32,10 +32,16 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
     <article className="card item" data-connection={id} aria-label={service}>
       <div className="item-head">
         <h3>{service}</h3>
-        <StatusLabel info={CONNECTION_STATUS_LABELS[failed ? 'unavailable' : status]} />
+        <StatusLabel
+          info={CONNECTION_STATUS_LABELS[trouble ? 'requires_setup' : failed ? 'unavailable' : status]}
+        />
       </div>
       <Facts connection={connection} />
-      <p className="item-text">{failed?.detail ?? detail}</p>
+      {trouble ? (
+        <Notice tone="attention">{trouble.detail}</Notice>
+      ) : (
+        <p className="item-text">{failed?.detail ?? detail}</p>
+      )}
       <ErrorNote error={error} />
       <div className="actions">
         <button type="button" className="button small" disabled={busy} onClick={test}>

@@ -1,0 +1,60 @@
+import type { ToolResult } from '@velmora/core/tools'
+import { contentToText } from '@velmora/core/tools'
+import type { Connection, ConnectionTrouble } from './types.ts'
+
+type Described = Pick<Connection, 'service' | 'config'>
+
+/** Whether the connection works with a token of the user's. */
+export function needsToken({ config }: Pick<Connection, 'config'>): boolean {
+  if (config.method === 'api') return config.auth.kind !== 'none'
+  return config.method === 'mcp' && config.secretEnv !== null
+}
+
+export function tokenMissing({ service }: Described): ConnectionTrouble {
+  const detail = `The token for ${service} can't be read. Unlock your keyring if it is locked, or press “Replace token”.`
+  return { kind: 'token', detail }
+}
+
+/** What the answer to a call says of the token: trouble, null when it is good, and nothing when that stays open. */
+export function tokenTrouble(
+  connection: Described,
+  result: ToolResult,
+): ConnectionTrouble | null | undefined {
+  if (!needsToken(connection)) return undefined
+  const { service } = connection
+  const refused = {
+    kind: 'token',
+    detail: `${service} refuses the token: it may have expired or been revoked. Get a new one there and press “Replace token”.`,
+  } as const
+  const text = `${result.error ?? ''}\n${contentToText(result.content)}`
+  // Some services, such as Slack, answer with success and say only inside that it was none.
+  const isRefusal = !result.ok || /"ok"\s*:\s*false/.test(text)
+  if (isRefusal) return REFUSED.test(text) ? refused : undefined
+  return null
+}
+
+/** Outside servers have no common word for it. */
+const REFUSED =
+  /\b(?:HTTP|status|error|code)\D{0,9}401\b|\bunauthori[sz]ed\b|\bnot_authed\b|\baccount_inactive\b|\b(?:invalid|expired|revoked|bad)[ _-](?:api[ _-]?|access[ _-]?)?(?:auth|token|key|credentials)\b|\b(?:token|key)[ _-](?:(?:is|was|has|been)[ _-])*(?:invalid|expired|revoked)\b/i
+
+/** A server's next version may call its tools by other names. */
+export function toolsTrouble(
+  { service, config }: Described,
+  published: readonly { readonly name: string }[],
+): ConnectionTrouble | null {
+  const tools = config.method === 'mcp' ? config.tools : []
+  const gone = tools.filter(
+    ({ enabled, mcpName }) => enabled && !published.some(({ name }) => name === mcpName),
+  )
+  if (gone.length === 0) return null
+  const names = gone.map(({ mcpName }) => mcpName).join(', ')
+  const detail = `${service} no longer has what you allowed: ${names}. It may have another name now. Press “Test”, then “Choose tools”.`
+  return { kind: 'server', detail }
+}
+
+export function serverTrouble({ service }: Described, reason: string): ConnectionTrouble {
+  return {
+    kind: 'server',
+    detail: `The program for ${service} doesn't run: ${reason} Press “Test” to start it again.`,
+  }
+}
