@@ -135,11 +135,12 @@ export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
       const page = view.page()
       const name = textIn(input, 'filename')
       const path = name ? join(outputDir, name) : outputDir
-      return browserDraft(
+      const draft = browserDraft(
         'write_local',
         `Save the page ${where(page)} as a PDF ${name ? 'at' : 'in'} ${path}`,
         [...pageTargets(page), { kind: 'path', value: path }],
       )
+      return { ...draft, inEachRun: [`Save pages ${where(page)} as new PDF files in ${outputDir}`] }
     },
     prepare: async input => {
       const name = textIn(input, 'filename')
