@@ -317,7 +317,7 @@ it('says that a server lacks a tool that the user allowed, or doesn’t run', as
   })
   await service.test(id)
   await service.setMcpTools(id, [{ mcpName: 'find', enabled: true, readOnly: true }])
-  const afterUpdate = async (program: ReturnType<typeof testServer>) => {
+  const afterUpdate = async (program: Partial<McpConfig>) => {
     await service.stop()
     const stored = service.get(id)
     if (stored?.config.method === 'mcp')
@@ -335,7 +335,11 @@ it('says that a server lacks a tool that the user allowed, or doesn’t run', as
   expect(await afterUpdate(testServer({ crash: 2 }))).toEqual([
     expect.stringMatching(/^The program for Notes doesn't run: The program exited with code 2\. /),
   ])
-  await afterUpdate(renamed)
+  const expired = testServer({ crash: 2, errors: ['Error: the token has expired.\n'] })
+  expect(await afterUpdate({ ...expired, secretEnv: 'NOTES_TOKEN' })).toEqual([
+    expect.stringMatching(/^Notes refuses the token/),
+  ])
+  await afterUpdate({ ...renamed, secretEnv: null })
   expect(await service.test(id)).toMatchObject({
     trouble: null,
     detail: 'The server publishes 2 tools; 0 allowed for agents — choose which ones. It no longer has find.',

@@ -272,8 +272,8 @@ export class ConnectionService {
   ): void => {
     const present = this.get(id)
     const known = present?.trouble ?? null
-    if (!present || this.#stopped || (trouble ?? known)?.kind !== kind || trouble?.detail === known?.detail)
-      return
+    const isKnown = trouble ? trouble.detail === known?.detail : known?.kind !== kind
+    if (!present || this.#stopped || isKnown) return
     const changed = this.#store({ ...present, trouble })
     this.#listeners.notify(changed, { isNews: trouble !== null && known === null })
   }

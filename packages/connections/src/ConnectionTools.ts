@@ -116,7 +116,9 @@ export class ConnectionTools {
   #judgeServer(id: string, failure: string): void {
     const { connection, server } = this.#attached.get(id) ?? {}
     if (!connection || !server) return
-    const trouble = failure ? serverTrouble(connection, failure) : toolsTrouble(connection, server.tools)
+    const trouble = failure
+      ? serverTrouble(connection, failure, server.stderr())
+      : toolsTrouble(connection, server.tools)
     this.#with.report(id, 'server', trouble)
   }
 

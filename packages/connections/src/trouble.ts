@@ -21,16 +21,18 @@ export function tokenTrouble(
   result: ToolResult,
 ): ConnectionTrouble | null | undefined {
   if (!needsToken(connection)) return undefined
-  const { service } = connection
-  const refused = {
-    kind: 'token',
-    detail: `${service} refuses the token: it may have expired or been revoked. Get a new one there and press “Replace token”.`,
-  } as const
   const text = `${result.error ?? ''}\n${contentToText(result.content)}`
   // Some services, such as Slack, answer with success and say only inside that it was none.
   const isRefusal = !result.ok || /"ok"\s*:\s*false/.test(text)
-  if (isRefusal) return REFUSED.test(text) ? refused : undefined
+  if (isRefusal) return REFUSED.test(text) ? refusedToken(connection) : undefined
   return null
+}
+
+function refusedToken({ service }: Described): ConnectionTrouble {
+  return {
+    kind: 'token',
+    detail: `${service} refuses the token: it may have expired or been revoked. Get a new one there and press “Replace token”.`,
+  }
 }
 
 /** Outside servers have no common word for it. */
@@ -52,7 +54,14 @@ export function toolsTrouble(
   return { kind: 'server', detail }
 }
 
-export function serverTrouble({ service }: Described, reason: string): ConnectionTrouble {
+/** With its last words, by which a server may say that it was refused. */
+export function serverTrouble(
+  connection: Described,
+  reason: string,
+  lastWords: readonly string[],
+): ConnectionTrouble {
+  const { service } = connection
+  if (needsToken(connection) && REFUSED.test(lastWords.join('\n'))) return refusedToken(connection)
   return {
     kind: 'server',
     detail: `The program for ${service} doesn't run: ${reason} Press “Test” to start it again.`,

@@ -19,10 +19,7 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
   if (steps.length === 0) return null
   return (
     <div className="run-steps">
-      <Steps
-        title="You allowed this for the test only. Each run will stop there until you approve:"
-        steps={asking}
-      >
+      <Steps title="You allowed this only once. Each run will stop there until you approve:" steps={asking}>
         <button
           type="button"
           className="button small"

@@ -71,7 +71,7 @@ export interface ScheduleRunView extends ScheduleRun {
 
 export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>
 
-/** Something that a run does, and about which the user was asked in the test run. */
+/** Something that a run does, and about which the user was asked. */
 export interface RunStep {
   readonly id: string
   /** One sentence, without its full stop. */

@@ -67,13 +67,14 @@ async function tested(...steps: readonly ScriptedTurn[]) {
       scheduler.allowSteps(id, ids)
     },
     /** What the next day's run does, with nobody there: the summary of what it waits for, if it does. */
-    async nextRun(...steps: readonly ScriptedTurn[]) {
-      turns = steps
+    async nextRun(...steps: readonly (ScriptedTurn | 'approve')[]) {
+      turns = steps.filter(step => step !== 'approve')
       scheduler.setEnabled(id, true)
       clock.time = new Date(clock.time.getTime() + 86_400_000)
       clock.time.setHours(8, 0)
       scheduler.tick()
       await engine.idle()
+      if (steps.includes('approve')) await approveAll()
       const [waiting] = engine.listPendingApprovals()
       const { lastRun } = scheduler.get(id) ?? {}
       if (lastRun?.taskId) engine.cancelTask(lastRun.taskId)
@@ -109,6 +110,11 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
   expect(await nextRun(write('2026-06-01.md', 'overwrite'))).toContain('Overwrite')
   expect(await nextRun(run('git', 'add', '.'))).toContain('git add .')
   expect(await nextRun(call('send'))).toBe('Use send')
+
+  // What stops a later run can be allowed from then on, too.
+  await nextRun(write('other.md', 'append'), 'approve')
+  allowAll()
+  expect(await nextRun(write('other.md', 'append'))).toBe('completed')
 
   scheduler.update(id, { prompt: 'Watch the price of bread' })
   expect(steps()).toEqual([])

@@ -1,7 +1,7 @@
 import { digestOf, plainLine } from '@velmora/ground'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { RunPermission, StepPermission } from '../types/runPermission.ts'
-import { type AskedStep, askedInTest } from './askedInTest.ts'
+import { type AskedStep, askedIn } from './askedIn.ts'
 import type { RunStep, Schedule } from './records.ts'
 
 interface Step extends RunStep {
@@ -9,14 +9,16 @@ interface Step extends RunStep {
   readonly permission?: RunPermission
 }
 
+/** Of the runs that the user approved something in, as many are looked at. */
+const LATEST_RUNS = 5
+
 /**
- * What the user allowed while watching the schedule's test run. Nobody may be there for the runs to come, so each of
- * these steps stops them unless it is allowed for all of them.
+ * What the user allowed once, while watching the schedule's test run or when a later one had stopped. Nobody may be
+ * there for the runs to come, so each of these steps stops them unless it is allowed for all of them.
  */
 export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): readonly Step[] {
   const allowed = schedule.allowed ?? []
-  const asked =
-    schedule.testPassedAt && schedule.testTaskId ? askedInTest(store, schedule.testTaskId, now) : []
+  const asked = runsSinceTest(store, schedule).flatMap(taskId => askedIn(store, taskId, now))
   const withheld = withheldProgram(allowed, asked)
   const steps = new Map<string, Step>()
   for (const permission of allowed) {
@@ -36,6 +38,13 @@ export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): rea
     )
   }
   return [...steps.values()]
+}
+
+/** The test run of what the schedule does now, and the latest after it. */
+function runsSinceTest(store: SqliteStore, { id, testTaskId, testPassedAt }: Schedule): readonly string[] {
+  if (!testPassedAt) return []
+  const later = store.listScheduleRuns(id, LATEST_RUNS).filter(({ decidedAt }) => decidedAt >= testPassedAt)
+  return [testTaskId, ...later.map(({ taskId }) => taskId)].filter(taskId => taskId !== null)
 }
 
 /** Of writing programs and running them, only one can be allowed. */

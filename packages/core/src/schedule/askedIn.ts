@@ -11,12 +11,12 @@ import type { Agent } from '../types/agent.ts'
 import type { Approval } from '../types/approval.ts'
 import type { RunPermission, StepPermission } from '../types/runPermission.ts'
 
-/** What would spare the user a question that the test run asked; or the question, which nothing can spare them. */
+/** What would spare the user a question that a run asked; or the question, which nothing can spare them. */
 export type AskedStep = RunPermission | { readonly kind: 'question'; readonly summary: string }
 
-/** What runs would ask again that go as the test run went. */
-export function askedInTest(store: SqliteStore, testTaskId: string, now: Date): readonly AskedStep[] {
-  const tasks = store.listTaskSummaries({ rootId: testTaskId })
+/** What runs would ask again that go as this one went. */
+export function askedIn(store: SqliteStore, runId: string, now: Date): readonly AskedStep[] {
+  const tasks = store.listTaskSummaries({ rootId: runId })
   const members = tasks.flatMap(task => {
     const agent = store.getAgent(task.agentId)
     return agent ? [{ task, agent }] : []
@@ -33,21 +33,21 @@ export function askedInTest(store: SqliteStore, testTaskId: string, now: Date): 
   return [
     ...usedOnce(
       store,
-      tasks.find(({ id }) => id === testTaskId),
+      tasks.find(({ id }) => id === runId),
       members,
     ),
     ...steps,
   ]
 }
 
-/** The places that were opened for the test run only. */
+/** The places that were opened for this run only. */
 function usedOnce(
   store: SqliteStore,
-  test: TaskSummary | undefined,
+  run: TaskSummary | undefined,
   members: readonly { readonly agent: Agent }[],
 ): readonly RunPermission[] {
-  if (!test) return []
-  const { apps, directories, domains } = test.grantExtensions
+  if (!run) return []
+  const { apps, directories, domains } = run.grantExtensions
   const targets: readonly Target[] = [
     ...directories.filter(isOutermost).map(value => ({ kind: 'path', value }) as const),
     ...domains.map(value => ({ kind: 'domain', value }) as const),
