@@ -118,8 +118,8 @@ test('a new user comes from the first start to a finished task with the keyboard
   // The welcome's own first request: from now on it hears keys.
   await isStored('desktop.onboardingCompleted', false)
 
-  // Get started, and past the account to the own key's form, which puts the focus into its field.
-  press('Return', 'Tab', 'Tab', 'Tab', 'Return')
+  // Get started, and past the free model to the own key's form, which puts the focus into its field.
+  press('Return', 'Tab', 'Tab', 'Return')
   await setTimeout(500)
   const key = 'sk-ant-api03-abcdefghijklmnop'
   xdotool('type', `${key}\n`)
