@@ -32,9 +32,11 @@ Priority: optional
 Description: ${description}
 `
 
-/** What runs still needs files that go now, so it ends in order. Its tasks go on when it is opened again. */
+/** What runs still needs files that go now. It ends in order, and its tasks go on when it is opened again. */
 const BEFORE_REMOVAL = `#!/bin/sh
-exec start-stop-daemon --stop --quiet --oknodo --retry TERM/30/KILL/5 --exec /opt/velmora/node
+if start-stop-daemon --stop --quiet --retry TERM/30/KILL/5 --exec /opt/velmora/node; then
+  echo "Velmora was open and has been closed."
+fi
 `
 
 /** A Debian package, and an archive that needs no installation. The level is that of `xz`. */

@@ -15,6 +15,8 @@ SetCompressor /SOLID ${COMPRESSION}
 
 !include FileFunc.nsh
 !include LogicLib.nsh
+!include Win\COM.nsh
+!include Win\Propkey.nsh
 !include WinMessages.nsh
 
 !define REMOVAL "Software\Microsoft\Windows\CurrentVersion\Uninstall\Velmora"
@@ -22,6 +24,9 @@ SetCompressor /SOLID ${COMPRESSION}
 ; The window by which a running Velmora hears of the session's end.
 !define MESSAGE_WINDOW "VelmoraMessages"
 !define READ_PROCESS 0x1000
+!define MENU_ENTRY "$SMPROGRAMS\Velmora.lnk"
+; As Velmora's windows name their application.
+!define IDENTITY "com.velmora.desktop"
 
 Name "Velmora"
 OutFile "${OUTPUT}"
@@ -76,7 +81,8 @@ Section
     Abort "$INSTDIR\$R2 is in use. Restart Windows, then try again."
   ${EndIf}
 
-  CreateShortcut "$SMPROGRAMS\Velmora.lnk" "$INSTDIR\Velmora.exe" '"$INSTDIR\dist\main\main.js"'
+  CreateShortcut "${MENU_ENTRY}" "$INSTDIR\Velmora.exe" '"$INSTDIR\dist\main\main.js"'
+  Call IdentifyMenuEntry
   WriteRegStr HKCU "${REMOVAL}" DisplayName "Velmora"
   WriteRegStr HKCU "${REMOVAL}" DisplayVersion "${VERSION}"
   WriteRegStr HKCU "${REMOVAL}" DisplayIcon "$INSTDIR\Velmora.exe"
@@ -88,6 +94,32 @@ Section
   WriteRegDWORD HKCU "${REMOVAL}" NoModify 1
   WriteRegDWORD HKCU "${REMOVAL}" NoRepair 1
 SectionEnd
+
+; Lets Velmora's windows appear in the place of this entry once it is pinned to the taskbar, and not beside it.
+Function IdentifyMenuEntry
+  !insertmacro ComHlpr_CreateInProcInstance ${CLSID_ShellLink} ${IID_IShellLink} r0 ""
+  ${If} $0 P= 0
+    Return
+  ${EndIf}
+  ${IUnknown::QueryInterface} $0 '("${IID_IPersistFile}",.r1)'
+  ${IUnknown::QueryInterface} $0 '("${IID_IPropertyStore}",.r2)'
+  ${If} $1 P<> 0
+  ${AndIf} $2 P<> 0
+    ${IPersistFile::Load} $1 '("${MENU_ENTRY}",${STGM_READWRITE})'
+    System::Call '*${SYSSTRUCT_PROPERTYKEY}(${PKEY_AppUserModel_ID})p.r3'
+    System::Call '*(&w64 "${IDENTITY}")p.r4'
+    System::Call '*${SYSSTRUCT_PROPVARIANT}(${VT_LPWSTR},,p r4)p.r5'
+    ${IPropertyStore::SetValue} $2 '($3,$5)'
+    ${IPropertyStore::Commit} $2 ""
+    ${IPersistFile::Save} $1 '("${MENU_ENTRY}",1)'
+    System::Free $3
+    System::Free $4
+    System::Free $5
+  ${EndIf}
+  !insertmacro ComHlpr_SafeRelease $2
+  !insertmacro ComHlpr_SafeRelease $1
+  ${IUnknown::Release} $0 ""
+FunctionEnd
 
 Function .onInstSuccess
   Call OpenVelmora
@@ -217,14 +249,28 @@ FunctionEnd
 Section Uninstall
   Call un.EndVelmora
   SetOutPath "$TEMP"
-  RMDir /r "$INSTDIR"
-  Delete "$SMPROGRAMS\Velmora.lnk"
+  StrCpy $R0 "$INSTDIR"
+  Call un.Remove
+  Delete "${MENU_ENTRY}"
   DeleteRegKey HKCU "${REMOVAL}"
   DeleteRegValue HKCU "${STARTS}" "velmora"
 
   MessageBox MB_YESNO|MB_ICONQUESTION|MB_DEFBUTTON2 \
     "Delete your tasks, settings and downloaded models, too? They can't be brought back." /SD IDNO IDNO done
-    RMDir /r "$APPDATA\Velmora"
-    RMDir /r "$LOCALAPPDATA\Velmora"
+    StrCpy $R0 "$APPDATA\Velmora"
+    Call un.Remove
+    StrCpy $R0 "$LOCALAPPDATA\Velmora"
+    Call un.Remove
   done:
 SectionEnd
+
+; Removes the folder $R0. The browser that showed Velmora's windows may still be closing.
+Function un.Remove
+  ${ForEach} $R9 1 20 + 1
+    RMDir /r "$R0"
+    ${IfNot} ${FileExists} "$R0"
+      ${Break}
+    ${EndIf}
+    Sleep 500
+  ${Next}
+FunctionEnd

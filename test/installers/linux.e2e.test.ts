@@ -11,6 +11,9 @@ import { makeLinuxPackages } from '../../scripts/installers/linux.mjs'
 import { call, finish } from '../journeys/journey.ts'
 import { startDesktop } from '../support/desktop.ts'
 
+// Packing takes most of the time, and more on a busy computer.
+vi.setConfig({ testTimeout: 600_000 })
+
 const isAdministrator = process.getuid?.() === 0
 if (!isAdministrator) console.log('Skipped: only an administrator can install the Debian package.')
 

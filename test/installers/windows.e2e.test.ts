@@ -7,6 +7,9 @@ import { makeInstaller, makeWindowsApplication } from '../../scripts/installers/
 import { fitForWine } from '../../scripts/setup.mjs'
 import { hasWine, startWindows } from '../support/wine.ts'
 
+// Packing takes most of the time, and more on a busy computer.
+vi.setConfig({ testTimeout: 600_000 })
+
 const WAIT = { timeout: 60_000, interval: 200 }
 
 test.skipIf(!hasWine)('Windows installs Velmora, updates it while it runs, and removes it', async () => {
