@@ -35,6 +35,8 @@ export interface TaskEngineDeps {
 export interface Run {
   readonly agentId: string
   readonly controller: AbortController
+  /** It only waits for a program, and takes up no slot. */
+  hasLeftSlot?: boolean
   /** What the abort of this run means for its task. */
   abortIntent?: AbortIntent
   /** Settles, and never fails, when the run and its clean-up are over. */

@@ -218,10 +218,17 @@ it('lets a program take its time, which the user can end without ending the task
       return answer('3 of 9 copied')
     },
   })
-  const { engine } = await testEngine({ script: [call('copy'), finish('Three are copied.')], tools: [copy] })
+  const { engine } = await testEngine({
+    script: [call('copy'), finish('It is noon.'), finish('Three are copied.')],
+    tools: [copy],
+    options: { programSlotMs: 100 },
+  })
   const { id } = engine.createTask({ intent: 'Copy them', budget: { maxDurationMs: 300 } })
   const stepOf = () => engine.getTaskDetail(id)?.toolCalls[0]
   await vi.waitFor(() => expect(stepOf()?.state).toBe('executing'))
+  // Others needn't wait for it.
+  const other = engine.createTask({ intent: 'What time is it?' })
+  await vi.waitFor(() => expect(engine.getTaskDetail(other.id)?.task.state).toBe('completed'))
   await setTimeout(400)
   engine.stopCall(stepOf()?.id ?? '')
   await engine.idle()

@@ -82,9 +82,28 @@ export class TaskRun {
 
   async #runTool(call: JudgedCall): Promise<Next | undefined> {
     const execution = executeCall(this.#engine, call, this.#signal)
-    const result = await (call.tool.mayTakeHours ? this.#time.without(execution) : execution)
+    const result = await (call.tool.mayTakeHours ? this.#waitForProgram(execution) : execution)
     if (!result) return undefined
     return this.#goOnAfter(() => concludeCall(this.#engine, call, result, this.#signal) === 'done')
+  }
+
+  /** It may take hours, in which others can work. */
+  async #waitForProgram<T>(execution: Promise<T>): Promise<T> {
+    const run = this.#engine.running.get(this.#taskId)
+    const setSlotLeft = (hasLeftSlot: boolean) => {
+      if (run) run.hasLeftSlot = hasLeftSlot
+    }
+    const leaveSlot = () => {
+      setSlotLeft(true)
+      this.#engine.schedule()
+    }
+    const timer = setTimeout(leaveSlot, this.#engine.options.programSlotMs).unref()
+    try {
+      return await this.#time.without(execution)
+    } finally {
+      clearTimeout(timer)
+      setSlotLeft(false)
+    }
   }
 
   async #askModel(request: ModelRequest): Promise<Next | undefined> {

@@ -6,6 +6,8 @@ export interface TaskEngineOptions {
   /** Run slots in all. */
   readonly maxConcurrentTasks: number
   readonly maxConcurrentPerAgent: number
+  /** After this long, a task that only waits for a program leaves its slot to others. */
+  readonly programSlotMs: number
   readonly maxTokensPerStep: number
   /** How long a task may hold the mouse and keyboard without using them. */
   readonly foregroundIdleReleaseMs: number
@@ -22,6 +24,7 @@ export interface TaskEngineOptions {
 export const DEFAULT_OPTIONS: TaskEngineOptions = {
   maxConcurrentTasks: 3,
   maxConcurrentPerAgent: 1,
+  programSlotMs: 15_000,
   maxTokensPerStep: 16_000,
   foregroundIdleReleaseMs: 60_000,
   nudgeLimit: 2,

@@ -9,12 +9,13 @@ import { runTask } from './runTask.ts'
 export function schedule(engine: EngineContext): void {
   if (!engine.started || !isAutomationEnabled(engine)) return
   const { maxConcurrentTasks, maxConcurrentPerAgent } = engine.options
-  if (engine.running.size >= maxConcurrentTasks) return
+  const taken = () => [...engine.running.values()].filter(run => !run.hasLeftSlot)
+  if (taken().length >= maxConcurrentTasks) return
   for (const task of engine.store.listTasks({ states: ['queued'] }).toSorted(byAge)) {
-    if (engine.running.size >= maxConcurrentTasks) return
+    if (taken().length >= maxConcurrentTasks) return
     // A task that was resumed may still have its old run to end.
     if (engine.running.has(task.id)) continue
-    const ofAgent = [...engine.running.values()].filter(run => run.agentId === task.agentId)
+    const ofAgent = taken().filter(run => run.agentId === task.agentId)
     if (ofAgent.length < maxConcurrentPerAgent) launch(engine, task)
   }
 }
