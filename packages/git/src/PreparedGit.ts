@@ -11,7 +11,8 @@ export interface GitCommand extends GitRun {
 export type PreparedGit =
   | {
       readonly ok: true
-      readonly run: GitRun
+      /** Gives what to start. Only then is anything written: a look needs temporary files. */
+      readonly toRun: () => Promise<GitRun>
       /** With whom the command talks. */
       readonly addresses: readonly string[]
       /** What the user has to agree to first. */

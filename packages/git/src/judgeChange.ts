@@ -70,8 +70,11 @@ export async function judgeChange(
     ...unknown.map(name => ({ text: `${name} (address)` })),
     ...addedBy(line, settings),
   ]
-  const run = { file, args, cwd, env: environmentToChange(env) }
-  const ready = { ok: true, run, addresses: addresses.map(withoutSignIn) } as const
+  const ready = {
+    ok: true,
+    toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
+    addresses: addresses.map(withoutSignIn),
+  } as const
   if (brought.length === 0) return ready
   const text = [...new Set(brought.map(each => plainLine(each.text)))].sort().join('\n')
   const programs = {

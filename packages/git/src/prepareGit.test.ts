@@ -66,7 +66,7 @@ const programsOf = (prepared: PreparedGit) => (prepared.ok ? prepared.programs?.
 async function run(line: string, cwd: string, allowed = cwd): Promise<string> {
   const prepared = await prepare(line, cwd, allowed)
   if (!prepared.ok || prepared.programs) throw new Error(programsOf(prepared))
-  return (await runGit(prepared.run)).out
+  return (await runGit(await prepared.toRun())).out
 }
 
 /** Ways in which a stranger's repository has git run a program, with a command that does, and how it is shown. */

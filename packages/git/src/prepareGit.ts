@@ -29,7 +29,8 @@ export async function prepareGit(command: GitCommand): Promise<PreparedGit> {
 async function prepare(command: GitCommand): Promise<PreparedGit> {
   const { file, args, cwd, env, signal, refusalOf } = command
   const line = gitLine(args)
-  if (isVersion(line)) return { ok: true, run: { file, args, cwd, env: gitEnvironment(env) }, addresses: [] }
+  if (isVersion(line))
+    return { ok: true, toRun: async () => ({ file, args, cwd, env: gitEnvironment(env) }), addresses: [] }
   const folder = folderOf(line, cwd)
   const refusal = folder === cwd ? undefined : await refusalOf(folder)
   if (refusal) return { ok: false, error: refusal }
@@ -44,7 +45,7 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
     return judgeChange(command, line, folder, repository)
   return {
     ok: true,
-    run: await prepareLook([line.command, ...line.rest], folder, repository, git),
+    toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
     addresses: [],
     lacksVersions: await isPartial(repository, git),
   }

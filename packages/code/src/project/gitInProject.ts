@@ -18,10 +18,10 @@ export async function gitInProject(
   const command = { file, args, cwd: folder, env: process.env }
   const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
   if (!prepared.ok) throw new UserError(prepared.error)
-  const { run, programs } = prepared
+  const { toRun, programs } = prepared
   if (programs && !agreed.includes(programs)) {
     if (read !== programs.digest) return { programs: programs.text, digest: programs.digest }
     agreed.add(programs)
   }
-  return run
+  return toRun()
 }

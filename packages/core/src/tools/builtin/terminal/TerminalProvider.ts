@@ -1,6 +1,6 @@
 import { realpath } from 'node:fs/promises'
-import { AgreedPrograms, isWithin, type PreparedGit, prepareGit } from '@velmora/git'
-import { defaultRedactor, isWindows, numberIn, type Redactor, scrubEnv } from '@velmora/ground'
+import { AgreedPrograms, type GitRun, isWithin, type PreparedGit, prepareGit } from '@velmora/git'
+import { defaultRedactor, isWindows, messageOf, numberIn, type Redactor, scrubEnv } from '@velmora/ground'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
@@ -136,7 +136,9 @@ export class TerminalProvider extends BuiltInProvider {
       return refusal(`${UNKNOWN_PROGRAMS} ${ctx.approved ? ASK_AGAIN : 'The user can run it in a terminal.'}`)
     if (ctx.approved && unread.length > 0) return refusal(`${OTHER_ADDRESS} ${ASK_AGAIN}`)
     if (prepared.programs) this.#agreed.add(prepared.programs)
-    return this.#run(command, prepared, secondsIn(input), ctx)
+    const run = await prepared.toRun().catch(messageOf)
+    if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
+    return this.#run(command, run, { ...prepared, seconds: secondsIn(input) }, ctx)
   }
 
   async #fileOf(program: string): Promise<ResolvedProgram> {
@@ -157,7 +159,7 @@ export class TerminalProvider extends BuiltInProvider {
   ): Promise<PreparedGit> {
     const env = scrubEnv(process.env)
     const run = { file, args, cwd, env }
-    if (programKey(program) !== 'git') return { ok: true, run, addresses: [] }
+    if (programKey(program) !== 'git') return { ok: true, toRun: async () => run, addresses: [] }
     return prepareGit({
       ...run,
       signal,
@@ -171,8 +173,8 @@ export class TerminalProvider extends BuiltInProvider {
 
   async #run(
     { program, args }: Command,
-    { run, lacksVersions = false }: Ready,
-    seconds: number,
+    run: GitRun,
+    { lacksVersions = false, seconds }: Pick<Ready, 'lacksVersions'> & { readonly seconds: number },
     ctx: ToolContext,
   ): Promise<ToolResult> {
     const maxOutputBytes = this.#maxOutputBytes
