@@ -117,6 +117,34 @@ test('fills in the rest of a form in which one field must be clicked', async () 
   expect(await reads()).toMatch(/radio "Express" \[checked\].*\n.*textbox "City".*: Oslo/)
 })
 
+test('finishes a formatted draft, and fills in what the page draws itself', async () => {
+  const { site, ask, step, opens, reads, ref } = await browse()
+  await opens('/draft')
+  expect(await reads()).toMatch(/Dear Ben,\n +the train leaves at 8:40\.\n +a towel\n +sandwiches\n +Price\?/)
+  const text = 'Hi Ben,\n\nthe train leaves at 9:40.\n\na towel\nsandwiches\n\nIt costs 12 €.'
+  const filled = await step('fill_form', {
+    fields: [
+      { ref: ref('textbox [ref'), type: 'textbox', value: text },
+      { ref: ref('"Send on"'), type: 'textbox', value: '31.1.2027' },
+      { ref: ref('checkbox'), type: 'checkbox', value: 'true' },
+    ],
+  })
+  expect(filled).toMatchObject({ ok: true, text: '' })
+  const send = await ask('click', { ref: ref('button "Send"') })
+  expect(send.reads).toEqual([
+    'Page: Draft',
+    `Draft: ${text.replaceAll('\n\n', '\n')}`,
+    'Send on: 2027-01-31',
+    'Ticked: Keep a copy',
+  ])
+  expect(await send.approve()).toMatchObject({ ok: true })
+  const [, html = '', rest] = /html=(.*)(&date=.*)/s.exec(decodeURIComponent(site.received[0] ?? '')) ?? []
+  expect(html.replace(/[\s+]+/g, ' ')).toBe(
+    '<p>Hi Ben,</p><p>the <b>train</b> leaves at 9:40.</p> <ul><li>a towel</li><li>sandwiches</li></ul><p>It costs 12 €.</p>',
+  )
+  expect(rest).toBe('&date=2027-01-31&copy=on')
+})
+
 test('clicks no button that has become another one', async () => {
   const { step, opens, reads, ref } = await browse()
   await opens('/steps')

@@ -136,6 +136,18 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
      <ul><li><b>notes.txt</b> <i>5 kB</i><li class="current-file"><b>passport.pdf</b> <i>549 kB</i></ul>
      <button title="Delete">F8</button>`,
   ],
+  '/draft': () => [
+    'Draft',
+    `<style>.box { position: relative } .box input { position: absolute; opacity: 0; pointer-events: none }</style>
+     <form onsubmit="html.value = text.innerHTML" method="post" action="/confirmation">
+       <div id="text" contenteditable><p>Dear Ben,</p><p>the <b>train</b> leaves at 8:40.</p>
+         <ul><li>a towel</li><li>sandwiches</li></ul><p>Price?</p></div>
+       <input type="hidden" name="html" id="html">
+       <label>Send on <input type="date" name="date"></label>
+       <label class="box"><input type="checkbox" name="copy"><i></i> Keep a copy</label>
+       <button>Send</button>
+     </form>`,
+  ],
   '/choices': () => [
     'Choices',
     `<button role="combobox" aria-label="Country">Choose</button>
