@@ -53,8 +53,9 @@ export class Foreseer {
     const before = this.#session.reading()
     const modal = this.#session.modalState()
     if (modal) {
-      const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: false }
       const isLeaving = modal.dialog?.type === 'beforeunload'
+      // What was typed last would be lost, too.
+      const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: isLeaving }
       const details = before ? describeStep(asked, before) : []
       return { possible: true, details: [...(isLeaving ? [LEAVING] : []), ...details] }
     }
@@ -115,6 +116,8 @@ export class Foreseer {
         : this.#refuse('The element has changed', 'the step was not run')
     }
     const pressed = usesFocus ? view.focused() : view.element(refs.at(-1) ?? '')
+    // A password that is only entered sends nothing yet.
+    if (now.class === 'credential' && now.reversible) return { view, reading, pressed, details: [] }
     const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus }
     return { view, reading, pressed, details: describeStep(asked, reading) }
   }

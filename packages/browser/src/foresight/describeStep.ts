@@ -53,7 +53,10 @@ export function describeStep(
   const row = rowAround(pressed)
   const asked = askedAround(pressed)
   const form = asked ? formAround(pressed, isFilled) : (row ?? formAround(pressed, isFilled))
-  const fields = form ? [...elementsIn(form)].filter(counts) : []
+  const isOther = (field: SnapshotElement) => {
+    return formOf(field) !== undefined && formOf(pressed) !== undefined && formOf(field) !== formOf(pressed)
+  }
+  const fields = form ? [...elementsIn(form)].filter(field => counts(field) && !isOther(field)) : []
   const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
   const told = row && !asked ? rowText(row, pressed) : ''
   const entered = fields.flatMap(field => detail(labelOfField(field), contentOf(field)))
@@ -88,17 +91,36 @@ function titleOf(pressed: SnapshotElement): string {
   )
 }
 
+/** Forms are counted anew in each frame. */
+function formOf({ flags, ref }: SnapshotElement): string | undefined {
+  const form = flags.find(flag => flag.startsWith('form='))
+  return form && `${/^f\d+/.exec(ref)?.[0]} ${form}`
+}
+
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
 function saysSame(one: string, other: string): boolean {
   const wordsIn = (text: string) => text.replace(/[\s\p{P}]+/gu, '')
   return wordsIn(one) === wordsIn(other)
 }
 
-/** The nearest part of the page in which something was entered, unless a question stands nearer. */
+/**
+ * The part of the page with all that the pressed button's form sends. Lists are often one large form, and pages do
+ * without: there it is the nearest part in which something was entered, unless a question stands nearer.
+ */
 function formAround(
   pressed: SnapshotElement,
   isFilled: (field: SnapshotElement) => boolean,
 ): SnapshotElement | undefined {
+  const page = [...elementsAround(pressed)].at(-1)
+  const form = formOf(pressed)
+  const sent =
+    form && page ? [...elementsIn(page)].filter(each => formOf(each) === form && isFilled(each)) : []
+  if (sent.length > 0 && !sent.some(isInSelectedRow)) {
+    return [...elementsAround(pressed)].find(each => {
+      const inside = new Set(elementsIn(each))
+      return sent.every(field => inside.has(field))
+    })
+  }
   const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
   for (const each of elementsAround(pressed)) {
     if ([...elementsIn(each)].some(isFilled)) return each

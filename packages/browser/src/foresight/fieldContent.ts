@@ -101,7 +101,10 @@ export function labelOfField(field: SnapshotElement): string {
     const { content } = each.parent
     const before = content.slice(0, content.indexOf(each))
     const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
-    const texts = before.slice(last + 1).map(part => (typeof part === 'string' ? part : labelOf(part)))
+    const texts = before.slice(last + 1).map(part => {
+      if (typeof part === 'string') return part
+      return isAction(part) ? '' : labelOf(part)
+    })
     label = texts.flatMap(text => text.split(/[:\n]/)).findLast(text => /\p{L}/u.test(text)) ?? ''
   }
   return clipText(withoutIcons(label), MAX_LABEL)

@@ -126,6 +126,17 @@ it('tells what a question is about, and what is selected', () => {
   ])
 })
 
+it('tells all that a form sends, wherever its button stands', () => {
+  const editor = `- main:
+  - textbox "Name of the site" [form=0] [ref=e2]: Our street
+  - generic:
+    - textbox "Title" [form=1] [ref=e3]: Spring party
+    - generic:
+      - combobox "Template" [form=1] [ref=e4]: Plain
+      - button "Publish" [form=1] [ref=e1]`
+  expect(read(editor)).toEqual(['Title: Spring party', 'Template: Plain'])
+})
+
 it('tells the subject of the selected mails also where all have the same', () => {
   const mail = (from: string, flag = '') => `  - row${flag}:
     - cell:

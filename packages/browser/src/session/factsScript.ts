@@ -53,6 +53,13 @@ const READ = `element => {
   return { marks, value: isSecret ? '•'.repeat(element.value.length) : element.value }
 }`
 
+/** Adds the form that an element sends, by which its fields are found wherever they stand. */
+const READ_WITH_FORM = `element => {
+  const { marks = [], value = null } = (${READ})(element) || {}
+  const form = [...document.forms].indexOf(element.form ?? element.closest('form'))
+  return { marks: form < 0 ? marks : [...marks, 'form=' + form], value }
+}`
+
 const ROWS = 'li, tr, [role=row]'
 const BUTTONS = 'button, [role=button], label'
 /** They send something when they are pressed, or ask whether they should. */
@@ -115,10 +122,11 @@ export function factsScript(outline: string, named: readonly string[]): string {
     const places = merged('places')
     const wanted = [
       ...${refsOf(outline, FIELD_ROLES)},
+      ...${JSON.stringify(named.map(ref => [ref]))},
       ...(places.length > 0 ? ${refsOf(outline, OTHER_ROLES)} : []).filter(([, place]) => places.includes(place)),
     ]
     const limit = { timeout: 1000 }
-    const look = async ([ref]) => [ref, await page.getByRef(ref).evaluate(${READ}, undefined, limit)]
+    const look = async ([ref]) => [ref, await page.getByRef(ref).evaluate(${READ_WITH_FORM}, undefined, limit)]
     const hint = async ref => [ref, await page.getByRef(ref).getAttribute('title', limit)]
     const [elements, hints] = await Promise.all([found(wanted.map(look)), found(${JSON.stringify(named)}.map(hint))])
     const facts = Object.fromEntries(${JSON.stringify(LISTS)}.map(name => [name, merged(name)]))

@@ -120,10 +120,27 @@ function contentOf(element: SnapshotElement): SnapshotElement['content'] {
   const names = content.flatMap(part => (typeof part === 'string' ? [] : withoutIcons(part.name)))
   const own = isAction(element) ? withoutIcons(element.name) : ''
   return content.flatMap(part => {
-    if (typeof part !== 'string') return part.role === 'img' && own.includes(part.name) && own ? [] : part
+    if (typeof part !== 'string') {
+      return isEmpty(part) || (part.role === 'img' && own.includes(part.name) && own) ? [] : part
+    }
     const text = withoutIcons(part)
-    return text && !names.includes(text) && !own.includes(text) ? text : []
+    return text && !SEPARATOR.test(text) && !names.includes(text) && !own.includes(text) ? text : []
   })
+}
+
+/** Between the links of a row. */
+const SEPARATOR = /^[|·•/]$/
+
+/** Boxes that only show an icon or keep a distance. */
+function isEmpty(element: SnapshotElement): boolean {
+  const { role, name, text, content, flags } = element
+  return (
+    role === 'generic' &&
+    !name &&
+    !withoutIcons(text) &&
+    content.length === 0 &&
+    !flags.includes('cursor=pointer')
+  )
 }
 
 /** "Norway (of: Greece | Norway)" */
@@ -158,7 +175,7 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|digits$|acts$|jumps$|opens$|editable$|framed$)/.test(flag)
+  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|editable$|framed$)/.test(flag)
 }
 
 /** Lines of a text stay lines. */
