@@ -63,7 +63,7 @@ test.skipIf(!llamaServer)(
     )
     await person.press('Download 6 MB')
     await person.sees('The downloaded file did not match its published SHA-256')
-    await person.press('Resume')
+    await person.press('Retry')
     for (let step = 0; step < 3; step++) await person.press('Continue')
     await person.types('Say hello', 'Your first task')
     await person.sees('Tiny Worker runs on this computer.')

@@ -44,7 +44,7 @@ test.for<[Partial<AiStatus> | null, NodeStatus | null, string]>([
 
 test('Where no model can run, the summary leads to the key', () => {
   const runtime = { backend: null, supported: false, reason: '' }
-  const recommendation = { summary: 'Not here.', primary: null, alternatives: [], runtime }
+  const recommendation = { summary: 'Not here.', isPossible: false, primary: null, alternatives: [], runtime }
   expect(modelSummary(sampleAi({ recommendation }), null)).toMatchObject({
     label: 'Add your Anthropic key',
     isAboutKey: true,

@@ -22,6 +22,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
   const { model, variant } = offer
   const task = taskOf(ai.tasks, model.id, variant.id)
   const isComing = task?.phase === 'downloading'
+  const again = task?.phase === 'paused' ? 'Resume' : 'Retry'
   const download = () =>
     act(async () => {
       const started = task ? velmora.retryAiDownload(task.key) : downloadNow(model.id, variant.id)
@@ -50,7 +51,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
             disabled={busy}
             onClick={download}
           >
-            {task ? 'Resume' : `Download ${formatSize(downloadBytes(ai, offer))}`}
+            {task ? again : `Download ${formatSize(downloadBytes(ai, offer))}`}
           </button>
         </div>
       )}
@@ -76,7 +77,9 @@ const RUNNING: Readonly<Record<AiStatus['server']['state'], string>> = {
   stopped: 'is here.',
 }
 
-function arrival({ phase, bytes, total, speed }: DownloadTaskView): string {
+function arrival({ phase, bytes, total, speed, error }: DownloadTaskView): string {
+  // Nothing of it was kept.
+  if (error?.code === 'integrity') return 'has to come once more.'
   const amount = `${formatSize(bytes)} of ${formatSize(total)}`
   if (phase !== 'downloading') return `stopped at ${amount}.`
   const left = formatTimeLeft(total - bytes, speed)

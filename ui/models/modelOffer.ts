@@ -23,10 +23,9 @@ export function modelOffer(ai: AiStatus): FoundVariant | null {
 }
 
 /** Why no model can ever run on this computer; null where one can, or while nobody knows yet. */
-export function whyNoModel({ recommendation, models, installed }: AiStatus): string | null {
-  if (!recommendation || installed.length > 0) return null
-  const fits = models.some(({ variants }) => variants.some(({ fit }) => fit !== 'no'))
-  return recommendation.runtime.supported && fits ? null : recommendation.summary
+export function whyNoModel({ recommendation, installed }: AiStatus): string | null {
+  if (!recommendation || recommendation.isPossible || installed.length > 0) return null
+  return recommendation.summary
 }
 
 /** Whether a model runs, or will without any further step: it starts, or is the first one and on its way. */

@@ -157,7 +157,7 @@ test('one press gets the model that suits this computer, and the first task wait
     status: { ...status, tasks: [sampleDownload({ key, phase: 'error', error })] },
   })
   await offer.getByText(error.message).waitFor()
-  await offer.getByRole('button', { name: 'Resume' }).click()
+  await offer.getByRole('button', { name: 'Retry' }).click()
   for (let step = 0; step < 3; step++) await page.getByRole('button', { name: 'Continue' }).click()
   faults.push(...(await lookAt(page, 'welcome-first-coming')))
   await page.getByLabel('Your first task').fill('Count the photos')

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Task } from '@velmora/core'
+import { PassingPauses, type Task } from '@velmora/core'
 import { type AiNews, type AiService, PerfService } from '@velmora/models'
 import type { AppContext } from '../app/AppContext.ts'
 import { modelMethods } from '../bridge/models.ts'
@@ -9,7 +9,7 @@ import type { ServicePart } from '../services/ServicePart.ts'
 /** The models of this computer, and how fast they and the computer are. */
 export function modelParts(
   ai: AiService,
-  { services, window, platform }: AppContext,
+  { services, window, platform, find }: AppContext,
 ): readonly ServicePart[] {
   const perf = new PerfService({
     endpoints: () => ai.localEndpoints(),
@@ -22,9 +22,15 @@ export function modelParts(
     const agent = store.getAgent(agentId)
     return agent !== null && modelFor(agent).id === 'local'
   }
-  const send = (news: AiNews) => {
+  let isThere = false
+  const hear = (news: AiNews) => {
     if (news.type === 'status') window.send({ type: 'ai.status', status: news.status })
     if (news.type === 'chat') window.send({ type: 'ai.chat', chat: news.chat })
+    if (news.type !== 'servers') return
+    const wasThere = isThere
+    isThere = ai.agentEndpoint() !== undefined
+    // The tasks that wait for it go on at once.
+    if (isThere && !wasThere) void find(PassingPauses)?.wake()
   }
   return [
     {
@@ -32,7 +38,7 @@ export function modelParts(
       service: ai,
       bridge: () => modelMethods({ ai, platform, mainWindow: () => window.get() }),
       attach() {
-        const offNews = ai.subscribe(send)
+        const offNews = ai.subscribe(hear)
         const offEngine = engine.subscribe(event => {
           if (event.type === 'task.updated' && event.task.state === 'queued' && runsHere(event.task))
             ai.need()

@@ -10,6 +10,7 @@ export function passingPausesPart(
   const pauses = new PassingPauses({ engine, store, modelFor, isDue: id => scheduler.isDue(id) })
   return {
     name: 'passing pauses',
+    service: pauses,
     start: () => pauses.start(),
     stop: () => pauses.stop(),
     wake: () => void pauses.wake(),

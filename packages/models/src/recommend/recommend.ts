@@ -17,7 +17,8 @@ export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendat
   const all = catalog.models.flatMap(model =>
     model.variants.map(variant => assess(model, variant, hardware, choice)),
   )
-  const rest = { all: all.map(stripAssessment), runtime: { backend, supported, reason } }
+  const isPossible = supported && all.some(({ fit }) => fit !== 'no')
+  const rest = { all: all.map(stripAssessment), isPossible, runtime: { backend, supported, reason } }
   if (!supported) return { ...rest, primary: null, alternatives: [], summary: reason }
 
   const candidates = all

@@ -206,7 +206,7 @@ describe('The chosen model', () => {
       deps: { lookSeconds: 0.02 },
     })
     await ai.start()
-    expect(ai.trouble()).toMatch(/a bad day/)
+    expect(ai.trouble()).toMatch(/^Model tiny did not start\. Look into Models/)
     changeModel(dir, { failure: '' })
     passTime(2)
     await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
@@ -502,11 +502,12 @@ describe('Velmora’s own model', () => {
     await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
   })
 
-  test.for<[string, Partial<HardwareInfo>, Partial<CatalogVariant>]>([
-    ['has too little memory', { ramBytes: 2 ** 32 }, {}],
-    ['runs no models', { os: 'linux', arch: 'arm64' }, {}],
-    ['can’t have it yet', {}, { sha256: '0'.repeat(64) }],
-  ])('doesn’t come to a computer that %s', async ([, hardware, variant]) => {
+  const noModel = expect.stringMatching(/^No model can run on this computer: tasks need your own/)
+  test.for<[string, Partial<HardwareInfo>, Partial<CatalogVariant>, unknown]>([
+    ['has too little memory', { ramBytes: 2 ** 32 }, {}, noModel],
+    ['runs no models', { os: 'linux', arch: 'arm64' }, {}, noModel],
+    ['can’t have it yet', {}, { sha256: '0'.repeat(64) }, undefined],
+  ])('doesn’t come to a computer that %s', async ([, hardware, variant, trouble]) => {
     const { ai } = await openAiWorld({
       ...own,
       variant,
@@ -515,6 +516,7 @@ describe('Velmora’s own model', () => {
     await ai.start()
     await ai.planModelDownload('tiny', Q).catch(() => {})
     expect(ai.status()).toMatchObject({ tasks: [], problem: null })
+    expect(ai.trouble()).toEqual(trouble)
   })
 
   test('stays, unless its file is damaged: then it comes anew', async () => {

@@ -317,6 +317,9 @@ export class AiService {
 
   /** Why tasks can't have the model that is wanted, and what to do about it. */
   trouble(): string | undefined {
+    const { hardware, store } = this.#context
+    if (hardware?.reading?.recommendation.isPossible === false && store?.list().length === 0)
+      return 'No model can run on this computer: tasks need your own Anthropic key (Settings → Account and AI).'
     return this.#chosen.problem
   }
 

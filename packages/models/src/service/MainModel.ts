@@ -10,6 +10,7 @@ import type { InstalledModel } from '../store/InstalledModel.ts'
 import type { ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { agentLaunchPlan, pickRuntime, SHORTEST_FOR_TASKS } from './agentLaunchPlan.ts'
+import { CannotRun } from './CannotRun.ts'
 import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
@@ -111,7 +112,8 @@ export class MainModel {
     try {
       await this.#load(this.#loading)
     } catch (error) {
-      if (!(error instanceof ServerStopped)) this.#with.failed(messageOf(error))
+      if (!(error instanceof ServerStopped))
+        this.#with.failed(error instanceof CannotRun ? error.inShort : messageOf(error))
       throw error
     } finally {
       this.#loading = undefined
@@ -165,6 +167,7 @@ export class MainModel {
         if (isMemoryFailure(reason))
           throw this.#report(
             `This computer does not have enough free memory to start ${model.name} right now (${reason.slice(0, 160)}). Close some programs and load it again, or choose a smaller model.`,
+            `There is too little free memory to start ${model.name}. Close some programs, or choose a smaller model in Models.`,
           )
         failures.push({ runtime, reason })
         this.#with.context.log.warn(
@@ -184,14 +187,19 @@ export class MainModel {
         'No runtime that works on this computer is installed. Install the runtime first (Models → Runtime).',
       )
     const { runtime, reason } = last
-    if (await isDamaged(installed))
-      return this.#report(`The file of ${entry.model.name} is damaged. Remove it and download it again.`)
+    const { name } = entry.model
+    const damage = `The file of ${name} is damaged. Remove it and download it again.`
+    if (await isDamaged(installed)) return this.#report(damage, damage)
+    const inShort = `${name} did not start. Look into Models, or choose another one there.`
     // What not even the processor runs is no fault of a build for graphics cards.
-    if (runtime.backend === 'cpu') return this.#report(`The model did not start: ${reason}`)
+    if (runtime.backend === 'cpu') return this.#report(`The model did not start: ${reason}`, inShort)
     await this.#blame(failures)
     const next = runtimes.select(hardware).build
     const advice = next ? ` Install the ${next.backend} build to try again.` : ''
-    return this.#report(`The ${runtime.backend} build could not run this model (${reason}).${advice}`)
+    return this.#report(
+      `The ${runtime.backend} build could not run this model (${reason}).${advice}`,
+      inShort,
+    )
   }
 
   async #blame(failures: readonly Failure[]): Promise<void> {
@@ -223,9 +231,9 @@ export class MainModel {
     log.info(`models: ${key} ready on 127.0.0.1:${server.status().port} (context ${started})`)
   }
 
-  #report(problem: string): Error {
+  #report(problem: string, inShort: string): Error {
     this.#with.context.problem = problem
-    return new Error(problem)
+    return new CannotRun(problem, inShort)
   }
 
   async #serverFor(runtime: InstalledRuntime): Promise<LlamaServer> {
@@ -249,16 +257,21 @@ export class MainModel {
     const { state, pid, port } = news.status
     if (state === 'stopped' || state === 'error') processes.noteMain(undefined)
     else if (port !== undefined) processes.noteMain({ pid, port, serverPath })
-    if (state === 'error' && !this.#loading) this.#gaveUp(news.status)
+    if (state === 'error' && !this.#loading) void this.#gaveUp(news.status)
     context.changed()
     serversChanged()
   }
 
-  #gaveUp({ model, lastError = '' }: LlamaServerStatus): void {
-    const isTooLong = model && model.context > MIN_CONTEXT && isMemoryFailure(lastError)
-    this.#with.failed(
-      `The model stopped again and again (${lastError.slice(0, 160)}). If that goes on, choose another one in Models.`,
-      isTooLong ? halved(model.context) : undefined,
+  async #gaveUp({ model, lastError = '' }: LlamaServerStatus): Promise<void> {
+    const { context, failed } = this.#with
+    if (!model) return
+    const { name } = context.entry(model.modelId, model.variantId).model
+    const isTooLong = model.context > MIN_CONTEXT && isMemoryFailure(lastError)
+    if (isTooLong) return failed(lastError, halved(model.context))
+    const problem = `${name} stopped several times in a row. If that goes on, choose another one in Models.`
+    await needFile(model.modelPath, name).then(
+      () => failed(problem),
+      error => failed(messageOf(error)),
     )
   }
 }

@@ -88,9 +88,10 @@ function hardwareView({ hardware, at }: HardwareReading): HardwareView {
 }
 
 function recommendationView({ recommendation }: HardwareReading): RecommendationView {
-  const { summary, primary, alternatives, runtime } = recommendation
+  const { summary, isPossible, primary, alternatives, runtime } = recommendation
   return {
     summary,
+    isPossible,
     primary: primary && recommended(primary),
     alternatives: alternatives.map(recommended),
     runtime,

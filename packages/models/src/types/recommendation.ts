@@ -23,6 +23,8 @@ export interface Recommendation {
   /** Every variant of the catalogue, in its order. */
   readonly all: readonly VariantFit[]
   readonly summary: string
+  /** Whether any model could ever run here. */
+  readonly isPossible: boolean
   readonly runtime: {
     /** Null when no model can run here. */
     readonly backend: Backend | null

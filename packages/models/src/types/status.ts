@@ -57,6 +57,7 @@ export interface HardwareView {
 
 export interface RecommendationView {
   readonly summary: string
+  readonly isPossible: boolean
   readonly primary: RecommendedModel | null
   readonly alternatives: readonly RecommendedModel[]
   readonly runtime: Recommendation['runtime']
