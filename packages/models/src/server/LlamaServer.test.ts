@@ -7,6 +7,7 @@ import { type ServerScript, standInServer } from '../testing/standInServer.ts'
 import type { ChatChunk } from './chat.ts'
 import { LlamaServer } from './LlamaServer.ts'
 import type { LaunchSpec } from './serverArgs.ts'
+import { longestSilence } from './signOfLife.ts'
 
 function setUp(script: ServerScript = {}, options = {}) {
   const { serverPath, runs } = standInServer()
@@ -140,6 +141,15 @@ describe('A program that ends', () => {
     expect(server.status().state).toBe('error')
     expect(uses).toEqual([true, false])
   })
+})
+
+test.each([
+  ['that has read nothing yet', {}, 540],
+  ['on a graphics card', { prompt: 100_000, promptSeconds: 50 }, 60],
+  ['on a good processor', { prompt: 10_000, promptSeconds: 200 }, 410],
+  ['on a slow one', { prompt: 1_000, promptSeconds: 200 }, 540],
+])('A server %s may be silent for its time', (_, counters, seconds) => {
+  expect(Math.round(longestSilence(counters) / 1000)).toBe(seconds)
 })
 
 describe('A stop leaves no program behind', () => {

@@ -1,13 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { LocalEndpoint } from '@velmora/core/types'
-import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, until, within } from '@velmora/ground'
+import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, within } from '@velmora/ground'
+import type { MetricsCounters } from '../performance/parseMetrics.ts'
 import type { ServerState } from '../types/index.ts'
 import { CloseTogether } from './CloseTogether.ts'
 import { type ChatChunk, chat, type InferenceRequest } from './chat.ts'
 import { EngineError, ServerStopped } from './EngineError.ts'
 import { freePort } from './freePort.ts'
 import { type LaunchSpec, serverArgs } from './serverArgs.ts'
+import { longestSilence, signOfLife } from './signOfLife.ts'
 
 interface LlamaServerOptions {
   readonly serverPath: string
@@ -16,7 +18,7 @@ interface LlamaServerOptions {
   readonly readyTimeoutMs?: number
   /** Crashes that are further apart have nothing to do with each other. */
   readonly quietMs?: number
-  /** A program that says nothing of itself for that long hangs. */
+  /** A program that says nothing of itself for that long hangs; by default, that depends on how fast it is. */
   readonly silenceMs?: number
 }
 
@@ -43,13 +45,10 @@ interface Life {
   ended: Promise<void>
 }
 
-interface Address {
+interface Launch {
+  readonly program: ChildProgram
   readonly port: number
   readonly key: string
-}
-
-interface Launch extends Address {
-  readonly program: ChildProgram
 }
 
 /** Why a program ended, and whether there is no use in another one. */
@@ -130,9 +129,8 @@ export class LlamaServer {
 
   endpoint(): LocalEndpoint | undefined {
     if (this.#state !== 'ready' || !this.#launch || !this.#spec) return undefined
-    const { port, key } = this.#launch
     const { modelId, context } = this.#spec
-    return { baseUrl: `http://127.0.0.1:${port}/v1`, apiKey: key, model: modelId, context }
+    return { baseUrl: baseUrlOf(this.#launch), apiKey: this.#launch.key, model: modelId, context }
   }
 
   /** What the programs wrote last, the oldest line first, without any key. */
@@ -222,7 +220,7 @@ export class LlamaServer {
   /** Gives why the program had to be ended, if it did not end by itself. */
   async #watch(launch: Launch, onReady: () => void): Promise<End | undefined> {
     const { program } = launch
-    const { readyTimeoutMs = 180_000, silenceMs = 240_000 } = this.#options
+    const { readyTimeoutMs = 180_000, silenceMs } = this.#options
     const patience = new Patience(readyTimeoutMs)
     while (program.running && !(await isHealthy(launch))) {
       if (patience.isOver()) {
@@ -233,12 +231,15 @@ export class LlamaServer {
       await pause(HEALTH_EVERY_MS)
     }
     if (program.running) onReady()
+    const endpoint = { baseUrl: baseUrlOf(launch), apiKey: launch.key }
+    let sign: MetricsCounters | undefined
     while (program.running) {
-      if (!(await givesSign(launch, silenceMs))) {
+      sign = await signOfLife(endpoint, () => program.running, silenceMs ?? longestSilence(sign))
+      if (!sign && program.running) {
         void program.end()
         return { reason: 'llama-server hung, and was ended.', final: false }
       }
-      await within(program.exited, Math.min(SIGN_EVERY_MS, silenceMs))
+      await within(program.exited, Math.min(SIGN_EVERY_MS, silenceMs ?? SIGN_EVERY_MS))
     }
     return undefined
   }
@@ -270,36 +271,19 @@ function isSameLaunch(a: LaunchSpec, b: LaunchSpec): boolean {
   return a.modelPath === b.modelPath && a.context === b.context && a.gpuLayers === b.gpuLayers
 }
 
-async function isHealthy(address: Address): Promise<boolean> {
+function baseUrlOf({ port }: Launch): string {
+  return `http://127.0.0.1:${port}/v1`
+}
+
+async function isHealthy({ port, key }: Launch): Promise<boolean> {
   try {
-    const { ok, body } = await ask(address, '/health', AbortSignal.timeout(2_000))
+    const { ok, body } = await fetch(`http://127.0.0.1:${port}/health`, {
+      headers: { authorization: `Bearer ${key}` },
+      signal: AbortSignal.timeout(2_000),
+    })
     await body?.cancel()
     return ok
   } catch {
     return false
   }
-}
-
-/**
- * Whether a program still says how it is. It does so between two steps of its work, each of which may take minutes on a
- * slow computer, and not at all once one of them hangs.
- */
-async function givesSign({ program, ...address }: Launch, timeoutMs: number): Promise<boolean> {
-  const asked = new AbortController()
-  let answered = false
-  const hear = async () => {
-    await (await ask(address, '/metrics', asked.signal)).text()
-    answered = true
-  }
-  hear().catch(() => {})
-  const isWell = await until(() => answered || !program.running, timeoutMs)
-  asked.abort()
-  return isWell
-}
-
-function ask({ port, key }: Address, path: string, signal: AbortSignal): Promise<Response> {
-  return fetch(`http://127.0.0.1:${port}${path}`, {
-    headers: { authorization: `Bearer ${key}` },
-    signal,
-  })
 }
