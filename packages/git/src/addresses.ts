@@ -1,7 +1,7 @@
 import { systemPath } from '@velmora/ground'
 import type { GitLine } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
-import type { GitSetting } from './settings.ts'
+import { type Git, type GitSetting, settingsOfUser } from './settings.ts'
 import { smallText } from './smallText.ts'
 
 /** The commands that talk to another repository, with their options whose value stands behind them. */
@@ -20,6 +20,7 @@ export async function addressesOf(
   { command, rest }: GitLine,
   repository: Repository | undefined,
   settings: readonly GitSetting[],
+  git: Git,
 ): Promise<readonly string[]> {
   const withValue = Object.hasOwn(TALKS, command) ? TALKS[command]?.split(' ') : undefined
   if (!withValue) return []
@@ -27,23 +28,38 @@ export async function addressesOf(
   const words = given.filter(
     (arg, index) => !arg.startsWith('-') && !withValue.includes(given[index - 1] ?? ''),
   )
-  const values = (name: string) => settings.filter(setting => setting.name === name).map(({ value }) => value)
-  const remotes = settings.flatMap(({ name }) => /^remote\.(.*)\.url$/s.exec(name)?.[1] ?? [])
+  const all = [...(await settingsOfUser(git)), ...settings]
+  const values = (name: string) => all.filter(setting => setting.name === name).map(({ value }) => value)
+  const remotes = [...new Set(all.flatMap(({ name }) => /^remote\.(.*)\.url$/s.exec(name)?.[1] ?? []))]
   const isToAll = rest.includes('--all') && command !== 'push'
-  const named = isToAll || rest.includes('--multiple') ? [...new Set(remotes)] : words.slice(0, 1)
+  const named = isToAll || rest.includes('--multiple') ? remotes : words.slice(0, 1)
   const branch = named.length === 0 && repository ? await branchOf(repository) : ''
-  const usual = [
-    ...(command === 'push'
-      ? [...values(`branch.${branch}.pushremote`), ...values('remote.pushdefault')]
-      : []),
-    ...values(`branch.${branch}.remote`),
-    ...(remotes.length === 1 ? remotes : ['origin']),
-  ]
-  return (named.length > 0 ? named : usual.slice(0, 1)).flatMap(name => {
-    const pushed = command === 'push' ? values(`remote.${name}.pushurl`) : []
-    const urls = pushed.length > 0 ? pushed : values(`remote.${name}.url`)
-    return urls.length > 0 ? urls : name === 'origin' && named.length === 0 ? [] : [name]
+  const isPush = command === 'push'
+  // Of several values the last one counts.
+  const usual =
+    (isPush && (values(`branch.${branch}.pushremote`).at(-1) ?? values('remote.pushdefault').at(-1))) ||
+    (values(`branch.${branch}.remote`).at(-1) ?? (remotes.length === 1 ? remotes[0] : undefined) ?? 'origin')
+  return (named.length > 0 ? named : [usual]).flatMap(name => {
+    const pushed = isPush ? values(`remote.${name}.pushurl`) : []
+    if (pushed.length > 0) return pushed.map(url => inFull(url, 'insteadof', all))
+    const urls = values(`remote.${name}.url`)
+    if (urls.length === 0 && name === 'origin' && named.length === 0) return []
+    return (urls.length > 0 ? urls : [name]).map(url => {
+      const full = isPush ? inFull(url, 'pushinsteadof', all) : url
+      return full === url ? inFull(url, 'insteadof', all) : full
+    })
   })
+}
+
+/** An address as git goes to it: settings can have its beginning stand for another one, and the longest counts. */
+function inFull(url: string, rule: string, settings: readonly GitSetting[]): string {
+  const [best] = settings
+    .flatMap(({ name, value }) => {
+      const isRule = name.startsWith('url.') && name.endsWith(`.${rule}`) && url.startsWith(value)
+      return isRule ? [{ base: name.slice('url.'.length, -rule.length - 1), length: value.length }] : []
+    })
+    .sort((a, b) => b.length - a.length)
+  return best ? best.base + url.slice(best.length) : url
 }
 
 async function branchOf({ own }: Repository): Promise<string> {

@@ -22,7 +22,7 @@ export async function judgeChange(
   const git = { file, env }
   const { join, resolve } = systemPath()
   const settings = repository ? ((await settingsIn(join(repository.common, 'config'), git)) ?? []) : []
-  const addresses = await addressesOf(line, repository, settings)
+  const addresses = await addressesOf(line, repository, settings, git)
   const named = [
     ...valuesOf(line, '--git-dir'),
     ...(line.options.includes('--bare') ? ['.'] : []),

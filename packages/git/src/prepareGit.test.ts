@@ -161,7 +161,7 @@ const HOSTILE: readonly (readonly [string, (project: Project) => void, string, R
       git('config', `url.${root}/.git/server.pushInsteadOf`, 'https://example.com/me')
     },
     'push https://example.com/me HEAD:new',
-    /^https:\/\/example\.com\/me leads to .*server \(\.git\/config\)/,
+    /^\.git\/server\/hooks\/pre-receive .*\nhttps:\/\/example\.com\/me leads to .*server \(\.git\/config\)/,
   ],
 ]
 
@@ -198,7 +198,6 @@ test('a command brings programs of its own only when they were read', async () =
     expect(programsOf(await prepare(line, root)), line).toMatch(/^\S+=\S+ \(in the command\)$/)
   for (const line of ['-c user.name=Bo commit -qam x', 'config user.name Bo', 'config --get core.pager'])
     expect(programsOf(await prepare(line, root)), line).toBeUndefined()
-  expect(await prepare('push', root)).toMatchObject({ addresses: ['https://example.com/me'] })
   expect(hasRun()).toBe(false)
 })
 
@@ -231,6 +230,29 @@ test('an ordinary repository has nothing to ask about', async () => {
   expect(git('log', '-1', '--format=%s')).toBe('Library\n')
   expect(await run('status --short', join(root, 'beside'), root)).toBe('')
   expect(await run('log --oneline', join(root, 'lib'), root)).toContain('one')
+})
+
+test('the address is the one that git goes to', async () => {
+  const { top, root, git } = project()
+  const config = join(top, 'settings')
+  vi.stubEnv('GIT_CONFIG_GLOBAL', config)
+  const own = (...args: string[]) => git('config', '--file', config, ...args)
+  const addressOf = async (line: string) => {
+    const prepared = await prepare(line, root)
+    return prepared.ok && prepared.addresses.join()
+  }
+  git('config', 'remote.origin.url', 'https://ana:word@example.com/me')
+  expect(await addressOf('push')).toBe('https://example.com/me')
+  git('config', 'remote.other.url', 'mirror:me')
+  own('url.https://mirror.example.com/.insteadOf', 'mirror:')
+  git('config', 'branch.main.remote', 'origin')
+  git('config', '--add', 'branch.main.remote', 'other')
+  expect(await addressOf('fetch')).toBe('https://mirror.example.com/me')
+  own('url.git@example.com:.pushInsteadOf', 'https://ana:word@example.com/')
+  expect(await addressOf('fetch origin')).toBe('https://example.com/me')
+  expect(await addressOf('push origin')).toBe('git@example.com:me')
+  expect(await addressOf('fetch --all')).toBe('https://example.com/me,https://mirror.example.com/me')
+  expect(await addressOf('commit')).toBe('')
 })
 
 test('a server may be a folder, unless that has programs of its own', async () => {

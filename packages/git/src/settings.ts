@@ -50,13 +50,26 @@ function stampFrom({ ino, size, mtimeNs, ctimeNs }: BigIntStats): string {
   return [ino, size, mtimeNs, ctimeNs].join()
 }
 
-async function readSettings(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
+/** What holds for all repositories of this user. */
+export async function settingsOfUser(git: Git): Promise<readonly GitSetting[]> {
+  return (await listSettings(git, process.execPath, [])) ?? []
+}
+
+function readSettings(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
+  return listSettings(git, file, ['--file', file, '--no-includes'])
+}
+
+/** `file` is any that is there. */
+async function listSettings(
+  git: Git,
+  file: string,
+  options: readonly string[],
+): Promise<readonly GitSetting[] | undefined> {
   const { join, parse } = systemPath()
   const cwd = parse(file).root
   // Nothing can be there.
   const env = { ...gitEnvironment(git.env), GIT_DIR: join(file, 'none') }
-  const args = ['config', '--file', file, '--no-includes', '--list', '-z']
-  const { ok, out } = await runGit({ ...git, args, cwd, env })
+  const { ok, out } = await runGit({ ...git, args: ['config', ...options, '--list', '-z'], cwd, env })
   return ok ? out.split('\0').filter(Boolean).map(settingFrom) : undefined
 }
 
