@@ -28,6 +28,8 @@ it.each([
   ['Select date and time', true],
   ['Copy and paste', true],
   ['Start my free trial, then 49 € a month until I cancel', false],
+  ['Edit “Pay & remove the movers, then publish all of what they left behind”', true],
+  ['“View”', false],
   ['10 per page', true],
   ['Seite 2 von 4', true],
   ['10:30 AM', true],

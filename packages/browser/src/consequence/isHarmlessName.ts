@@ -11,16 +11,20 @@ const HARMLESS_SIGN =
 /** At the end of a name, the keys that do the same: "Bold (Ctrl+B)". */
 const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
 
+/** What stands in them is the title of something: "Edit “Pay the movers”". */
+const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^"]*"/gu
+
 /** Join names as an "and" does: "Select & book". */
 const JOINING_SIGN = /\s*[&＆;|、]\s*|\s+[+/]\s+/u
 
 /** Whether a button, menu item or link of this name is known to have no consequences. */
 export function isHarmlessName(name: string): boolean {
   if (HARMLESS_SIGN.test(name)) return true
-  const label = withoutSigns(normalizeLabel(name))
+  const command = name.replace(QUOTED, '').trim()
+  const label = withoutSigns(normalizeLabel(command))
   if (!label || isLong(label)) return false
   if (isDate(name) || isLanguage(name)) return true
-  const parts = name.trim().replace(SHORTCUT, '').split(JOINING_SIGN)
+  const parts = command.replace(SHORTCUT, '').split(JOINING_SIGN)
   return parts.every(part => isKnown(withoutSigns(normalizeLabel(part))))
 }
 
