@@ -45,7 +45,8 @@ export function isLook(line: GitLine): boolean {
   const { options, command, rest } = line
   if (isVersion(line)) return true
   if (!options.every((option, index) => option === '-C' || options[index - 1] === '-C')) return false
-  if (LISTS.has(command)) return rest.every(arg => LIST_OPTIONS.has(arg))
+  const allowed = NARROW_LOOKS.get(command)
+  if (allowed) return rest.every(arg => allowed.test(arg))
   return LOOKS.has(command) && rest.every(arg => !arg.startsWith('-') || isLookOption(arg))
 }
 
@@ -54,9 +55,13 @@ export function isVersion({ options, command }: GitLine): boolean {
   return !command && options.join(' ') === '--version'
 }
 
-/** With a name they would make or remove something. */
-const LISTS = new Set(['branch', 'tag'])
-const LIST_OPTIONS = new Set('-a -l -r -v -vv --all --list --remotes --show-current --verbose'.split(' '))
+/** With a name, the first two would make or remove something. */
+const LIST = /^(?:-[alr]|-vv?|--(?:all|list|remotes|show-current|verbose))$/
+const NARROW_LOOKS: ReadonlyMap<string, RegExp> = new Map([
+  ['branch', LIST],
+  ['tag', LIST],
+  ['rev-parse', /^(?:[^-]|--(?:abbrev-ref|is-inside-work-tree|short|show-prefix|show-toplevel|verify)$)/],
+])
 
 const LOOKS = new Set(['blame', 'diff', 'log', 'ls-files', 'show', 'status'])
 

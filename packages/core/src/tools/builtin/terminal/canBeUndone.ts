@@ -8,8 +8,8 @@ export function canBeUndone(line: GitLine): boolean {
 }
 
 /** Git keeps everything that was there before. */
-const ADDS = new Set('add cherry-pick commit fetch init merge mv rev-parse revert'.split(' '))
+const ADDS = new Set('add cherry-pick commit fetch init merge mv revert'.split(' '))
 
 /** Others can overwrite something, or name a program. */
 const PLAIN =
-  /^(?:--|-[aAmnquv]+|--(?:abbrev-ref|all|amend|continue|ff-only|message(?:=.*)?|no-edit|no-ff|quiet|short|show-toplevel|signoff|tags|update|verbose))$/s
+  /^(?:--|-[aAmnquv]+|--(?:all|amend|continue|ff-only|message(?:=.*)?|no-edit|no-ff|quiet|signoff|tags|update|verbose))$/s

@@ -89,6 +89,7 @@ it.each([
   ['git -C part show HEAD~1:a.txt', true],
   ['git branch -a', true],
   ['git --version', true],
+  ['git rev-parse --abbrev-ref HEAD', true],
   ['git branch new', undefined],
   ['git diff a.txt ../diary.txt', undefined],
   ['git diff /diary.txt a.txt', undefined],
