@@ -17,12 +17,6 @@ test.each<[PolicyDecision['effect'], PolicyDecision['layer'], string, string | n
     'This agent is not allowed to use path "/a", domain "b.c".',
     'This agent may not use "/a", "b.c".',
   ],
-  [
-    'allow',
-    'always-ask',
-    'The user approved the same earlier in this task.',
-    'You approved the same earlier in this task.',
-  ],
   ['deny', 'rule', 'Denied by a rule: no mails', 'Denied by a rule: no mails'],
 ])('%s, %s: %s', (effect, layer, reason, words) => {
   expect(permissionWords({ effect, layer, reason, alwaysAsk: false })).toBe(words)

@@ -19,7 +19,6 @@ export function permissionWords({ effect, layer, reason }: PolicyDecision): stri
     .replace(/^The tool ".*" is not granted to this agent\.$/, 'This agent may not do that.')
     .replace(/^This agent is not allowed to use /, 'This agent may not use ')
     .replace(/\b(?:app|path|url|domain|command|text) (?=")/g, '')
-    .replace(/^The user /, 'You ')
 }
 
 /** A remark that names a tool, such as "files_read". */

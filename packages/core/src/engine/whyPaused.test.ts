@@ -13,6 +13,10 @@ it.each([
     'Step limit reached: 60 of 60 model steps. Resume to let it go on.',
   ],
   [
+    'Task budget reached: $0.06 of $0.05. Raise the budget or resume to continue.',
+    'Spending limit reached: $0.06 of $0.05. Resume to let it spend more.',
+  ],
+  [
     "Clerk's daily budget reached: $2.00 of $2.00. Raise the budget or resume to continue.",
     "Clerk's daily budget reached: $2.00 of $2.00. Raise it in Agents, or resume tomorrow.",
   ],

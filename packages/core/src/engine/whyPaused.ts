@@ -57,5 +57,9 @@ const PLAIN_WORDS: readonly (readonly [RegExp, string])[] = [
   ],
   [/^(.*'s daily .*) Raise the budget .*$/s, '$1 Raise it in Agents, or resume tomorrow.'],
   [/ Update it in Settings, /, ' Update it in Settings → Account and AI, '],
+  [
+    /^Task budget reached: (.*) Raise the budget .*$/s,
+    'Spending limit reached: $1 Resume to let it spend more.',
+  ],
   [/ Raise the budget or resume to continue\.$/, ' Resume to let it go on.'],
 ]
