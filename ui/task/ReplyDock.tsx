@@ -1,5 +1,5 @@
 import { ANSWER_LIMIT } from '@velmora/core/types'
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useId, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
@@ -30,6 +30,7 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
   const written = text.trim()
   const isOpen = !isFinishedTask(task.state)
   const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
+  const whenReadId = useId()
   const doIt = useRef<HTMLButtonElement>(null)
   const dock = useRef<HTMLDivElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
@@ -60,6 +61,7 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
           rows={1}
           maxLength={limit}
           aria-label="Reply"
+          aria-describedby={whenReadId}
           placeholder={
             isAnswer
               ? 'Answer the question'
@@ -80,7 +82,11 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
           onClick={send}
         />
       </div>
-      {isOpen && !isAnswer && written && <p className="hint when-read">{whenRead(task)}</p>}
+      {isOpen && !isAnswer && written && (
+        <p id={whenReadId} className="hint when-read">
+          {whenRead(task)}
+        </p>
+      )}
     </div>
   )
 }
