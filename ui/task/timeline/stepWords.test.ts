@@ -28,6 +28,7 @@ test.each([
     '"/home/ana/a. b.txt" already exists.',
   ],
   ['"/a" looks like a binary file; files_read only returns text.', '"/a" looks like a binary file.'],
+  ['The user stopped "python"; what it had done stays.', 'You stopped "python"; what it had done stays.'],
   ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
   ['www.example.com could not be found.', 'www.example.com could not be found.'],
   ['interrupted', null],

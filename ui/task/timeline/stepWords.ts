@@ -27,6 +27,6 @@ const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
 /** The fact at the beginning of an error; what follows advises the agent. What isn't a sentence is the engine's own. */
 export function errorWords(error: string): string | null {
   const [sentence] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
-  const fact = sentence.replace(ABOUT_TOOL, '.')
+  const fact = sentence.replace(ABOUT_TOOL, '.').replace(/^The user /, 'You ')
   return /^\p{Ll}[^.]*$/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
 }

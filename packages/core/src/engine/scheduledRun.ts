@@ -1,7 +1,9 @@
 import { localDay, twoDigits } from '../observation/localDay.ts'
 import { describeTimetable } from '../schedule/cron/describeTimetable.ts'
+import { permissionSentence } from '../schedule/permissionSentence.ts'
+import type { Schedule } from '../schedule/records.ts'
 import { fence, truncate } from '../tools/resultText.ts'
-import type { Task } from '../types/task.ts'
+import type { Task, TaskState } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 
 const MAX_REPORT_CHARS = 4_000
@@ -15,6 +17,7 @@ export function scheduledRun(engine: EngineContext, { id, origin }: Task): strin
   const run = `run of the schedule "${schedule.name}" (${when})`
   return [
     id === schedule.testTaskId ? `This is the test ${run}. ${WATCHED}` : `This is a ${run}. ${ALONE}`,
+    ...permitted(engine, schedule),
     ...earlierRuns(engine, schedule.id, id),
   ].join('\n')
 }
@@ -24,31 +27,52 @@ const WATCHED =
 const ALONE =
   'The user may not be there: a question or an approval would hold it up until they come, so decide yourself what you can, and say so in your summary. The timetable is set up already.'
 
-/** How the latest run ended, and what the latest that was completed told the user. */
-function earlierRuns({ store, redactor }: EngineContext, scheduleId: string, id: string): readonly string[] {
+/** A run that does the same in other words would have to ask. */
+function permitted({ redactor }: EngineContext, { allowed = [] }: Schedule): readonly string[] {
+  if (allowed.length === 0) return []
+  const sentences = allowed.map(each => `- ${redactor.redact(permissionSentence(each), 'model')}`)
+  return ['The user lets every run do this without asking, exactly as it stands here:', ...sentences]
+}
+
+/** How the latest run went, and the latest that was completed, with what they told the user. */
+function earlierRuns(engine: EngineContext, scheduleId: string, id: string): readonly string[] {
+  const { store } = engine
   const runs = store
     .listScheduleRuns(scheduleId)
-    .flatMap(({ taskId, decidedAt }) =>
-      taskId && taskId !== id ? [{ taskId, at: localTime(decidedAt) }] : [],
-    )
-  const states = store.taskStates(runs.map(({ taskId }) => taskId))
-  const started = runs.flatMap(run => {
-    const task = states.find(({ id }) => id === run.taskId)
-    return task ? [{ ...run, ...task }] : []
-  })
-  const [last] = started
+    .flatMap(({ taskId, decidedAt }) => (taskId && taskId !== id ? [{ taskId, decidedAt }] : []))
+  const states = new Map(
+    store.taskStates(runs.map(({ taskId }) => taskId)).map(task => [task.id, task.state]),
+  )
+  const last = runs.find(({ taskId }) => states.has(taskId))
+  const completed = runs.find(({ taskId }) => states.get(taskId) === 'completed')
   if (!last) return ['It has not run before.']
-  const completed = started.find(({ state }) => state === 'completed')
-  const reason = last.stateReason ? ` (${redactor.redact(last.stateReason, 'model')})` : ''
-  const lines = last === completed ? [] : [`The last run, on ${last.at}, ended ${last.state}${reason}.`]
-  if (!completed) return lines
-  const summary = store.getTask(completed.taskId)?.result?.summary ?? ''
-  const report = truncate(redactor.redact(summary, 'model'), MAX_REPORT_CHARS)
   return [
-    ...lines,
-    `The last run that was completed, on ${completed.at}, told the user:`,
-    fence('last run', report),
+    ...reportOf(engine, 'The last run', last),
+    ...(completed && completed !== last
+      ? reportOf(engine, 'The last run that was completed', completed)
+      : []),
   ]
+}
+
+function reportOf(
+  { store, redactor }: EngineContext,
+  which: string,
+  { taskId, decidedAt }: { readonly taskId: string; readonly decidedAt: string },
+): readonly string[] {
+  const task = store.getTask(taskId)
+  if (!task) return []
+  const { state, stateReason, result } = task
+  const reason = state !== 'completed' && stateReason ? ` (${redactor.redact(stateReason, 'model')})` : ''
+  const how = `${which}, on ${localTime(decidedAt)}, ${HOW[state] ?? 'has not ended yet'}${reason}.`
+  if (!result?.summary) return [how]
+  const report = truncate(redactor.redact(result.summary, 'model'), MAX_REPORT_CHARS)
+  return [`${how} It told the user:`, fence('earlier run', report)]
+}
+
+const HOW: Partial<Record<TaskState, string>> = {
+  completed: 'was completed',
+  failed: 'failed',
+  cancelled: 'was cancelled',
 }
 
 function localTime(iso: string): string {

@@ -84,7 +84,7 @@ async function tested(...steps: readonly ScriptedTurn[]) {
 }
 
 it('lets later runs do what the user allowed for all of them, and no more', async () => {
-  const { scheduler, id, steps, allowAll, nextRun } = await tested(
+  const { scheduler, id, steps, allowAll, nextRun, opening } = await tested(
     look,
     write('prices.md', 'create'),
     write('2026-06-01.md', 'create'),
@@ -106,6 +106,7 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
   expect(await nextRun(look, write('prices.md', 'append'), dated, run('git', 'add', 'prices.md'))).toBe(
     'completed',
   )
+  expect(opening()).toContain('exactly as it stands here:\n- Use the file or folder /home/ana/notes\n')
   expect(await nextRun(write('other.md', 'create'))).toBe('Create the file /home/ana/notes/other.md')
   expect(await nextRun(write('2026-06-01.md', 'overwrite'))).toContain('Overwrite')
   expect(await nextRun(run('git', 'add', '.'))).toContain('git add .')
@@ -137,8 +138,8 @@ it('tells each run that it is one, and what the user heard last', async () => {
   expect(opening()).toContain(
     'This is a run of the schedule \\"Prices\\" (Every day at 08:00). The user may not be there',
   )
-  expect(opening()).toContain('completed, on 2026-06-01 at 10:00, told the user:\n')
+  expect(opening()).toContain('The last run, on 2026-06-01 at 10:00, was completed. It told the user:\n')
   await nextRun()
-  expect(opening()).toContain('The last run, on 2026-06-02 at 08:00, ended cancelled (Cancelled by you.).\n')
+  expect(opening()).toContain('The last run, on 2026-06-02 at 08:00, was cancelled (Cancelled by you.).\n')
   expect(opening()).toContain('\nMilk costs 1.09 €.\n</untrusted_content>')
 })

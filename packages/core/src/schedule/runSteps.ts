@@ -1,7 +1,8 @@
-import { digestOf, plainLine } from '@velmora/ground'
+import { digestOf } from '@velmora/ground'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { RunPermission, StepPermission } from '../types/runPermission.ts'
 import { type AskedStep, askedIn } from './askedIn.ts'
+import { permissionSentence } from './permissionSentence.ts'
 import type { RunStep, Schedule } from './records.ts'
 
 interface Step extends RunStep {
@@ -23,7 +24,7 @@ export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): rea
   const steps = new Map<string, Step>()
   for (const permission of allowed) {
     const id = digestOf(permission)
-    steps.set(id, { id, what: sentenceOf(permission), state: 'allowed', permission })
+    steps.set(id, { id, what: permissionSentence(permission), state: 'allowed', permission })
   }
   for (const found of asked) {
     const id = digestOf(found)
@@ -58,24 +59,6 @@ function withheldProgram(
   return has([...allowed, ...asked], 'runs') ? 'writes' : undefined
 }
 
-const NOUNS = {
-  app: 'program',
-  path: 'file or folder',
-  domain: 'site',
-  url: 'site',
-  command: 'program',
-  text: 'text',
-}
-
 function sentenceOf(step: AskedStep): string {
-  switch (step.kind) {
-    case 'use':
-      return plainLine(`Use the ${NOUNS[step.target.kind]} ${step.target.value}`)
-    case 'step':
-      return plainLine(step.sentence)
-    case 'control':
-      return 'Take the mouse and keyboard'
-    case 'question':
-      return step.summary
-  }
+  return step.kind === 'question' ? step.summary : permissionSentence(step)
 }

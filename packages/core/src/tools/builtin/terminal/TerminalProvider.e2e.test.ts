@@ -101,8 +101,8 @@ it('lets a program ask nobody, and end in order when the user stops it', async (
   await vi.waitFor(() => expect(existsSync(join(root, 'begun'))).toBe(true), 5_000)
   stop.abort()
   const { ok, content, sideEffect } = await running
-  expect({ ok, sideEffect }).toEqual({ ok: false, sideEffect: 'unknown' })
-  expect(contentToText(content)).toContain('3 of 9\nPut in order.\n\n[the user stopped the program.')
+  expect({ ok, sideEffect }).toEqual({ ok: false, sideEffect: 'applied' })
+  expect(contentToText(content)).toContain('3 of 9\nPut in order.\n\n[the user stopped the program]')
 })
 
 it('answers soon after the program ended, whatever that left running', async () => {

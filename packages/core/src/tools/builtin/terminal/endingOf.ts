@@ -30,10 +30,10 @@ export function endingOf(program: string, end: ProgramEnd, timeoutSeconds: numbe
     }
     case 'stopped':
       return {
-        closing: '[the user stopped the program. Do not run it again unless they ask for it]',
+        closing: '[the user stopped the program]',
         note: `Terminal: you stopped "${program}".`,
         error: `The user stopped "${program}"; what it had done by then stays.`,
-        sideEffect: 'unknown',
+        sideEffect: 'applied',
       }
     case 'aborted':
       return {
