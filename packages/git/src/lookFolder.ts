@@ -1,4 +1,4 @@
-import { copyFile, mkdir, stat, symlink, writeFile } from 'node:fs/promises'
+import { copyFile, cp, mkdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { ifPresent, isWindows, systemPath } from '@velmora/ground'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { makeLinkFolder, removeLinkFolder } from './linkFolder.ts'
@@ -14,6 +14,8 @@ interface LookFolder {
 
 const DAY_MS = 86_400_000
 const known = new Map<string, LookFolder>()
+/** Those without links, which show the repository as it was. */
+const copies = new Set<string>()
 
 /**
  * A folder through which git sees the versions of a repository, but none of its hooks, and of its settings only those
@@ -28,7 +30,7 @@ export async function lookFolderOf({ own, common }: Repository, git: Git): Promi
   const stamp = [...stamps, ...links.map(link => link?.stamp), Math.floor(Date.now() / DAY_MS)].join('\n')
   const present = known.get(own)
   if (present?.stamp === stamp && (await isThere(present))) return present.folder
-  void present?.before?.then(removeLinkFolder, () => {})
+  void present?.before?.then(remove, () => {})
   const folder = make(
     links.filter(link => link !== undefined),
     () => Promise.all(files.map(file => settingsIn(file, git))),
@@ -38,8 +40,14 @@ export async function lookFolderOf({ own, common }: Repository, git: Git): Promi
   return folder
 }
 
-async function isThere({ folder }: LookFolder): Promise<boolean> {
-  return (await stampOf(systemPath().join(await folder, 'config'))) !== undefined
+function remove(folder: string): void {
+  copies.delete(folder)
+  removeLinkFolder(folder)
+}
+
+async function isThere(known: LookFolder): Promise<boolean> {
+  const folder = await known.folder
+  return !copies.has(folder) && (await stampOf(systemPath().join(folder, 'config'))) !== undefined
 }
 
 /** What a look needs of the folder that all work trees share. */
@@ -71,8 +79,11 @@ async function make(
   const folder = await makeLinkFolder()
   for (const { name, target, isFolder } of links) {
     const place = join(folder, name)
-    if (isFolder || !isWindows()) await symlink(target, place, 'junction')
-    else await copyFile(target, place)
+    if (!isFolder && isWindows()) await copyFile(target, place)
+    else if (!(await canLink(target, place))) {
+      await cp(target, place, { recursive: true })
+      copies.add(folder)
+    }
   }
   await mkdir(join(folder, 'objects'))
   const remotes = remotesIn(settings)
@@ -81,6 +92,18 @@ async function make(
   const hooks = { name: 'core.hookspath', value: join(folder, 'hooks') }
   await writeFile(join(folder, 'config'), settingsText([...needed, ...TO_LOOK, hooks]))
   return folder
+}
+
+/** On Windows no link leads to a network drive. */
+async function canLink(target: string, place: string): Promise<boolean> {
+  try {
+    await symlink(target, place, 'junction')
+    await stat(place)
+    return true
+  } catch {
+    await rm(place, { force: true })
+    return false
+  }
 }
 
 const NEEDED =

@@ -316,6 +316,10 @@ test('an answer holds until what was read changes', async () => {
 
 test('a look sees each change at once, also one of the same length in the same moment', async () => {
   const { root, git, write } = project()
+  const temporary = () => readdirSync(tmpdir()).filter(name => name.startsWith(`velmora-git-${process.pid}-`))
+  const before = temporary()
+  await prepare('status', root)
+  expect(temporary()).toEqual(before)
   await run('status', root)
   for (const text of ['four\n', 'five\n', 'nine\n']) {
     write('a.txt', text)
@@ -329,7 +333,6 @@ test('a look sees each change at once, also one of the same length in the same m
   git('config', 'core.fileMode', 'false')
   expect(await run('status --short', root)).toBe('')
   // Somebody clears the temporary files away.
-  for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(`velmora-git-${process.pid}-`)))
-    rmSync(join(tmpdir(), name), { recursive: true })
+  for (const name of temporary()) rmSync(join(tmpdir(), name), { recursive: true })
   expect(await run('status --short', root)).toBe('')
 })
