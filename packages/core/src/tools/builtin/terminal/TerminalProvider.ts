@@ -14,6 +14,7 @@ import type {
 } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
 import { recordSchema } from '../../schema.ts'
+import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
 import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
@@ -165,7 +166,8 @@ export class TerminalProvider extends BuiltInProvider {
       signal,
       refusalOf: async place => {
         if (asked !== undefined && isWithin(place, asked)) return undefined
-        const guarded = await guardPath(place, grants, this.#paths)
+        const named = await asGranted(place, grants.directories)
+        const guarded = await guardPath(named, grants, this.#paths)
         return guarded.ok ? undefined : guarded.error
       },
     })

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, it } from 'vitest'
@@ -92,6 +92,16 @@ it('says where the repository of an allowed folder is', async () => {
     possible: true,
     details: [{ label: 'Note', value: elsewhere }],
   })
+})
+
+it('works in a folder that the user allowed by the name of a link', async () => {
+  const link = join(temporaryFolder(), 'link')
+  symlinkSync(root, link)
+  mkdirSync(join(root, 'part'))
+  const input = { program: 'git', args: ['add', '.'], cwd: join(link, 'part') }
+  const ctx = toolContext({ directories: [link] })
+  expect(await provider.foresee('terminal_run', input, ctx)).toEqual({ possible: true, details: [] })
+  expect(await provider.execute('terminal_run', input, ctx)).toMatchObject({ ok: true })
 })
 
 it('needs nobody to close an editor', async () => {
