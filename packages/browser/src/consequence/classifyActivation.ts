@@ -44,7 +44,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (labels.length === 0) {
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
-    return element.flags.includes('opens') ? HARMLESS : UNLABELLED
+    return element.flags.includes('opens') || isInHeader(element) ? HARMLESS : UNLABELLED
   }
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
@@ -97,7 +97,7 @@ function wordCount(label: string): number {
 
 function classifyContent(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
   if (isInContentList(element)) return HARMLESS
-  if (isShowing(element)) {
+  if (isShowing(element) && !isHeading(element)) {
     const commands = labels.filter(label => element.role === 'option' || isShort(label))
     return mostSevere(commands.flatMap(consequenceOfLabel))
   }
@@ -142,9 +142,20 @@ const CONTENT_ROLES: ReadonlySet<string> = new Set([
 /** They show a part of the page, choose something, or sort a table. */
 const SHOWING: ReadonlySet<string> = new Set(['tab', 'option', 'treeitem', 'columnheader'])
 
-/** Many a tree of folders is made of links without an address. */
-function isShowing({ role, parent }: SnapshotElement): boolean {
-  return SHOWING.has(role) || (role === 'link' && parent !== null && SHOWING.has(parent.role))
+/** Many a tree of folders is made of links without an address, and many a tab is a button. */
+function isShowing(element: SnapshotElement): boolean {
+  const { role, parent } = element
+  return SHOWING.has(role) || isHeading(element) || (role === 'link' && SHOWING.has(parent?.role ?? ''))
+}
+
+/** Such as the tab "Payment". */
+function isHeading({ role, parent }: SnapshotElement): boolean {
+  return role === 'tab' || role === 'columnheader' || parent?.role === 'tablist'
+}
+
+/** Without a name, a button there sorts or filters. */
+function isInHeader(element: SnapshotElement): boolean {
+  return [...elementsAround(element)].some(({ role }) => role === 'columnheader')
 }
 
 /** One that only leads somewhere; others are buttons in disguise. */

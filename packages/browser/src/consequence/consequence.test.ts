@@ -39,6 +39,7 @@ describe('pressing', () => {
     ['Share this', 'publish'],
     ['Jetzt kostenpflichtig bestellen', 'purchase'],
     ['Löschen', 'delete'],
+    ['Effectuer le paiement', 'purchase'],
     ['Отправить', 'communicate'],
     ['Capture', 'communicate'],
     ['➤', 'communicate'],
@@ -111,6 +112,10 @@ describe('pressing', () => {
     expect(verdict('radio', 'Pay by card')).toBe('input')
     expect(verdict('treeitem', 'Trash')).toBe('input')
     expect(verdict('columnheader', 'Last seen')).toBe('input')
+    expect(verdict('tab', 'Payment')).toBe('input')
+    expect(classifyActivation(element('- columnheader "State":\n  - button [ref=e1]'), PAGE).cls).toBe(
+      'input',
+    )
   })
 
   it('takes for a button what only the mouse pointer shows to be one', () => {

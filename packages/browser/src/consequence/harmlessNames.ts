@@ -40,7 +40,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     quantity, address, invoices, conditions, terms, privacy, feedback, returns, shipping, learn more, page,
     page … of …, step, step … of …, grid, grid view, map, table view, full screen, fullscreen, deselect all,
     unselect all, select none, maybe later, remind me later, skip intro, add row, increase quantity,
-    decrease quantity, theme, namespaces, live updates, internal link, external link, remove filter
+    decrease quantity, theme, namespaces, live updates, internal link, external link, remove filter,
+    add filter …, add a filter …
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -79,7 +80,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback, mehr erfahren,
     seite, seite … von …, schritt, schritt … von …, raster, rasteransicht, karte, tabellenansicht, vollbild,
     auswahl aufheben, alle abwählen, vielleicht später, später erinnern, zeile hinzufügen,
-    menge erhöhen, menge verringern, design, filter entfernen
+    menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -117,7 +118,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     étiquettes, comptes, date, heure, l'heure, nom, objet, sujet, expéditeur, auteur, statut, état, type,
     taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité, page, page … sur …, étape,
     étape … sur …, grille, vue en grille, carte, plan, tout désélectionner, plus tard,
-    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème
+    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème, ajouter un filtre …
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -153,7 +154,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad,
     más información, página, página … de …, paso, paso … de …, cuadrícula, mapa, pantalla completa,
     deseleccionar todo, quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad,
-    disminuir cantidad, tema
+    disminuir cantidad, tema, añadir filtro …, agregar filtro …
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -188,7 +189,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     identità, intestazioni, indirizzi, etichette, account, data, ora, nome, oggetto, mittente, autore, stato,
     tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …,
     passaggio, passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, 
-    forse più tardi, ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema
+    forse più tardi, ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema,
+    aggiungi filtro …
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -225,7 +227,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     assunto, remetente, autor, estado, status, tipo, tamanho, cor, preço, quantidade, endereço, faturas,
     condições, privacidade, colar, saiba mais, saber mais, página, página … de …, passo, passo … de …,
     etapa … de …, grade, grelha, mapa, tela cheia, ecrã inteiro, desmarcar tudo, talvez mais tarde,
-    lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema
+    lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema, adicionar filtro …
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -265,7 +267,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     tekst, mappen, identiteiten, adressen, labels, accounts, datum, tijd, naam, onderwerp, afzender, titel,
     auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy,
     meer informatie, pagina, pagina … van …, stap, stap … van …, raster, kaart, alles deselecteren, 
-    misschien later, herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema
+    misschien later, herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema,
+    filter toevoegen
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -297,7 +300,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta, data, datę, czas, godzina, godzinę, nazwa,
     temat, nadawca, tytuł, autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki,
     prywatność, strona, strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, 
-    może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw
+    może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -331,7 +334,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     αποστολέας, τίτλος, συγγραφέας, κατάσταση, τύπος, μέγεθος, χρώμα, τιμή, ποσότητα, διεύθυνση, τιμολόγια,
     όροι, απόρρητο, μάθετε περισσότερα, σελίδα, σελίδα … από …, βήμα, βήμα … από …, πλέγμα, χάρτης,
     πλήρης οθόνη, αποεπιλογή όλων, ίσως αργότερα, προσθήκη γραμμής, αύξηση ποσότητας,
-    μείωση ποσότητας
+    μείωση ποσότητας, προσθήκη φίλτρου
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -368,7 +371,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     время, имя, название, тема, отправитель, автор, статус, тип, размер, цвет, цена, количество, адрес, счета,
     условия, конфиденциальность, страница, страница … из …, шаг, шаг … из …, сетка, карта, полный экран,
     во весь экран, снять выделение, может быть позже, напомнить позже, добавить строку,
-    увеличить количество, уменьшить количество
+    увеличить количество, уменьшить количество, добавить фильтр
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -402,7 +405,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar, adres,
     faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita, tam ekran,
     seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
-    tema
+    tema, filtre ekle
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
@@ -420,7 +423,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
     表格, 字体, 字号, 文字颜色, 背景颜色, 左对齐, 居中, 居中对齐, 右对齐, 两端对齐, 纯文本, 增加缩进, 减少缩进, 特殊字符, 上标, 下标, 引用, 清除格式, 快速编辑, 添加文件,
     打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户, 日期, 时间, 名称, 主题, 发件人, 作者, 状态, 类型, 大小, 颜色, 价格, 数量, 发票, 条款, 隐私, 网格, 地图,
-    全屏, 取消全选, 以后再说, 稍后提醒我, 添加行, 增加数量, 减少数量
+    全屏, 取消全选, 以后再说, 稍后提醒我, 添加行, 增加数量, 减少数量, 添加筛选
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -447,7 +450,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     左揃え, 中央揃え, 右揃え, 両端揃え, プレーンテキスト, インデントを増やす, インデントを減らす, 特殊文字, 上付き, 下付き, 書式をクリア, クイック編集, ファイルを追加, 印刷用バージョン,
     テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント, 日付, 時刻, 時間, 名前, 件名, 差出人, タイトル, 作成者, 状態, ステータス, 種類, サイズ,
     色, 価格, 数量, 請求書, 規約, プライバシー, 詳細はこちら, もっと詳しく, グリッド, 地図, 全画面, すべて選択解除, 選択を解除, 後で, 後で通知, 行を追加, 数量を増やす,
-    数量を減らす, テーマ
+    数量を減らす, テーマ, フィルターを追加
   `,
 }
 

@@ -27,7 +27,9 @@ const COMMANDS: readonly (readonly [ConsequenceClass, grave: readonly GraveKind[
     place bid, top up, add funds, upgrade, αγόρασε, αγοράστε, πλήρωσε, πληρώστε, ταμείο, παραγγελία, παράγγειλε,
     παραγγείλτε, κράτηση, έμβασμα, δωρεά, überweisen, spenden, buchen, zur kasse, commande, réserver, virement,
     pedido, reservar, donar, ordine, prenota, dona, encomenda, bestelling, reserveren, doneren, zamówienie,
-    rezerwuj, заказ, забронировать, sipariş, 订单, 下单, 注文, 予約
+    rezerwuj, заказ, забронировать, sipariş, 订单, 下单, 注文, 予約, zahlung, überweisung, paiement, pago, transferencia,
+    pagamento, bonifico, transferência, betaling, overschrijving, płatność, przelew, платеж, перевод, ödeme, havale, 转账,
+    振込
     `,
   ],
   [
