@@ -6,7 +6,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
 
 const MAX_LABEL = 80
@@ -105,7 +105,9 @@ export function labelOfField(field: SnapshotElement): string {
       if (typeof part === 'string') return part
       return isAction(part) ? '' : labelOf(part)
     })
-    label = texts.flatMap(text => text.split(/[:\n]/)).findLast(text => /\p{L}/u.test(text)) ?? ''
+    // Further away, a sentence is no label.
+    const isLabel = (text: string) => /\p{L}/u.test(text) && (each === field || !isSentence(text))
+    label = texts.flatMap(text => text.split(/[:\n]/)).findLast(isLabel) ?? ''
   }
   return clipText(withoutIcons(label), MAX_LABEL)
 }

@@ -125,7 +125,9 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
     const changed = await runUntil(REWRITTEN, rewriteScript(target, field.text, text), hands)
     if (!answerText(changed.content).includes(HOLDS_MORE)) return changed
   }
-  return await call('browser_type', { target, text })
+  // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
+  const [ending = ''] = /\n\s*$/.exec(field?.text ?? '') ?? []
+  return await call('browser_type', { target, text: text && !/\n\s*$/.test(text) ? text + ending : text })
 }
 
 /** The answer to what needs no more than it did. */

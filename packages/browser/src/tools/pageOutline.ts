@@ -13,6 +13,7 @@ export interface OutlineWish {
 }
 
 interface Line {
+  readonly level: number
   readonly text: string
   readonly ref: string
 }
@@ -70,9 +71,11 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
   const lines: Line[] = []
   const isRepeated = shortened === 'repeated' ? repetitions() : () => false
   const add = (level: number, text: string, ref = '') =>
-    lines.push({ text: `${'  '.repeat(level)}- ${text}`, ref })
+    lines.push({ level, text: `${'  '.repeat(level)}- ${text}`, ref })
   const visit = (part: string | SnapshotElement, level: number) => {
     if (level > depth) return
+    // Such as icons, and menus that wait outside the window.
+    if (shortened === 'repeated' && typeof part !== 'string' && part.flags.includes('aria-hidden')) return
     if (typeof part === 'string') {
       add(level, `text: ${written(part, level)}`)
       return
@@ -95,7 +98,28 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
   }
   if (top.ref) visit(top, 0)
   else for (const part of top.content) visit(part, 0)
-  return lines
+  return shortened === 'nothing' ? lines : joined(lines)
+}
+
+const MAX_JOINED = { one: 80, all: 400 }
+
+/** Puts short things of one kind that stand side by side into one line, such as the signs of a keyboard. */
+function joined(lines: readonly Line[]): readonly Line[] {
+  const result: Line[] = []
+  const kindOf = ({ text }: Line) => /^ *- \w+/.exec(text)?.[0]
+  const isShort = (line: Line, next: Line | undefined) =>
+    (next?.level ?? 0) <= line.level && line.text.trim().length <= MAX_JOINED.one && !line.text.includes('\n')
+  let before: Line | undefined
+  for (const [index, line] of lines.entries()) {
+    const last = result.at(-1)
+    const goesOn = before && last && last.text.length < MAX_JOINED.all && kindOf(before) === kindOf(line)
+    const isIn = isShort(line, lines[index + 1])
+    if (goesOn && isIn) {
+      result[result.length - 1] = { ...line, text: `${last.text} | ${line.text.replace(/^ *- /, '')}` }
+    } else result.push(line)
+    before = isIn ? line : undefined
+  }
+  return result
 }
 
 /** Pages wrap much in boxes that mean nothing by themselves. */
@@ -114,6 +138,8 @@ const HIDDEN = '••••••'
 function contentOf(element: SnapshotElement): SnapshotElement['content'] {
   const { role, text, content } = element
   if (FIELD_ROLES.has(role) && text !== '' && isCredentialField(element)) return [HIDDEN]
+  // Each blank of it counts.
+  if (role === 'textbox' && content.every(part => typeof part === 'string')) return content
   const options = content.filter(part => typeof part !== 'string' && part.role === 'option')
   if (role === 'combobox' && options.length > 0) return [optionsLine(options)]
   // Its own name, or the label that stands beside its field.
