@@ -17,6 +17,7 @@ import {
   speakingPart,
 } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
+import { changedLines } from '../tools/textChanges.ts'
 import { pricesAround } from './amounts.ts'
 import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
 
@@ -38,7 +39,7 @@ export interface AskedStep {
  */
 export function describeStep(
   { pressed, isPurchase, isKey }: AskedStep,
-  { hints, files, selected, chosen }: PageReading,
+  { hints, firstTexts, files, selected, chosen }: PageReading,
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
   // Some tell the keys that press the button, too.
@@ -59,7 +60,11 @@ export function describeStep(
   const fields = form ? [...elementsIn(form)].filter(field => counts(field) && !isOther(field)) : []
   const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
   const told = row && !asked ? rowText(row, pressed) : ''
-  const entered = fields.flatMap(field => detail(labelOfField(field), contentOf(field)))
+  const entered = fields.flatMap(field => [
+    // In a long page of a wiki, nobody finds them.
+    ...detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text)),
+    ...detail(labelOfField(field), contentOf(field)),
+  ])
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
@@ -78,6 +83,12 @@ export function describeStep(
 
 function detail(label: string, value: string): readonly ApprovalDetail[] {
   return value ? [{ label: label || 'Field', value }] : []
+}
+
+function changesSince(before: string | undefined, now: string): string {
+  if (!before) return ''
+  const { gone, added } = changedLines(before, now)
+  return [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n')
 }
 
 /** What a page is about, such as the article that a button deletes. */

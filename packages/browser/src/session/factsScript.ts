@@ -50,14 +50,16 @@ const READ = `element => {
   const marks = isSecret ? ['secret'] : []
   if (is('[inputmode=numeric i], [type=number], [type=tel], [maxlength="1"]')) marks.push('digits')
   if (/^(date|time|datetime-local|month|week|color)$/.test(element.type)) marks.push(element.type)
-  return { marks, value: isSecret ? '•'.repeat(element.value.length) : element.value }
+  if (isSecret) return { marks, value: '•'.repeat(element.value.length) }
+  const first = is('textarea') && element.value !== element.defaultValue ? element.defaultValue : ''
+  return { marks, value: element.value, first: first.trim() && first }
 }`
 
 /** Adds the form that an element sends, by which its fields are found wherever they stand. */
 const READ_WITH_FORM = `element => {
-  const { marks = [], value = null } = (${READ})(element) || {}
+  const { marks = [], value = null, first } = (${READ})(element) || {}
   const form = [...document.forms].indexOf(element.form ?? element.closest('form'))
-  return { marks: form < 0 ? marks : [...marks, 'form=' + form], value }
+  return { marks: form < 0 ? marks : [...marks, 'form=' + form], value, first }
 }`
 
 const ROWS = 'li, tr, [role=row]'

@@ -1,4 +1,4 @@
-import { isRecord, type Json, type JsonRecord, parseJson, textsIn } from '@velmora/ground'
+import { isRecord, type Json, type JsonRecord, parseJson, textIn, textsIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { answerText } from './answerSections.ts'
 
@@ -22,6 +22,8 @@ export interface PageFacts {
   readonly acting: readonly string[]
   /** The addresses of links that only go to another place on the page. */
   readonly jumping: readonly string[]
+  /** By reference what long texts were when their page came, if that was another text. */
+  readonly firstTexts: ReadonlyMap<string, string>
   /** What shows when the mouse rests on an element. */
   readonly hints: ReadonlyMap<string, string>
   /** The rows that only their colour shows to be selected. */
@@ -36,6 +38,7 @@ export const NO_FACTS: PageFacts = {
   elements: new Map(),
   acting: [],
   jumping: [],
+  firstTexts: new Map(),
   hints: new Map(),
   selected: [],
   chosen: [],
@@ -45,10 +48,15 @@ export const NO_FACTS: PageFacts = {
 export function factsIn({ content }: McpToolResult): PageFacts {
   const said = parseJson(/\{.*\}/.exec(answerText(content))?.[0] ?? '')
   const facts = isRecord(said) ? said : {}
+  const elements = pairsIn(facts, 'elements')
+  const firstTexts = elements.map(
+    ([ref, fact]) => [ref, isRecord(fact) ? textIn(fact, 'first') : ''] as const,
+  )
   return {
-    elements: new Map(pairsIn(facts, 'elements').map(([ref, fact]) => [ref, elementFacts(fact)])),
+    elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),
+    firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
     selected: textsIn(facts, 'selected'),
     chosen: textsIn(facts, 'chosen'),

@@ -89,6 +89,12 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
       add(level, rowLine(element, MAX_TEXT[shortened], isRepeated), element.ref)
       return
     }
+    if (isTextRow(element)) {
+      // Empty cells count, or the others would stand in wrong columns.
+      const cells = element.content.map(cell => withoutIcons(isString(cell) ? cell : cell.name || cell.text))
+      add(level, `${keyOf(element)}: ${cells.join(' | ')}`, element.ref)
+      return
+    }
     const content = contentOf(element)
     const [only, ...more] = content
     const text = more.length === 0 && typeof only === 'string' ? ` ${written(only, level)}` : ''
@@ -223,6 +229,19 @@ function isRow(element: SnapshotElement): boolean {
   return false
 }
 
+/** A row of a plain table needs no line for each of its cells. */
+function isTextRow(element: SnapshotElement): boolean {
+  const isText = (part: SnapshotElement) =>
+    CELL.test(part.role) && !isAction(part) && part.content.every(isString)
+  return element.role === 'row' && element.content.length > 0 && [...elementsIn(element)].every(isText)
+}
+
+const CELL = /^(?:cell|gridcell|columnheader|rowheader)$/
+
+function isString(part: string | SnapshotElement): part is string {
+  return typeof part === 'string'
+}
+
 const MAX_TEXT = { rows: 300, repeated: 120 }
 
 /** A row in one line, without addresses, and at last without the buttons that most rows have. */
@@ -232,6 +251,10 @@ function rowLine(row: SnapshotElement, max: number, isRepeated: ReturnType<typeo
     if (typeof part === 'string') {
       // Many pages part what stands in a row by "|".
       if (/[\p{L}\p{N}]/u.test(part)) parts.push(clipped(withoutIcons(part), max))
+      return
+    }
+    if (CELL.test(part.role) && part.content.length === 0) {
+      visit(part.name)
       return
     }
     const isControl = isAction(part) || (part.name !== '' && !isNamedByContent(part))

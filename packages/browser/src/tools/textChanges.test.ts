@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signsIn, textChanges } from './textChanges.ts'
+import { changedLines, signsIn, textChanges } from './textChanges.ts'
 
 /** Puts the changes into a text as an editor would. */
 function applied(old: string, wanted: string): string {
@@ -26,6 +26,13 @@ test.each([
 ])('changes as little of a text as it can, to %j', (wanted, count) => {
   expect(applied(DRAFT, wanted)).toBe(wanted)
   expect(textChanges(DRAFT, wanted)).toHaveLength(count)
+})
+
+test('tells which lines differ', () => {
+  expect(changedLines(DRAFT, `${DRAFT.replace('8:40', '9:40')}\nBen`)).toEqual({
+    gone: ['the train leaves at 8:40. Bring:'],
+    added: ['the train leaves at 9:40. Bring:', 'Ben'],
+  })
 })
 
 test('changes whole signs, and nothing where only blanks differ', () => {

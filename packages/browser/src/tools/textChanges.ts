@@ -25,7 +25,7 @@ export function textChanges(old: string, wanted: string): readonly TextChange[] 
   const before = linesIn(old)
   let count = 0
   const starts = [0, ...before.map(({ signs }) => (count += signs.length))]
-  return changedLines(before, linesIn(wanted)).flatMap(({ from, to, lines }) => {
+  return runsOfChanges(before, linesIn(wanted)).flatMap(({ from, to, lines }) => {
     const [start = 0, end = 0] = [starts[from], starts[to]]
     const gone = before.slice(from, to)
     if (gone.length === lines.length) {
@@ -38,6 +38,16 @@ export function textChanges(old: string, wanted: string): readonly TextChange[] 
       ? { start: 2 * start - 1, end: 2 * end - 1, entry: entry && `\n${entry}` }
       : { start: 2 * start, end: Math.min(2 * end, 2 * count - 1), entry: entry && `${entry}\n` }
   })
+}
+
+/** The lines that a text no longer has, and those that it has instead. */
+export function changedLines(old: string, wanted: string) {
+  const before = linesIn(old)
+  const changes = runsOfChanges(before, linesIn(wanted))
+  return {
+    gone: changes.flatMap(({ from, to }) => before.slice(from, to)).map(({ text }) => text),
+    added: changes.flatMap(({ lines }) => lines).map(({ text }) => text),
+  }
 }
 
 function linesIn(text: string): readonly Line[] {
@@ -53,8 +63,31 @@ export function signsIn(text: string): readonly Sign[] {
   return [...text.matchAll(/[^\s\u200b\ufeff]/gu)].map(({ 0: sign, index }) => ({ sign, at: index }))
 }
 
+interface Run {
+  readonly from: number
+  to: number
+  readonly lines: Line[]
+}
+
+/** Longer texts are compared only from both ends. */
+const MAX_COMPARISONS = 1_000_000
+
 /** The runs of lines that differ, with what stands in their place. As few lines as possible change. */
-function changedLines(old: readonly Line[], wanted: readonly Line[]) {
+function runsOfChanges(old: readonly Line[], wanted: readonly Line[]): readonly Run[] {
+  const most = Math.min(old.length, wanted.length)
+  let before = 0
+  while (before < most && old[before]?.key === wanted[before]?.key) before++
+  let behind = 0
+  while (behind < most - before && old.at(-1 - behind)?.key === wanted.at(-1 - behind)?.key) behind++
+  const gone = old.slice(before, old.length - behind)
+  const lines = wanted.slice(before, wanted.length - behind)
+  if (gone.length + lines.length === 0) return []
+  return gone.length * lines.length > MAX_COMPARISONS
+    ? [{ from: before, to: before + gone.length, lines }]
+    : runsBetween(gone, lines).map(run => ({ ...run, from: run.from + before, to: run.to + before }))
+}
+
+function runsBetween(old: readonly Line[], wanted: readonly Line[]): readonly Run[] {
   const shared = old.map(() => new Uint32Array(wanted.length + 1))
   const sharedFrom = (i: number, j: number) => shared[i]?.[j] ?? 0
   const isSame = (i: number, j: number) => old[i]?.key === wanted[j]?.key
@@ -65,7 +98,7 @@ function changedLines(old: readonly Line[], wanted: readonly Line[]) {
         : Math.max(sharedFrom(i + 1, j), sharedFrom(i, j + 1))
     }
   }
-  const changes: { readonly from: number; to: number; readonly lines: Line[] }[] = []
+  const changes: Run[] = []
   let isOpen = false
   for (let i = 0, j = 0; i < old.length || j < wanted.length; ) {
     const line = wanted[j]

@@ -236,6 +236,16 @@ it('shortens the rows of a long page before it leaves any out, and says how to r
   expect(rest[0]).toContain(`[ref=e${Number(after?.slice(1, -1)) + 1}0]`)
 })
 
+it('shows a row of a plain table in one line, with its empty cells', () => {
+  const table = [
+    '- row "4 Ben" [ref=e1]:',
+    '  - cell "4" [ref=e2]',
+    '  - cell [ref=e3]',
+    '  - cell "Ben" [ref=e4]',
+  ]
+  expect(shown(table).lines).toEqual(['- row [ref=e1]: 4 |  | Ben'])
+})
+
 it('shows no password in the log of a step that failed', () => {
   const log = (old: string, entered: string) => `### Error
 Timeout 1000ms exceeded.
