@@ -161,7 +161,7 @@ function contentOf(element: SnapshotElement): SnapshotElement['content'] {
 }
 
 /** Between the links of a row. */
-const SEPARATOR = /^[|·•/]$/
+const SEPARATOR = /^[|·•/()[\],.;:\s\u200e]+$/
 
 /** Boxes that only show an icon or keep a distance. */
 function isEmpty(element: SnapshotElement): boolean {
@@ -218,7 +218,16 @@ function written(text: string, level: number): string {
 }
 
 const MIN_ROWS = 5
-const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article', 'generic', 'group', 'region'])
+const ROW_ROLES: ReadonlySet<string> = new Set([
+  'row',
+  'listitem',
+  'article',
+  'generic',
+  'group',
+  'region',
+  'table',
+  'list',
+])
 
 function isRow(element: SnapshotElement): boolean {
   if (!ROW_ROLES.has(element.role) || element.ref === '') return false
