@@ -38,12 +38,12 @@ export class AutomationServer {
     return answer
   }
 
-  /** Reads the whole page, with the hints of the elements that a step names. */
-  async read(named: readonly string[], options: McpCallOptions): Promise<PageAnswer> {
+  /** Reads the whole page, with the hints of the elements that a step names. Some pages still build themselves meanwhile. */
+  async read(named: readonly string[], options: McpCallOptions, tries = 3): Promise<PageAnswer> {
     const answer = await this.ask('browser_snapshot', { boxes: true }, options)
     const code = factsScript(answerText(answer.content), named)
-    const facts = answer.isError ? answer : await this.ask(RUN_SCRIPT, { code }, options)
-    return { answer, facts: factsIn(facts) }
+    const facts = factsIn(answer.isError ? answer : await this.ask(RUN_SCRIPT, { code }, options))
+    return facts.isChanging && tries > 1 ? await this.read(named, options, tries - 1) : { answer, facts }
   }
 
   /** What the agent has yet to hear of files that came. */

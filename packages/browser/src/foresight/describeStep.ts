@@ -68,7 +68,7 @@ export function describeStep(
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
-    ...(row || asked ? [] : detail('Page', titleOf(pressed))),
+    ...(asked ? [] : detail('Page', titleOf(pressed))),
     ...(told && !isPurchase ? [] : pricesAround(pressed, isPurchase)),
     ...detail('The page asks', asked),
     ...entered.filter(

@@ -116,6 +116,7 @@ const LISTS = ['acting', 'jumping', 'selected', 'chosen', 'files']
  * names. It fails with what it found: after a script that succeeds, the server waits for the page to settle.
  */
 export function factsScript(outline: string, named: readonly string[]): string {
+  const there = named.filter(ref => outline.includes(`[ref=${ref}]`))
   const all = [ROWS, BUTTONS, ACTING, TO_HERE, FORMATTED, OPENING].join(', ')
   return `async page => {
     const found = async looks => (await Promise.allSettled(looks)).flatMap(({ value }) => value ? [value] : [])
@@ -124,16 +125,17 @@ export function factsScript(outline: string, named: readonly string[]): string {
     const places = merged('places')
     const wanted = [
       ...${refsOf(outline, FIELD_ROLES)},
-      ...${JSON.stringify(named.map(ref => [ref]))},
+      ...${JSON.stringify(there.map(ref => [ref]))},
       ...(places.length > 0 ? ${refsOf(outline, OTHER_ROLES)} : []).filter(([, place]) => places.includes(place)),
     ]
     const limit = { timeout: 1000 }
     const look = async ([ref]) => [ref, await page.getByRef(ref).evaluate(${READ_WITH_FORM}, undefined, limit)]
     const hint = async ref => [ref, await page.getByRef(ref).getAttribute('title', limit)]
-    const [elements, hints] = await Promise.all([found(wanted.map(look)), found(${JSON.stringify(named)}.map(hint))])
+    const [elements, hints] = await Promise.all([found(wanted.map(look)), found(${JSON.stringify(there)}.map(hint))])
     const facts = Object.fromEntries(${JSON.stringify(LISTS)}.map(name => [name, merged(name)]))
+    const isChanging = elements.length < wanted.length
     const told = pairs => pairs.filter(([, value]) => value)
-    throw new Error(JSON.stringify({ ...facts, elements: told(elements), hints: told(hints) }))
+    throw new Error(JSON.stringify({ ...facts, isChanging, elements: told(elements), hints: told(hints) }))
   }`
 }
 

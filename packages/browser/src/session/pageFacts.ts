@@ -22,6 +22,8 @@ export interface PageFacts {
   readonly acting: readonly string[]
   /** The addresses of links that only go to another place on the page. */
   readonly jumping: readonly string[]
+  /** The page put other elements into the place of some while it was read. */
+  readonly isChanging: boolean
   /** By reference what long texts were when their page came, if that was another text. */
   readonly firstTexts: ReadonlyMap<string, string>
   /** What shows when the mouse rests on an element. */
@@ -38,6 +40,7 @@ export const NO_FACTS: PageFacts = {
   elements: new Map(),
   acting: [],
   jumping: [],
+  isChanging: false,
   firstTexts: new Map(),
   hints: new Map(),
   selected: [],
@@ -56,6 +59,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),
+    isChanging: facts.isChanging === true,
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
     selected: textsIn(facts, 'selected'),

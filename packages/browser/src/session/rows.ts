@@ -34,6 +34,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
     if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => each.includes(text))) texts.push(text)
   }
   const visit = (part: string | SnapshotElement) => {
+    if (part === pressed) return
     if (typeof part === 'string') add(part)
     else if (!isAction(part)) {
       if (part.content.length > 0) part.content.forEach(visit)
