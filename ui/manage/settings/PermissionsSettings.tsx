@@ -1,4 +1,5 @@
 import type { OperatorView } from '../../../src/shared/bridge/index.ts'
+import { useAppValue } from '../../store/useAppStore.ts'
 import { useReload } from '../../store/useReload.ts'
 import { GrantList } from './GrantList.tsx'
 import { RuleTable } from './RuleTable.tsx'
@@ -48,9 +49,13 @@ function Grants(props: {
   readonly operator: OperatorView
   readonly onChange: (operator: OperatorView) => void
 }) {
+  // Where agents can't use the windows of programs, allowing one would promise something.
+  const hasWindows = !useAppValue('providers').some(
+    ({ id, state }) => id === 'desktop' && state === 'unsupported',
+  )
   return (
     <>
-      <GrantList kind="apps" {...props} />
+      {(hasWindows || props.operator.grants.apps.length > 0) && <GrantList kind="apps" {...props} />}
       <GrantList kind="directories" {...props} />
       <GrantList kind="domains" {...props} />
     </>
