@@ -5,9 +5,8 @@ import type { Route } from '../../src/shared/route.ts'
 import { wishedMembers } from '../council/memberWishes.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
-import { GetModel } from '../models/GetModel.tsx'
 import { ModelOffer } from '../models/ModelOffer.tsx'
-import { modelOffer } from '../models/modelOffer.ts'
+import { modelOffer, whyNoModel } from '../models/modelOffer.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
@@ -87,7 +86,14 @@ export function HomeScreen() {
         ) : (
           <Notice tone="attention">
             <WithSettingsLinks text={preview.model.reason} />{' '}
-            <GetModel className="link">Open Models</GetModel>.
+            {!(ai && whyNoModel(ai)) && (
+              <>
+                <button type="button" className="link" onClick={showModels}>
+                  Open Models
+                </button>
+                .
+              </>
+            )}
           </Notice>
         ))}
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}

@@ -101,9 +101,11 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
       </div>
       {!canRun && (
         <Notice tone="attention">
-          No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or{' '}
+          {offer
+            ? 'Without a model, a task would wait. Download the free one above, or '
+            : 'No model key yet, so a task would wait. You can add one any time in Settings → Account and AI, or '}
           <button type="button" className="link" onClick={onConnect}>
-            go back and connect now
+            {offer ? 'add your own key' : 'go back and connect now'}
           </button>
           .
         </Notice>
