@@ -1,7 +1,16 @@
 import { randomBytes } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { LocalEndpoint } from '@velmora/core/types'
-import { ChildProgram, Listeners, messageOf, Patience, pause, scrubEnv, within } from '@velmora/ground'
+import {
+  ChildProgram,
+  Listeners,
+  messageOf,
+  Patience,
+  type ProgramExit,
+  pause,
+  scrubEnv,
+  within,
+} from '@velmora/ground'
 import type { MetricsCounters } from '../performance/parseMetrics.ts'
 import type { ServerState } from '../types/index.ts'
 import { CloseTogether } from './CloseTogether.ts'
@@ -185,7 +194,7 @@ export class LlamaServer {
       program = await this.#spawn(serverArgs(spec, port, key), hear)
     } catch (error) {
       this.#note(`spawn error: ${messageOf(error)}`)
-      return { reason: this.#describeExit(-1), final: false }
+      return this.#describe({ code: -1, signal: null })
     }
     life.program = program
     if (life.stopped) void program.end(STOP_MS)
@@ -193,16 +202,15 @@ export class LlamaServer {
     this.#options.onLoaded?.(spec, true)
     // Again, now with a process id.
     this.#become('starting')
-    const watching = this.#watch(this.#launch, () => {
+    const forced = await this.#watch(this.#launch, () => {
       if (life.stopped) return
       this.#become('ready')
       onReady()
     })
-    const { code, signal } = await program.exited
+    // One that had to be ended may never exit, if its driver hangs.
+    const end = forced ?? this.#describe(await program.exited, cause)
     this.#options.onLoaded?.(spec, false)
-    // So the system makes room when the memory is full; nobody else does that.
-    if (signal === 'SIGKILL') cause = 'the system ended it, out of memory'
-    return (await watching) ?? { reason: this.#describeExit(code, cause), final: false }
+    return end
   }
 
   #spawn(args: readonly string[], hear: (line: string) => void): Promise<ChildProgram> {
@@ -224,7 +232,7 @@ export class LlamaServer {
     const patience = new Patience(readyTimeoutMs)
     while (program.running && !(await isHealthy(launch))) {
       if (patience.isOver()) {
-        void program.end(STOP_MS)
+        await program.end(STOP_MS)
         const seconds = Math.round(readyTimeoutMs / 1000)
         return { reason: `llama-server did not become ready within ${seconds} s.`, final: true }
       }
@@ -236,7 +244,7 @@ export class LlamaServer {
     while (program.running) {
       sign = await signOfLife(endpoint, () => program.running, silenceMs ?? longestSilence(sign))
       if (!sign && program.running) {
-        void program.end()
+        await program.end()
         return { reason: 'llama-server hung, and was ended.', final: false }
       }
       await within(program.exited, Math.min(SIGN_EVERY_MS, silenceMs ?? SIGN_EVERY_MS))
@@ -244,8 +252,11 @@ export class LlamaServer {
     return undefined
   }
 
-  #describeExit(code: number | null, cause = this.#log.slice(-3).join(' | ')): string {
-    return `llama-server exited (code ${code ?? 'signal'})${cause && `: ${cause}`}`.slice(0, 1000)
+  #describe({ code, signal }: ProgramExit, cause = this.#log.slice(-3).join(' | ')): End {
+    // So the system makes room when the memory is full; nobody else does that.
+    const why = signal === 'SIGKILL' ? 'the system ended it, out of memory' : cause
+    const reason = `llama-server exited (code ${code ?? 'signal'})${why && `: ${why}`}`
+    return { reason: reason.slice(0, 1000), final: false }
   }
 
   #failure(): EngineError {
