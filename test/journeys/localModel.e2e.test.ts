@@ -15,7 +15,7 @@ test.skipIf(!llamaServer)(
 )
 
 test.skipIf(!llamaServer)(
-  'a run that was missed waits for this computer’s own model to be loaded',
+  'a run that was missed starts this computer’s own model, although it doesn’t start with Velmora',
   async ({ desktop, start }) => {
     installRealModel(aiFolder(desktop), 'finish')
     const first = await start({ user: 'without a model', model: [] })
@@ -23,6 +23,7 @@ test.skipIf(!llamaServer)(
     await first.person.quits()
     const store = await SqliteStore.open(join(desktop.home, 'data/velmora.db'))
     store.upsertSchedule(MISSED)
+    store.setSetting('ai.autoload', false)
     store.close()
 
     const { person } = await start({ user: 'without a model', model: [] })

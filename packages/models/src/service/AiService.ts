@@ -170,8 +170,7 @@ export class AiService {
 
   /** The model that starts with Velmora, until it has had its turn. */
   #awaited(): ModelChoice | undefined {
-    const { autoload, selected } = this.#context.settings
-    return this.#hasStarted || !autoload ? undefined : selected
+    return this.#hasStarted || !this.#chosen.isDue ? undefined : this.#context.settings.selected
   }
 
   /** What this computer has, once it was read. */

@@ -32,10 +32,16 @@ export class ChosenModel {
     return context.wish === 'always' && !main.loaded ? this.#problem : undefined
   }
 
-  /** Has it run from now on, if it is to start with Velmora. Done when it does, or can't now. */
+  /** Whether it is to run as soon as everything for it is there. */
+  get isDue(): boolean {
+    const { settings, wish } = this.#with.context
+    return wish === 'always' || (wish === 'for_tasks' && settings.autoload)
+  }
+
+  /** Looks after it from now on. Done when it runs, if it is to, or can't now. */
   async begin(): Promise<void> {
     const { context, lookSeconds } = this.#with
-    if (context.settings.autoload) {
+    if (this.isDue) {
       context.wish = 'always'
       await this.#start()
     }
