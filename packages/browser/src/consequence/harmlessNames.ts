@@ -41,7 +41,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     page … of …, step, step … of …, grid, grid view, map, table view, full screen, fullscreen, deselect all,
     unselect all, select none, maybe later, remind me later, skip intro, add row, increase quantity,
     decrease quantity, theme, namespaces, live updates, internal link, external link, remove filter,
-    add filter …, add a filter …
+    add filter …, add a filter …, language …
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -80,7 +80,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback, mehr erfahren,
     seite, seite … von …, schritt, schritt … von …, raster, rasteransicht, karte, tabellenansicht, vollbild,
     auswahl aufheben, alle abwählen, vielleicht später, später erinnern, zeile hinzufügen,
-    menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen
+    menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen, sprache …
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -118,7 +118,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     étiquettes, comptes, date, heure, l'heure, nom, objet, sujet, expéditeur, auteur, statut, état, type,
     taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité, page, page … sur …, étape,
     étape … sur …, grille, vue en grille, carte, plan, tout désélectionner, plus tard,
-    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème, ajouter un filtre …
+    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème, ajouter un filtre …, langue …
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -154,7 +154,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad,
     más información, página, página … de …, paso, paso … de …, cuadrícula, mapa, pantalla completa,
     deseleccionar todo, quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad,
-    disminuir cantidad, tema, añadir filtro …, agregar filtro …
+    disminuir cantidad, tema, añadir filtro …, agregar filtro …, idioma …
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -190,7 +190,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …,
     passaggio, passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, 
     forse più tardi, ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema,
-    aggiungi filtro …
+    aggiungi filtro …, lingua …
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -268,7 +268,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy,
     meer informatie, pagina, pagina … van …, stap, stap … van …, raster, kaart, alles deselecteren, 
     misschien later, herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema,
-    filter toevoegen
+    filter toevoegen, taal …
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -300,7 +300,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     tekst, foldery, tożsamości, nagłówki, adresy, etykiety, konta, data, datę, czas, godzina, godzinę, nazwa,
     temat, nadawca, tytuł, autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki,
     prywatność, strona, strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, 
-    może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …
+    może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …,
+    język …
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -334,7 +335,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     αποστολέας, τίτλος, συγγραφέας, κατάσταση, τύπος, μέγεθος, χρώμα, τιμή, ποσότητα, διεύθυνση, τιμολόγια,
     όροι, απόρρητο, μάθετε περισσότερα, σελίδα, σελίδα … από …, βήμα, βήμα … από …, πλέγμα, χάρτης,
     πλήρης οθόνη, αποεπιλογή όλων, ίσως αργότερα, προσθήκη γραμμής, αύξηση ποσότητας,
-    μείωση ποσότητας, προσθήκη φίλτρου
+    μείωση ποσότητας, προσθήκη φίλτρου, γλώσσα …
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -371,7 +372,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     время, имя, название, тема, отправитель, автор, статус, тип, размер, цвет, цена, количество, адрес, счета,
     условия, конфиденциальность, страница, страница … из …, шаг, шаг … из …, сетка, карта, полный экран,
     во весь экран, снять выделение, может быть позже, напомнить позже, добавить строку,
-    увеличить количество, уменьшить количество, добавить фильтр
+    увеличить количество, уменьшить количество, добавить фильтр, язык …
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -405,7 +406,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar, adres,
     faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita, tam ekran,
     seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
-    tema, filtre ekle
+    tema, filtre ekle, dil …
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,

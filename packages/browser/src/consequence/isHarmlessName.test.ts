@@ -33,6 +33,7 @@ it.each([
   ['10 per page', true],
   ['Seite 2 von 4', true],
   ['10:30 AM', true],
+  ['10:30 – 11:00', true],
   ['Português (Brasil)', true],
   ['⋮', true],
   ['View details', true],

@@ -6,7 +6,7 @@ import { GRAVE } from './vocabulary.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
-  /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:]+|[\s‹›«»←→↑↓+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
+  /^(?:(?!x$)[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}]|[\p{N}\s.,:–—-]+|[\s‹›«»←→↑↓+−–☰🔍-]+|[\s.…⋯⋮•·]+)$/iu
 
 /** At the end of a name, the keys that do the same: "Bold (Ctrl+B)". */
 const SHORTCUT = /[([](?:(?:ctrl|control|strg|alt|shift|cmd|⌘|⌥|⇧)[\s+]*)*[^\s)\]]{1,2}[)\]]$/i
@@ -23,9 +23,8 @@ export function isHarmlessName(name: string): boolean {
   const command = name.replace(QUOTED, '').trim()
   const label = withoutSigns(normalizeLabel(command))
   if (!label || isLong(label)) return false
-  if (isDate(name) || isLanguage(name)) return true
   const parts = command.replace(SHORTCUT, '').split(JOINING_SIGN)
-  return parts.every(part => isKnown(withoutSigns(normalizeLabel(part))))
+  return parts.every(part => isKnown(withoutSigns(normalizeLabel(part)))) || isLanguage(name) || isDate(name)
 }
 
 /** The sentence on a button that stands alone says what it does. */
