@@ -55,7 +55,7 @@ async function settingsFrom(file: string, part: Part, git: Git, depth = 0): Prom
   for (const setting of settings) {
     if (await isHarmless(setting, remotes, part)) continue
     const { name, value } = setting
-    if (/^remote\..*\.(?:push)?url$/s.test(name) && isFolder(value) && part.isSettled(value)) continue
+    if (IS_SERVER.test(name) && isFolder(value) && part.isSettled(value)) continue
     const [, address] = /^url\.(.*)\.(?:push)?insteadof$/s.exec(name) ?? []
     const text = address ? `${value} leads to ${address} (${place})` : `${value} (${name} in ${place})`
     if (name === 'core.hookspath') {
@@ -70,6 +70,8 @@ async function settingsFrom(file: string, part: Part, git: Git, depth = 0): Prom
   }
   return brought
 }
+
+const IS_SERVER = /^(?:remote\..*\.(?:push)?url|submodule\..*\.url)$/s
 
 /** Others name a program, or a file that stands for a server. */
 function isFolder(address: string): boolean {

@@ -48,9 +48,7 @@ export async function judgeChange(
   const all = [...(repository ? [repository] : []), ...inside, ...others.flat()]
   const top = repository?.tree ?? repository?.common ?? folder
   const mayAskServers = async (each: Repository) =>
-    inside.includes(each) ||
-    (each === repository && !STAYS_HERE.has(line.command)) ||
-    (await isPartial(each, git))
+    (!STAYS_HERE.has(line.command) && !others.flat().includes(each)) || (await isPartial(each, git))
   const groups = await Promise.all([
     ...all.map(async each => {
       const asks = await mayAskServers(each)
@@ -99,7 +97,7 @@ const KEEPS_FILES = new Set(
 
 /** These ask a server only for versions that are missing here. */
 const STAYS_HERE = new Set(
-  `add branch checkout cherry-pick commit config merge mv rebase reset restore revert rm stash switch
+  `add branch checkout cherry-pick clone commit config gc init merge mv rebase reset restore revert rm stash switch
   tag`.split(/\s+/),
 )
 
