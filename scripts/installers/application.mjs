@@ -35,7 +35,13 @@ export function makeApplication(folder, computer, program) {
   describe({ optionalDependencies: versions([nodePackage]) })
   const [os, cpu] = computer.split('-')
   const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
-  const quietly = ['--ignore-scripts', '--no-package-lock', '--no-bin-links', '--no-audit', '--loglevel=error']
+  const quietly = [
+    '--ignore-scripts',
+    '--no-package-lock',
+    '--no-bin-links',
+    '--no-audit',
+    '--loglevel=error',
+  ]
   run('npm', ['install', ...forComputer, ...quietly], { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] })
   checkPackages(folder, locked)
   describe({})

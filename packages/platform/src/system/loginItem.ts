@@ -24,7 +24,7 @@ export function createLoginItem({ command, settings, folder }: LoginOptions): Lo
       mkdirSync(folder, { recursive: true })
       const variables = Object.entries(settings()).map(([name, value]) => `${name}=${value}`)
       const env = variables.length > 0 ? ['/usr/bin/env', ...variables] : []
-      writeFileSync(file(), entry([...env, ...command, ...args]))
+      writeFileSync(file(), entry(command[0] ?? '', [...env, ...command, ...args]))
     },
   }
 }
@@ -52,11 +52,13 @@ function isOn(file: string): boolean {
   }
 }
 
-function entry(command: readonly string[]): string {
+/** Without the program, as after its removal, a desktop passes over the entry. */
+function entry(program: string, command: readonly string[]): string {
   const lines = [
     '[Desktop Entry]',
     'Type=Application',
     'Name=Velmora',
+    `TryExec=${program.replaceAll('\\', '\\\\')}`,
     `Exec=${command.map(quote).join(' ')}`,
   ]
   return `${lines.join('\n')}\n`
