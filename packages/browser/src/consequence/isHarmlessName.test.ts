@@ -24,6 +24,7 @@ it.each([
   ['Select & book', false],
   ['Annehmen und anzeigen', false],
   ['Edit and notify customers', false],
+  ['Anzeigen oder kündigen', false],
   ['Open en accepteer', false],
   ['Select date and time', true],
   ['Copy and paste', true],

@@ -75,10 +75,10 @@ function isKnown(label: string): boolean {
 /** At first use, which takes a few milliseconds. */
 function readNames(): KnownNames {
   const whole = [...Object.values(HARMLESS_NAMES), COLOURS_AND_SIZES].flatMap(phrasesOf)
-  const languages = LANGUAGES.map(({ name, and }) => {
+  const languages = LANGUAGES.map(({ name, joints }) => {
     const wide = phrasesOf(HARMLESS_NAMES[name]).filter(isWide).map(widePhrase)
     const knows = (label: string) => wide.some(matches => matches(label))
-    return { knows: name === 'Chinese' ? withoutKana(knows) : knows, partsOf: partsBetween(and) }
+    return { knows: name === 'Chinese' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
   })
   return { whole: new Set(whole.filter(phrase => !isWide(phrase)).map(withoutSigns)), languages }
 }
