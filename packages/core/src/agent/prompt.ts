@@ -33,7 +33,7 @@ export const DO_IT_BUTTON =
 
 /** Follows the message of a task that goes on from such a one and may do what was planned. */
 export const CARRY_OUT =
-  'The user has read your plan, the last answer above, and pressed "Do it": carry it out now, with what they may have added.'
+  'The user has read your plan above and pressed "Do it": carry it out now, with what they may have added.'
 
 export function todayIs(date: Date): string {
   return `today is ${localDay(date)}`
