@@ -85,6 +85,13 @@ test('a development build looks only when asked, and installs nothing', async ()
   await expect(updates.install()).rejects.toThrow('A development build does not install updates.')
 })
 
+test('an installed Velmora for which no releases are built doesn’t say that it looks for them', async () => {
+  const { updates, lines } = await openService({ platform: undefined })
+  await updates.start()
+  expect(lines).toEqual([expect.stringMatching('no Velmora build for .*; checks are off')])
+  expect(updates.status()).toMatchObject({ automatic: false, canInstall: false })
+})
+
 test('a channel without a release is no failure, but a host that can’t be reached is', async () => {
   const { updates, host } = await openService()
   updates.setChannel('beta')

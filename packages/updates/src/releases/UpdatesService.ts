@@ -99,7 +99,7 @@ export class UpdatesService {
       version,
       channel: this.channel(),
       packaged,
-      automatic,
+      automatic: automatic && platform !== undefined,
       canInstall: packaged && platform !== undefined,
       state: this.#stateView(),
       rollback: this.#rollback(),
