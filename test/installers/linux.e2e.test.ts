@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { startLocalSite } from '@velmora/browser/testing'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
@@ -14,10 +14,10 @@ import { startDesktop } from '../support/desktop.ts'
 // Packing takes most of the time, and more on a busy computer.
 vi.setConfig({ testTimeout: 600_000 })
 
-const isAdministrator = process.getuid?.() === 0
-if (!isAdministrator) console.log('Skipped: only an administrator can install the Debian package.')
+const canInstall = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+if (!canInstall) console.log('Skipped: only root can install the package, and only on Debian and its kin.')
 
-test.skipIf(!isAdministrator)(
+test.skipIf(!canInstall)(
   'Linux installs Velmora, which checks itself, does a first task and ends when it is removed',
   async () => {
     const work = temporaryFolder()
