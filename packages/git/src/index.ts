@@ -2,7 +2,6 @@
 
 export * from './AgreedPrograms.ts'
 export { type GitLine, gitLine, isLook } from './gitLine.ts'
-export { isWithin } from './isWithin.ts'
 export * from './lookWithGit.ts'
 export type * from './PreparedGit.ts'
 export { prepareGit } from './prepareGit.ts'

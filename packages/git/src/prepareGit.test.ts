@@ -13,9 +13,10 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isWithin } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { AgreedPrograms, isWithin, type PreparedGit, prepareGit, runGit } from './index.ts'
+import { AgreedPrograms, type PreparedGit, prepareGit, runGit } from './index.ts'
 
 beforeEach(() => {
   // Neither this computer's settings nor its user count.

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
-import { type GitResult, isWithin, leadsBack, lookWithGit, type RefusalOf, stageWithGit } from '@velmora/git'
+import { type GitResult, leadsBack, lookWithGit, type RefusalOf, stageWithGit } from '@velmora/git'
+import { isWithin } from '@velmora/ground'
 
 /** Runs git for a look at the project. No program that the project names runs. */
 export async function lookAtProject(

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
-import { isAbsolute, relative, resolve } from 'node:path'
+import { relative, resolve } from 'node:path'
 import { fileSize, freeDiskBytes } from '@velmora/download'
+import { isWithin } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import { findModel } from '../catalog/catalog.ts'
 import { formatGB } from '../recommend/formatGB.ts'
@@ -77,7 +78,7 @@ export class ModelsFolder {
     context.need()
     context.refuseWhileMoving()
     const target = folder === undefined ? context.defaultFolder : resolve(folder)
-    if (relative(context.defaultFolder, target) !== '' && isInside(target, context.dir))
+    if (relative(context.defaultFolder, target) !== '' && isWithin(target, context.dir))
       throw new InvalidInput('Choose a folder outside Velmora’s own AI folder.')
     const stop = new AbortController()
     const changed = this.#set(target, move, stop.signal)
@@ -170,10 +171,4 @@ async function isSameDrive(one: string, other: string): Promise<boolean> {
 
 function sizeOf(files: readonly { readonly sizeBytes: number }[]): number {
   return files.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
-}
-
-/** The folder itself counts too. Compares paths as this system does, also where letter case means nothing. */
-function isInside(path: string, folder: string): boolean {
-  const way = relative(folder, path)
-  return !isAbsolute(way) && way.split(/[\\/]/)[0] !== '..'
 }

@@ -1,6 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { isWithin } from '@velmora/git'
-import { systemPath } from '@velmora/ground'
+import { isWithin, systemPath } from '@velmora/ground'
 
 /** A place with all links followed, by the name under which it was allowed: that may be one of a link or a drive. */
 export async function asGranted(place: string, directories: readonly string[]): Promise<string> {

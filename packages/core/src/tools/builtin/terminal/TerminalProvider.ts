@@ -1,6 +1,14 @@
 import { realpath } from 'node:fs/promises'
-import { AgreedPrograms, type GitRun, isWithin, type PreparedGit, prepareGit } from '@velmora/git'
-import { defaultRedactor, isWindows, messageOf, numberIn, type Redactor, scrubEnv } from '@velmora/ground'
+import { AgreedPrograms, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
+import {
+  defaultRedactor,
+  isWindows,
+  isWithin,
+  messageOf,
+  numberIn,
+  type Redactor,
+  scrubEnv,
+} from '@velmora/ground'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
