@@ -2,25 +2,30 @@ import type { Language } from './Language.ts'
 
 /**
  * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
- * draft. "…" stands for any words, or without a blank beside it for any letters. Whatever isn't here asks the user, so
- * a name that is missing costs a question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
+ * draft. "…" stands for any words, or without a blank beside it for any letters; "*" for one of the language's names here,
+ * as a menu is opened without consequences, and a door isn't. Whatever isn't here asks the user, so a name that is missing
+ * costs a question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
  */
 export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
   English: `
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
     advanced search, about, faq, contact, contact us, support, cancel, close, skip, go back …, go to …,
-    return to …, previous …, home, more …, menu, help, info, all, none, today, settings, … options, preferences,
+    return to shop, return to cart, return to sign in, return to home, previous …, home, more …, menu, help,
+    info, all, none, today, settings, … options, preferences,
     … details, profile, dashboard, overview, history, notifications, messages, products, categories, groups,
-    show …, hide …, view …, see …, open …, read …, browse …, display …, preview …, lookup …, search …, find …,
-    filter …, apply filters, sort …, select …, choose …, pick …, toggle …, expand …, collapse …, zoom …,
-    rotate …, check spelling, check for …, edit …, compose …, write …, new …, manage …, customize …, redo …,
+    show …, hide …, view …, see …, open *, read …, browse …, display …, preview …, lookup …, search …, find …,
+    filter …, apply filters, sort …, select …, choose …, pick *, toggle *, expand …, collapse …, zoom …,
+    rotate *, check spelling, check for …, edit …, compose …, write *, new …, manage …, customize …, redo *,
     copy …, paste …, insert …, attach …, translate …, quote, save draft, save as draft, print …, download …,
-    export …, play …, mute, add to …, update cart, add address, add image …, add media, add column,
+    export …, play *, mute, add to *, update cart, add address, add image …, add media, add column,
     add condition, add new, mail, dark mode, light mode, switch to dark mode, switch to light mode, cart,
-    basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in …,
-    login …, sign in …, log out, logout, sign out, continue shopping, compare …, undo, mark … read,
-    mark … unread, list view, load more …, refresh …, reload …, back, back to …, next, next page, next month,
+    basket, shopping cart …, shopping bag …, move up, move down, move left, move right, bookmark …, log in,
+    log in with …, log in to …,
+    login, login with …, sign in, sign in with …, sign in to …, log out, logout, sign out, continue shopping,
+    compare …, undo, mark … read,
+    mark … unread, list view, load more …, refresh *, reload *, back, back to *, back to top, back to main menu,
+    back to results, back to shop, back to documentation, next, next page, next month,
     next week, next day, no thanks, not now, reject all, show password, hide password, switch, clear search,
     clear selection, add recipients, clear filters, clear all filters, clear formatting, account menu,
     user menu, main menu, change language, check availability, close this window, add cc, add bcc,
@@ -41,7 +46,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     page … of …, step, step … of …, grid, grid view, map, table view, full screen, fullscreen, deselect all,
     unselect all, select none, maybe later, remind me later, skip intro, add row, increase quantity,
     decrease quantity, theme, namespaces, live updates, internal link, external link, remove filter,
-    add filter …, add a filter …, language …
+    add filter …, add a filter …, language …, sidebar, side panel, navigation, toolbar, file, folder, image,
+    message, window, chat, sorting, open in …, calendars, collection, dictionary, view, favorites, favourites,
+    wishlist, wish list, library, playlist, emoji picker, date picker, colour picker, color picker
   `,
   German: `
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
@@ -50,10 +57,10 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     abbrechen, schließen, überspringen, zurück …, vorherige …, vorheriger …, menü, hilfe, info, startseite,
     übersicht, mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details, …details, profil,
     dashboard, verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen, warenkorb, … anzeigen,
-    … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken, … öffnen, … lesen,
+    … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken, * öffnen, … lesen,
     … durchsuchen, … suchen …, suche …, suchen …, … finden, zeige …, vorschau …, … vorschau, … aufrufen, filter,
     filtern …, … filtern, sortieren …, … sortieren, sortierung …, … auswählen, … wählen, wähle …, wählen sie …,
-    … umschalten, … zuklappen, … ausklappen, … einklappen, … vergrößern, … verkleinern, … drehen, … vergleichen,
+    * umschalten, … zuklappen, … ausklappen, … einklappen, … vergrößern, … verkleinern, * drehen, … vergleichen,
     … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …, neuer …, neues …, rückgängig machen,
     … kopieren, … einfügen, … anhängen, … übersetzen, entwurf speichern, … drucken, … herunterladen, download …,
     … exportieren, export …, vollbild …, in den warenkorb …, warenkorb aktualisieren, gutschein anwenden,
@@ -80,7 +87,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen, datenschutz, feedback, mehr erfahren,
     seite, seite … von …, schritt, schritt … von …, raster, rasteransicht, karte, tabellenansicht, vollbild,
     auswahl aufheben, alle abwählen, vielleicht später, später erinnern, zeile hinzufügen,
-    menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen, sprache …
+    menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen, sprache …, seitenleiste,
+    navigation, werkzeugleiste, datei, bild, nachricht, in neuem … öffnen, in einem neuen … öffnen
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
@@ -90,15 +98,15 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     précédente, aller …, menu, aide, info, informations, accueil, aperçu …, plus, plus de …, tout, tous,
     aujourd'hui, paramètres, préférences, options …, détails …, profil, tableau de bord, notifications,
     messages, produits, catégories, groupes, panier, afficher …, montrer …, voir …, masquer …, cacher …,
-    ouvrir …, lire …, consulter …, parcourir …, prévisualiser …, prévisualisation, visualiser …, explorer …,
+    ouvrir *, lire …, consulter …, parcourir …, prévisualiser …, prévisualisation, visualiser …, explorer …,
     en savoir plus, rechercher …, recherche …, chercher …, trouver …, filtrer …, filtre, filtres,
     appliquer les filtres, trier …, tri …, sélectionner …, sélectionnez …, sélection …, choisir …, choisissez …,
-    basculer …, réduire …, développer …, agrandir …, zoom …, charger plus …, charger la suite, rafraîchir …,
+    basculer *, réduire …, développer …, agrandir …, zoom …, charger plus …, charger la suite, rafraîchir *,
     comparer …, modifier …, éditer …, personnaliser …, gérer …, rédiger …, écrire …, nouveau …, nouvelle …,
     nouvel …, rétablir, copier …, coller …, insérer …, joindre …, traduire …, enregistrer le brouillon,
-    enregistrer brouillon, imprimer …, télécharger, télécharger le …, exporter …, plein écran, ajouter au …,
+    enregistrer brouillon, imprimer …, télécharger, télécharger le …, exporter …, plein écran, ajouter au *,
     ajouter à la liste …, mettre à jour le panier, appliquer le coupon, ajouter une adresse, ajouter une image,
-    ajouter une ligne, ajouter une condition, connexion, se connecter …, connectez-vous …, déconnexion,
+    ajouter une ligne, ajouter une condition, connexion, connectez-vous …, déconnexion,
     se déconnecter, fermer la fenêtre, marquer comme lu, marquer comme non lu, marquer … lu, marquer … lus,
     marquer … non lu, marquer … non lus, retour, retour à …, retour au …, retour aux …, page suivante,
     page précédente, retourner à …, tout sélectionner, continuer vos achats, actualiser, mois suivant,
@@ -118,7 +126,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     étiquettes, comptes, date, heure, l'heure, nom, objet, sujet, expéditeur, auteur, statut, état, type,
     taille, couleur, prix, quantité, adresse, factures, conditions, confidentialité, page, page … sur …, étape,
     étape … sur …, grille, vue en grille, carte, plan, tout désélectionner, plus tard,
-    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème, ajouter un filtre …, langue …
+    me le rappeler plus tard, augmenter la quantité, diminuer la quantité, thème, ajouter un filtre …, langue …,
+    barre latérale, navigation, fichier, dossier, image, message, ouvrir dans …, basculer vers l'éditeur …,
+    liste de souhaits, favoris, se connecter, se connecter avec …, se connecter à …
   `,
   Spanish: `
     acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes, año,
@@ -126,13 +136,13 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     fuente, búsqueda avanzada, acerca de, contacto, soporte, historial …, salir, previsualización …, cancelar,
     cerrar, atrás, ir a …, ir al …, continuar comprando, menú, ayuda, información, inicio, más …, todo, todos,
     hoy, ajustes, configuración, preferencias, opciones …, detalles …, perfil, notificaciones, mensajes,
-    productos, categorías, grupos, carrito, mostrar …, ver …, ocultar …, abrir …, leer …, explorar …, navegar …,
+    productos, categorías, grupos, carrito, mostrar …, ver …, ocultar …, abrir *, leer …, explorar …, navegar …,
     vista …, previsualizar …, buscar …, búsqueda, encontrar …, filtrar …, filtro, filtros, aplicar filtros,
-    ordenar …, seleccionar …, selecciona …, seleccione …, selección, elegir …, elige …, elija …, alternar …,
-    expandir …, colapsar …, cargar más …, recargar …, refrescar …, comparar …, editar …, modificar …,
+    ordenar …, seleccionar …, selecciona …, seleccione …, selección, elegir …, elige …, elija …, alternar *,
+    expandir …, colapsar …, cargar más …, recargar *, refrescar *, comparar …, editar …, modificar …,
     personalizar …, gestionar …, administrar …, redactar …, escribir …, nuevo …, nueva …, deshacer …, rehacer,
     copiar …, pegar …, insertar …, adjuntar …, traducir …, guardar borrador, guardar como borrador, imprimir …,
-    descargar …, exportar …, reproducir …, salir de pantalla completa, añadir al …, añadir a la …,
+    descargar …, exportar …, reproducir …, salir de pantalla completa, añadir al *, añadir a la *,
     actualizar carrito, aplicar cupón, añadir dirección, agregar dirección, añadir imagen, iniciar sesión …,
     acceder, cerrar sesión, marcar como leído, marcar como no leído, marcar … leído, marcar … leídos,
     marcar … leídas, volver, volver a la …, volver al …, página siguiente, página anterior, regresar, siguiente,
@@ -154,7 +164,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     autor, estado, tipo, tamaño, talla, color, precio, cantidad, dirección, facturas, condiciones, privacidad,
     más información, página, página … de …, paso, paso … de …, cuadrícula, mapa, pantalla completa,
     deseleccionar todo, quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad,
-    disminuir cantidad, tema, añadir filtro …, agregar filtro …, idioma …
+    disminuir cantidad, tema, añadir filtro …, agregar filtro …, idioma …, barra lateral, navegación, archivo,
+    carpeta, imagen, mensaje, abrir en …, favoritos
   `,
   Italian: `
     azioni, calendario, contatti, file, immagini, allegati, posta in arrivo, bozze, giorno, settimana, mese,
@@ -163,12 +174,12 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     indietro, torna …, avanti, successivo, successiva, precedente, vai …, leggi …, menu, menù, aiuto, info,
     informazioni, home, altro, altri …, altre …, più …, tutto, tutti, oggi, impostazioni, preferenze, opzioni …,
     dettagli …, profilo, pannello di controllo, notifiche, messaggi, prodotti, categorie, gruppi, carrello,
-    mostra …, visualizza …, vedi …, nascondi …, apri …, sfoglia …, esplora …, anteprima …, vista …, scopri …,
+    mostra …, visualizza …, vedi …, nascondi …, apri *, sfoglia …, esplora …, anteprima …, vista …, scopri …,
     cerca …, ricerca …, trova …, filtra …, filtro, filtri, ordina per …, ordinamento …, seleziona …, scegli …,
-    attiva/disattiva …, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota …, carica altro,
+    attiva/disattiva *, espandi …, comprimi …, riduci …, ingrandisci …, zoom …, ruota *, carica altro,
     carica altri …, confronta …, modifica …, personalizza …, gestisci …, componi …, scrivi …, nuovo …, nuova …,
     copia …, taglia, incolla …, inserisci …, allega …, traduci …, salva bozza, salva come bozza, stampa …,
-    scarica …, esporta …, aggiungi al …, aggiungi alla …, aggiungi ai preferiti, aggiorna carrello,
+    scarica …, esporta …, aggiungi al *, aggiungi alla *, aggiungi ai preferiti, aggiorna carrello,
     aggiorna il carrello, applica coupon, aggiungi indirizzo, aggiungi immagine, aggiungi condizione, sposta su,
     sposta in alto, sposta in basso, accedi …, esci, disconnetti, segna … letto, segna … letti,
     segna come letto, segna come non letto, pagina successiva, pagina precedente, per saperne di più,
@@ -190,7 +201,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     tipo, dimensione, colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …,
     passaggio, passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, 
     forse più tardi, ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema,
-    aggiungi filtro …, lingua …
+    aggiungi filtro …, lingua …, barra laterale, navigazione, cartella, immagine, messaggio, apri in …,
+    preferiti
   `,
   Portuguese: `
     ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
@@ -199,14 +211,14 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     avançar, retroceder, cancelar, fechar, anterior, seguinte, ir para …, continuar comprando, leia mais, menu,
     ajuda, informações, início, mais …, tudo, todos, hoje, configurações, definições, preferências, opções …,
     detalhes …, perfil, painel, notificações, mensagens, produtos, categorias, grupos, carrinho, mostrar …,
-    exibir …, ver …, visualizar …, ocultar …, esconder …, abrir …, ler …, explorar …, navegar …,
+    exibir …, ver …, visualizar …, ocultar …, esconder …, abrir *, ler …, explorar …, navegar …,
     pré-visualizar …, pré-visualização …, antevisão, pesquisar …, buscar …, procurar …, encontrar …, filtrar …,
     filtro, filtros, aplicar filtros, ordenar …, selecionar …, selecione …, seleccionar …, escolher …,
-    escolha …, alternar …, expandir …, recolher …, carregar mais …, recarregar …, verificar ortografia,
+    escolha …, alternar *, expandir …, recolher …, carregar mais …, recarregar *, verificar ortografia,
     comparar …, editar …, modificar …, personalizar …, gerenciar …, gerir …, compor …, escrever …, novo …,
     nova …, desfazer, refazer, copiar …, colar …, inserir …, anexar …, traduzir …, salvar rascunho,
     guardar rascunho, salvar como rascunho, imprimir …, baixar …, descarregar …, download …, exportar …,
-    adicionar ao …, adicionar à …, atualizar carrinho, aplicar cupom, adicionar endereço, adicionar imagem,
+    adicionar ao *, adicionar à *, atualizar carrinho, aplicar cupom, adicionar endereço, adicionar imagem,
     adicionar coluna, adicionar condição, mover para cima, mover para baixo, mover para a esquerda,
     mover para a direita, entrar, login, sair, marcar … lido, marcar … lidas, marcar como lido, página anterior,
     próxima página, voltar, voltar para …, voltar ao …, voltar à …, seleção, próximo, próxima, próximo mês,
@@ -227,7 +239,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     assunto, remetente, autor, estado, status, tipo, tamanho, cor, preço, quantidade, endereço, faturas,
     condições, privacidade, colar, saiba mais, saber mais, página, página … de …, passo, passo … de …,
     etapa … de …, grade, grelha, mapa, tela cheia, ecrã inteiro, desmarcar tudo, talvez mais tarde,
-    lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema, adicionar filtro …
+    lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema, adicionar filtro …,
+    barra lateral, navegação, arquivo, ficheiro, pasta, imagem, mensagem, abrir em …, alternar para o editor …,
+    favoritos
   `,
   Dutch: `
     acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
@@ -237,17 +251,17 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     menu, help, hulp, info, informatie, home, startpagina, meer …, alles, alle, vandaag, instellingen,
     voorkeuren, opties, …opties, details, …details, profiel, dashboard, geschiedenis, meldingen, notificaties,
     berichten, producten, categorieën, groepen, winkelwagen, toon …, … tonen, … weergeven, bekijk …, … bekijken,
-    bekijken …, verberg …, … verbergen, verbergen …, open …, … openen, openen …, … lezen, bladeren …, blader …,
+    bekijken …, verberg …, … verbergen, verbergen …, open *, * openen, openen *, … lezen, bladeren …, blader …,
     … doorzoeken, voorbeeld …, zoek …, zoeken …, … zoeken, vind …, filter, filters, filteren …, filter op …,
     filters toepassen, filter toepassen, filter verwijderen, sorteer …, sorteren …, sortering …, selecteer …,
     … selecteren, selecteren …, kies …, … kiezen, uitklappen …, inklappen …, … uitklappen, … inklappen,
-    … uitvouwen, … herladen, … vergelijken, bewerk …, … bewerken, bewerken …, … aanpassen, aanpassen …,
+    … uitvouwen, * herladen, … vergelijken, bewerk …, … bewerken, bewerken …, … aanpassen, aanpassen …,
     … beheren, beheer …, beheren …, opstellen …, … opstellen, schrijven, schrijf …, nieuw, ongedaan maken,
     kopieer …, … kopiëren, kopiëren …, plakken …, invoegen …, … invoegen, … bijvoegen, vertalen …,
     concept opslaan, opslaan als concept, afdrukken …, … afdrukken, download …, downloaden …, … downloaden,
-    exporteer …, exporteren …, … exporteren, … afspelen, volledig scherm …, toevoegen aan …,
+    exporteer …, exporteren …, … exporteren, … afspelen, volledig scherm …, toevoegen aan *,
     winkelwagen bijwerken, coupon toepassen, adres toevoegen, afbeelding toevoegen, voorwaarde toevoegen,
-    … markeren als gelezen, omhoog …, omlaag …, inloggen …, log in …, afmelden, uitloggen, markeer … gelezen,
+    … markeren als gelezen, omhoog …, omlaag …, inloggen …, afmelden, uitloggen, markeer … gelezen,
     aanmelden, terug, terug naar …, nieuw bericht, nieuwe pagina, nieuw bestand, doorgaan met winkelen,
     bewaar concept, volgende, volgende pagina, volgende maand, volgende week, nee bedankt, alles weigeren,
     verder winkelen, nieuwe map, nieuw contact, toon wachtwoord, wachtwoord weergeven, in winkelwagen,
@@ -268,7 +282,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     auteur, status, type, grootte, maat, kleur, prijs, aantal, adres, facturen, voorwaarden, privacy,
     meer informatie, pagina, pagina … van …, stap, stap … van …, raster, kaart, alles deselecteren, 
     misschien later, herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema,
-    filter toevoegen, taal …
+    filter toevoegen, taal …, zijbalk, navigatie, bestand, map, afbeelding, bericht, openen in …,
+    in nieuw … openen, verlanglijst, log in, log in met …
   `,
   Polish: `
     akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
@@ -277,13 +292,13 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     edycja, widok …, anuluj, zamknij, pomiń, wstecz, wróć …, powrót …, poprzedni …, poprzednia …, dalej,
     przejdź …, idź …, kontynuuj zakupy, czytaj …, menu, pomoc, informacje, strona główna, więcej …, wszystko,
     wszystkie, dzisiaj, dziś, ustawienia, preferencje, opcje …, szczegóły …, profil, powiadomienia, wiadomości,
-    produkty, kategorie, grupy, koszyk, pokaż …, wyświetl …, zobacz …, ukryj …, otwórz …, przeglądaj …,
+    produkty, kategorie, grupy, koszyk, pokaż …, wyświetl …, zobacz …, ukryj …, otwórz *, przeglądaj …,
     podgląd …, podejrzyj, dowiedz się więcej, szukaj …, wyszukaj …, znajdź …, filtruj …, filtr, filtry,
-    zastosuj filtry, sortuj …, sortowanie …, wybierz …, zaznacz …, przełącz …, rozwiń …, zwiń …,
-    wczytaj więcej …, załaduj więcej …, odśwież …, sprawdź pisownię, porównaj …, edytuj …, dostosuj …,
+    zastosuj filtry, sortuj …, sortowanie …, wybierz …, zaznacz …, przełącz *, rozwiń …, zwiń …,
+    wczytaj więcej …, załaduj więcej …, odśwież *, sprawdź pisownię, porównaj …, edytuj …, dostosuj …,
     zarządzaj …, napisz …, nowy …, nowa …, nowe …, ponów, kopiuj …, skopiuj …, wklej …, wstaw …, załącz …,
     zapisz szkic, zapisz wersję roboczą, drukuj …, wydrukuj …, pobierz …, eksportuj …, eksport …, odtwórz …,
-    dodaj do …, aktualizuj koszyk, zastosuj kupon, dodaj adres, dodaj załącznik, dodaj obraz, dodaj warunek,
+    dodaj do *, aktualizuj koszyk, zastosuj kupon, dodaj adres, dodaj załącznik, dodaj obraz, dodaj warunek,
     przesuń …, zaloguj …, wyloguj …, oznacz jako przeczytane, oznacz … jako przeczytane, następny, następna,
     następne, następna strona, następny miesiąc, następny tydzień, nie dziękuję, odrzuć wszystkie, pokaż hasło,
     odtwarzaj, pulpit, dodaj nowy, wyczyść wyszukiwanie, dodaj odbiorców, wyczyść zaznaczone, panel główny,
@@ -301,7 +316,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     temat, nadawca, tytuł, autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki,
     prywatność, strona, strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, 
     może później, przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …,
-    język …
+    język …, pasek boczny, nawigacja, plik, folder, obraz, wiadomość, otwórz w …, dodaj do koszyka,
+    przełącz na …
   `,
   Greek: `
     ενέργειες, ημερολόγιο, επαφές, αρχεία, εικόνες, συνημμένα, εισερχόμενα, πρόχειρα, απεσταλμένα, ημέρα,
@@ -310,11 +326,11 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     … προβολή, ακύρωση, άκυρο, κλείσιμο, πίσω …, προηγούμενο …, προηγούμενη …, μετάβαση …, μενού, βοήθεια,
     πληροφορίες, αρχική …, περισσότερα …, περισσότερες …, όλα, σήμερα, ρυθμίσεις, επιλογές …, λεπτομέρειες …,
     προφίλ, ειδοποιήσεις, μηνύματα, κατηγορίες, ομάδες, εμφάνιση …, προβολή …, δείτε …, δες …, απόκρυψη …,
-    άνοιγμα …, ανάγνωση …, περιήγηση …, προεπισκόπηση …, αναζήτηση …, εύρεση …, φίλτρο, φίλτρα, φιλτράρισμα …,
-    ταξινόμηση …, επιλογή …, επιλέξτε …, εναλλαγή …, ανάπτυξη …, σύμπτυξη …, μεγέθυνση …, επεξεργασία …,
+    άνοιγμα *, ανάγνωση …, περιήγηση …, προεπισκόπηση …, αναζήτηση …, εύρεση …, φίλτρο, φίλτρα, φιλτράρισμα …,
+    ταξινόμηση …, επιλογή …, επιλέξτε …, εναλλαγή *, ανάπτυξη …, σύμπτυξη …, μεγέθυνση …, επεξεργασία …,
     προσαρμογή …, διαχείριση …, σύνθεση …, σύνταξη …, γράψτε …, νέο …, νέα …, νέος …, αναίρεση, αντιγραφή …,
     επικόλληση …, επισύναψη …, μετάφραση …, παράθεση, αποθήκευση ως πρόχειρο, εκτύπωση …, λήψη …, εξαγωγή …,
-    αναπαραγωγή …, τυχαία …, σίγαση, προσθήκη στο …, εφαρμογή κουπονιού, προσθήκη διεύθυνσης, προσθήκη εικόνας,
+    αναπαραγωγή …, τυχαία …, σίγαση, προσθήκη στο *, εφαρμογή κουπονιού, προσθήκη διεύθυνσης, προσθήκη εικόνας,
     αποσύνδεση, έξοδος, σήμανση ως αναγνωσμένο, σήμανση … αναγνωσμένο, σύνδεση, σύνδεση με …, συνδεθείτε,
     είσοδος, επιστροφή, επιστροφή σε …, επιστροφή στο …, επιστροφή στη …, επισήμανση ως αναγνωσμένου, επόμενο,
     επόμενη, επόμενος, επόμενη σελίδα, επόμενος μήνας, όχι ευχαριστώ, απόρριψη όλων, συνέχεια αγορών, καλάθι,
@@ -335,7 +351,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     αποστολέας, τίτλος, συγγραφέας, κατάσταση, τύπος, μέγεθος, χρώμα, τιμή, ποσότητα, διεύθυνση, τιμολόγια,
     όροι, απόρρητο, μάθετε περισσότερα, σελίδα, σελίδα … από …, βήμα, βήμα … από …, πλέγμα, χάρτης,
     πλήρης οθόνη, αποεπιλογή όλων, ίσως αργότερα, προσθήκη γραμμής, αύξηση ποσότητας,
-    μείωση ποσότητας, προσθήκη φίλτρου, γλώσσα …
+    μείωση ποσότητας, προσθήκη φίλτρου, γλώσσα …, πλευρική στήλη, πλοήγηση, αρχείου, φάκελος, εικόνα, μήνυμα,
+    άνοιγμα σε …, εναλλαγή προβολής, εναλλαγή λεπτομερειών
   `,
   Russian: `
     действия, вид, календарь, контакты, файлы, изображения, вложения, входящие, черновики, отправленные, день,
@@ -346,9 +363,9 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     читать …, меню, помощь, справка, информация, главная, ещё …, еще …, больше …, подробнее, все, всё, сегодня,
     настройки, параметры, опции, подробности, детали …, профиль, панель управления, уведомления, сообщения,
     товары, категории, группы, корзина, показать …, показывать …, отображать …, просмотр …, просмотреть …,
-    посмотреть …, скрыть …, спрятать …, открыть …, обзор …, предпросмотр …, предварительный просмотр …,
+    посмотреть …, скрыть …, спрятать …, открыть *, обзор …, предпросмотр …, предварительный просмотр …,
     узнать больше, поиск …, искать …, найти …, фильтр, фильтры, фильтровать …, сортировать …, сортировка …,
-    выбрать …, выберите …, выделить …, переключить …, развернуть …, свернуть …, увеличить, загрузить ещё …,
+    выбрать …, выберите …, выделить …, переключить *, развернуть …, свернуть …, увеличить, загрузить ещё …,
     загрузить еще …, сравнить …, сравнение …, редактировать …, править …, настроить …, управление …,
     управлять …, написать …, новый …, новая …, новое …, копировать …, скопировать …, вставить …, прикрепить …,
     сохранить черновик, сохранить как черновик, печать …, скачать …, экспорт …, экспортировать …,
@@ -372,7 +389,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     время, имя, название, тема, отправитель, автор, статус, тип, размер, цвет, цена, количество, адрес, счета,
     условия, конфиденциальность, страница, страница … из …, шаг, шаг … из …, сетка, карта, полный экран,
     во весь экран, снять выделение, может быть позже, напомнить позже, добавить строку,
-    увеличить количество, уменьшить количество, добавить фильтр, язык …
+    увеличить количество, уменьшить количество, добавить фильтр, язык …, навигация, файл, папка, изображение,
+    сообщение, открыть в …
   `,
   Turkish: `
     işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
@@ -384,7 +402,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     … seçenekleri, ayrıntılar, … ayrıntıları, detaylar, … detayları, profil, geçmiş, bildirimler, ürünler,
     kategoriler, gruplar, sepet, … göster, … görüntüle, … gizle, … oku, … gözat, … göz at, önizleme …, … önizle,
     … önizleme, ara …, … bul, filtre, filtreler, filtrele, süz, … göre filtrele, sırala …, … sırala, sıralama …,
-    … seç, … seçin, seç …, … seçiniz, … aç/kapat, … genişlet, … daralt, … büyüt, … karşılaştır, karşılaştır …,
+    … seç, … seçin, seç …, … seçiniz, * aç/kapat, … genişlet, … daralt, … büyüt, … karşılaştır, karşılaştır …,
     … düzenle, düzenle …, … yönet, … yaz, yeni, yeni ileti, yeni sayfa, … kopyala, kes, … yapıştır, … çevir,
     taslağı kaydet, taslak olarak kaydet, … yazdır, … indir, … dışa aktar, dışa aktar …, … oynat, sepete ekle,
     … listesine ekle, sepeti güncelle, kuponu uygula, kupon uygula, adres ekle, dosya ekle, resim ekle,
@@ -406,17 +424,17 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar, adres,
     faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita, tam ekran,
     seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
-    tema, filtre ekle, dil …
+    tema, filtre ekle, dil …, kenar çubuğunu, menüyü, dosya, klasör, resim, mesaj, detayları göster/gizle
   `,
   Chinese: `
     操作, 动作, 视图, 日历, 联系人, 文件, 图片, 附件, 收件箱, 草稿, 已发送, 日, 周, 月, 年, 列表, 语言, 描述,
     订单, 客户, 用户, 统计, 报告, 来源, 关于, 联系我们, 上个…, 列表视图, 在新窗口中打开, 取消, 关闭, 跳过,
     返回…, 下一…, 上一…, 前一…, 后一…, 前往…, 继续购物, 阅读…, 菜单, 帮助, 信息, 首页, 主页, 更多…, 全部, 所有,
     今天, 设置, 选项, …选项, 详情, …详情, 个人资料, 历史, 通知, 消息, 商品, 产品, 分类, 购物车, 显示…, 查看…,
-    浏览…, 隐藏…, 打开…, 预览…, …预览, 了解更多, 搜索…, 查找…, 查询…, 在…搜索, 筛选…, 过滤…, 排序…, …排序,
-    升序…, 降序…, 选择…, 请选择…, 全选, 选中…, 切换…, 展开…, 折叠…, 全部折叠, 旋转…, 加载更多…, 刷新…, 拼写检查,
+    浏览…, 隐藏…, 打开*, 预览…, …预览, 了解更多, 搜索…, 查找…, 查询…, 在…搜索, 筛选…, 过滤…, 排序…, …排序,
+    升序…, 降序…, 选择…, 请选择…, 全选, 选中…, 切换*, 展开…, 折叠…, 全部折叠, 旋转*, 加载更多…, 刷新*, 拼写检查,
     对比…, 编辑…, 撰写…, 写邮件, 自定义…, 管理…, 新建…, 新邮件, 复制…, 粘贴…, 插入…, 翻译…, 保存草稿, 打印…,
-    下载…, 导出…, 播放…, 静音, 加入购物车, 添加到…, 更新购物车, 应用优惠券, 添加地址, 添加图片, 添加媒体,
+    下载…, 导出…, 播放…, 静音, 加入购物车, 添加到*, 更新购物车, 应用优惠券, 添加地址, 添加图片, 添加媒体,
     添加条件, 全部标为已读, 上移, 下移, 登录…, 登出, 退出, 标记为已读, 标记为未读, 标为已读, 不用了, 全部拒绝,
     显示密码, 编写, 比较, 下个月, 载入更多, 资料, 清除选择, 控制面板, 清除搜索, 新页面, 添加收件人, 重新加载,
     后退, 添加附件, 添加抄送, 添加密送, 添加联系人, 添加新地址, 清除所有过滤器, 更改语言, 关闭此窗口, 取消编辑,
@@ -424,7 +442,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     新品, 关闭窗口, 关闭对话框, 关闭菜单, 关闭面板, 条 页, 每页…, 末页, 第一页, 最后一页, 目录, 粗体, 加粗, 斜体, 下划线, 删除线, 标题, 段落, 链接, 有序列表, 无序列表,
     表格, 字体, 字号, 文字颜色, 背景颜色, 左对齐, 居中, 居中对齐, 右对齐, 两端对齐, 纯文本, 增加缩进, 减少缩进, 特殊字符, 上标, 下标, 引用, 清除格式, 快速编辑, 添加文件,
     打印版本, 可打印版本, 文本, 文件夹, 身份, 地址, 标签, 账户, 日期, 时间, 名称, 主题, 发件人, 作者, 状态, 类型, 大小, 颜色, 价格, 数量, 发票, 条款, 隐私, 网格, 地图,
-    全屏, 取消全选, 以后再说, 稍后提醒我, 添加行, 增加数量, 减少数量, 添加筛选
+    全屏, 取消全选, 以后再说, 稍后提醒我, 添加行, 增加数量, 减少数量, 添加筛选, 侧边栏, 切换到…编辑器
   `,
   Japanese: `
     アクション, 操作, カレンダー, 連絡先, ファイル, 画像, 添付ファイル, 受信箱, 下書き, 送信済み, 日, 週, 月,
@@ -433,8 +451,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     戻る, …に戻る, 前へ, 次へ, 前, 次, 次の…, 前の…, …へ移動する, もっと読む, メニュー, ヘルプ, 情報, ホーム,
     もっと…, さらに…, すべて, 全て, 今日, 設定, …オプション, …詳細, プロフィール, ダッシュボード, 通知,
     メッセージ, 商品, カテゴリ, カテゴリー, グループ, …表示, 表示…, …を表示する, …を見る, …を閲覧, …を隠す,
-    隠す, …を開く, 開く, …を読む, プレビュー…, …プレビュー, …検索, …を探す, フィルタ, フィルター, 絞り込み,
-    ソート, 並べ替え, 並び替え, …で並べ替え, …順, …選択, …切り替え, 折りたたむ, …展開, 拡大, …回転,
+    隠す, *を開く, 開く, …を読む, プレビュー…, …プレビュー, …検索, …を探す, フィルタ, フィルター, 絞り込み,
+    ソート, 並べ替え, 並び替え, …で並べ替え, …順, …選択, *切り替え, 折りたたむ, …展開, 拡大, *回転,
     さらに読み込む, 再読み込み, …を比較, 比較, …編集, …管理, 新規メール, …コピー, 貼り付け, …を挿入, …を添付,
     添付, 翻訳, 引用, 下書きを保存, 下書きとして保存, …を印刷, 印刷, …ダウンロード, …エクスポート, 再生,
     ミュート, カートに入れる, …リストに追加, アドレス帳に追加, カートを更新, クーポンを適用, 住所を追加,
@@ -451,7 +469,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     左揃え, 中央揃え, 右揃え, 両端揃え, プレーンテキスト, インデントを増やす, インデントを減らす, 特殊文字, 上付き, 下付き, 書式をクリア, クイック編集, ファイルを追加, 印刷用バージョン,
     テキスト, フォルダ, フォルダー, 識別情報, ヘッダー, 住所, ラベル, タグ, アカウント, 日付, 時刻, 時間, 名前, 件名, 差出人, タイトル, 作成者, 状態, ステータス, 種類, サイズ,
     色, 価格, 数量, 請求書, 規約, プライバシー, 詳細はこちら, もっと詳しく, グリッド, 地図, 全画面, すべて選択解除, 選択を解除, 後で, 後で通知, 行を追加, 数量を増やす,
-    数量を減らす, テーマ, フィルターを追加
+    数量を減らす, テーマ, フィルターを追加, サイドバー, サイドバーの
   `,
 }
 

@@ -74,17 +74,39 @@ function isKnown(label: string): boolean {
 
 /** At first use, which takes a few milliseconds. */
 function readNames(): KnownNames {
-  const whole = [...Object.values(HARMLESS_NAMES), COLOURS_AND_SIZES].flatMap(phrasesOf)
   const languages = LANGUAGES.map(({ name, joints }) => {
-    const wide = phrasesOf(HARMLESS_NAMES[name]).filter(isWide).map(widePhrase)
+    const phrases = phrasesOf(HARMLESS_NAMES[name])
+    const things = wholeIn(phrases)
+    const wide = phrases
+      .filter(isWide)
+      .map(phrase => (phrase.includes('*') ? phraseOn(things, phrase) : widePhrase(phrase)))
     const knows = (label: string) => wide.some(matches => matches(label))
     return { knows: name === 'Chinese' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
   })
-  return { whole: new Set(whole.filter(phrase => !isWide(phrase)).map(withoutSigns)), languages }
+  return {
+    whole: wholeIn([...Object.values(HARMLESS_NAMES), COLOURS_AND_SIZES].flatMap(phrasesOf)),
+    languages,
+  }
+}
+
+function wholeIn(phrases: readonly string[]): ReadonlySet<string> {
+  return new Set(phrases.filter(phrase => !isWide(phrase)).map(withoutSigns))
 }
 
 function isWide(phrase: string): boolean {
-  return phrase.includes('…')
+  return /[…*]/.test(phrase)
+}
+
+/** Whether a name does something harmless with a thing of the list: "Open the menu", but not "Open the door". */
+function phraseOn(things: ReadonlySet<string>, phrase: string): Matcher {
+  const [start = '', end = ''] = phrase.split('*')
+  const fits = widePhrase(`${start}…${end}`)
+  return label => {
+    if (!fits(label)) return false
+    const thing = label.slice(start.length, Math.max(start.length, label.length - end.length)).trim()
+    const withoutArticle = thing.replace(/^\p{L}{1,3}[ ’']/u, '')
+    return !thing || things.has(thing) || things.has(withoutArticle)
+  }
 }
 
 /** Japanese uses Chinese signs in other ways. */
