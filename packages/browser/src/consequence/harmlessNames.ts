@@ -54,7 +54,7 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
     gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen, kunden,
     benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen, listenansicht,
-    abbrechen, schließen, überspringen, zurück …, vorherige …, vorheriger …, menü, hilfe, info, startseite,
+    abbrechen, schließen, überspringen, vorherige …, vorheriger …, menü, hilfe, info, startseite,
     übersicht, mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details, …details, profil,
     dashboard, verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen, warenkorb, … anzeigen,
     … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken, * öffnen, … lesen,
@@ -88,7 +88,8 @@ export const HARMLESS_NAMES: Readonly<Record<Language, string>> = {
     seite, seite … von …, schritt, schritt … von …, raster, rasteransicht, karte, tabellenansicht, vollbild,
     auswahl aufheben, alle abwählen, vielleicht später, später erinnern, zeile hinzufügen,
     menge erhöhen, menge verringern, design, filter entfernen, filter hinzufügen, sprache …, seitenleiste,
-    navigation, werkzeugleiste, datei, bild, nachricht, in neuem … öffnen, in einem neuen … öffnen
+    navigation, werkzeugleiste, datei, bild, nachricht, in neuem … öffnen, in einem neuen … öffnen, zurück zu …,
+    zurück zum …, zurück zur …
   `,
   French: `
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés, jour,
