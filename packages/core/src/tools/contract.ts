@@ -146,6 +146,8 @@ export interface ToolResult {
   /** The text came from outside the program, so the model sees it fenced as data. */
   readonly untrusted: boolean
   readonly verification?: CallVerification
+  /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
+  readonly unread?: readonly ApprovalDetail[]
   /** Asks the engine to pause the task after recording the result. */
   readonly interrupt?: { readonly reason: string; readonly detail: string }
 }

@@ -196,6 +196,26 @@ it("takes a connection's tool away as soon as the agent no longer holds the conn
   ])
 })
 
+it('asks about what a tool finds only when it is about to act, and then lets it act', async () => {
+  const hook = [{ label: 'Also runs', value: 'a hook' }]
+  const commit = testTool('commit', {
+    class: 'input',
+    run: (_, { approved }) =>
+      approved?.details?.[0]?.value === 'a hook' ? answer('Done.') : answer('', { ok: false, unread: hook }),
+  })
+  const { engine, store } = await testEngine({
+    script: [call('commit'), { text: 'Stop.' }],
+    tools: [commit],
+  })
+  const { id } = engine.createTask({ intent: 'Commit' })
+  await engine.idle()
+  const [approval] = engine.listPendingApprovals()
+  expect(approval).toMatchObject({ details: hook, preview: expect.stringContaining('Also runs: a hook') })
+  engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
+  await engine.idle()
+  expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded' }])
+})
+
 it.each([
   // Who still sees the request must not be able to reject what runs already.
   { rule: 'allow', answered: false, call: 'succeeded', approval: 'superseded' },

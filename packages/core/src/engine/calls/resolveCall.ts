@@ -90,6 +90,10 @@ export function concludeCall(
   result: ToolResult,
   signal: AbortSignal,
 ): CallOutcome {
+  if (result.unread && !signal.aborted) {
+    const decision = { ...judged.decision, effect: 'ask', reason: UNREAD } as const
+    return ask(engine, { ...judged, decision }, { possible: true, details: result.unread })
+  }
   const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)
   recordResult(engine, judged, clean)
   if (signal.aborted) return 'aborted'
@@ -110,6 +114,8 @@ function readFirst(engine: EngineContext, call: ToolCall): boolean {
   if (unread) settleCall(engine, call, READ_FIRST)
   return unread
 }
+
+const UNREAD = "You haven't agreed to all of this yet."
 
 function giveText(engine: EngineContext, call: ToolCall): void {
   if (call.resultText !== null) return

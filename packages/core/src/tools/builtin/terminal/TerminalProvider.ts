@@ -137,13 +137,14 @@ export class TerminalProvider extends BuiltInProvider {
     const command = { ...given, cwd: folder.abs }
     const prepared = await this.#prepare(command, found.file, ctx)
     if (!prepared.ok) return refused(prepared)
+    const details = this.#beyondCommand(prepared)
     const read = ctx.approved?.details ?? []
-    const unread = this.#beyondCommand(prepared).filter(
+    const unread = details.filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
-    if (unread.some(({ label }) => label === ALSO_RUNS))
-      return refusal(`${UNKNOWN_PROGRAMS} ${ctx.approved ? ASK_AGAIN : 'The user can run it in a terminal.'}`)
-    if (ctx.approved && unread.length > 0) return refusal(`${OTHER_ADDRESS} ${ASK_AGAIN}`)
+    // Where the command needed no answer, its address needs none either.
+    if (unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
+      return { ...refusal(UNREAD), unread: details }
     if (prepared.programs) this.#agreed.add(prepared.programs)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
@@ -235,16 +236,11 @@ function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: fal
 
 const KEPT = 'Git may then run these in this project without a question, until one of them changes.'
 
-const UNKNOWN_PROGRAMS =
-  'With this command the repository has git run programs of its own, and the user has not agreed to them as they are now. Nothing was run.'
+const UNREAD =
+  'The user has not agreed to what git would run with this command, or to the address that it would talk to, as they are now. Nothing was run.'
 
 const ONLY_ON_SERVER =
   '[some versions are only on the server of this repository, and a look asks no server: "git fetch --refetch --no-filter" gets them all]'
-
-const OTHER_ADDRESS =
-  'The command would now talk to another address than the one that the user agreed to. Nothing was run.'
-
-const ASK_AGAIN = 'Try again, and the user is asked about it.'
 
 function noFolder(path: string): string {
   return `The working directory "${path}" is not a folder.`

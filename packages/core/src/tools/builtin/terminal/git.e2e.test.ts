@@ -30,7 +30,7 @@ async function git(line: string, approved?: ToolContext['approved']) {
   const ctx = toolContext({ directories: [root] })
   const seen = await provider.foresee('terminal_run', input, ctx)
   const result = await provider.execute('terminal_run', input, { ...ctx, ...(approved && { approved }) })
-  return { seen, ok: result.ok, text: contentToText(result.content) }
+  return { seen, ok: result.ok, unread: result.unread, text: contentToText(result.content) }
 }
 
 /** Runs a command once with what the user was shown about it. */
@@ -48,7 +48,7 @@ it('runs what a repository adds to a change only after the user has read it, and
   writeFileSync(join(root, '.git/info/attributes'), '*.md filter=x\n')
   writeFileSync(join(root, 'b.md'), 'text\n')
 
-  expect((await git('add b.md')).text).toContain('the user has not agreed to them')
+  expect((await git('add b.md')).text).toContain('The user has not agreed to what git would run')
   expect((await git('st')).text).toContain('Nothing was run.')
   expect((await git('add b.md', { action: sampleAction() })).text).toContain('Nothing was run.')
   expect((await git('status')).text).toContain('Untracked files')
@@ -67,7 +67,7 @@ it('runs what a repository adds to a change only after the user has read it, and
   expect(existsSync(join(root, 'checked'))).toBe(true)
 
   writeFileSync(hook, '#!/bin/sh\ntouch other\n')
-  expect((await git('commit --amend')).text).toContain('not agreed to them as they are now')
+  expect((await git('commit --amend')).text).toContain('not agreed to what git would run')
 })
 
 it('shows with whom a command talks, and talks to nobody else', async () => {
@@ -76,9 +76,10 @@ it('shows with whom a command talks, and talks to nobody else', async () => {
   const details = (seen.possible && seen.details) || []
   expect(details).toEqual([{ label: 'Address', value: 'https://127.0.0.1:1/me/boats' }])
   own('config', 'remote.origin.url', 'https://127.0.0.1:1/others')
-  expect((await git('push origin HEAD', { action: sampleAction(), details })).text).toContain(
-    'another address than the one that the user agreed to',
-  )
+  expect(await git('push origin HEAD', { action: sampleAction(), details })).toMatchObject({
+    unread: [{ label: 'Address', value: 'https://127.0.0.1:1/others' }],
+    text: expect.stringContaining('Nothing was run.'),
+  })
 })
 
 it('says where the repository of an allowed folder is', async () => {
