@@ -131,6 +131,21 @@ test('a long conversation leaves a model room to answer', async () => {
   expect(told).toEqual([['c', 'd', 'e'], ['f']])
 })
 
+test('what is longer for the model than it seemed is shortened until it fits', async () => {
+  const tooLong = { status: 400, message: 'request (40000 tokens) exceeds the available context size' }
+  const { server, ask } = await open(
+    [call('read_file', { path: 'a.txt' }), ...Array(2).fill({ error: tooLong }), { text: 'Numbers.' }],
+    { 'a.txt': '1234567 '.repeat(2_700) },
+  )
+  const context = { activeFile: 'a.txt', files: ['a.txt'] }
+  expect((await ask({ context })).at(-1)).toMatchObject({ t: 'done', steps: 2 })
+  const sizes = server.requests.map(request => JSON.stringify(messagesOf(request)).length)
+  expect(sizes.at(-1)).toBeLessThan(sizes.at(-2) ?? 0)
+  const nothingFits = await open(Array(20).fill({ error: tooLong }))
+  const [event] = await nothingFits.ask({ mode: 'ask' })
+  expect(event).toMatchObject({ t: 'error', message: expect.stringContaining('begin a new chat') })
+})
+
 test.each<[string, ServedScript, string]>([
   [
     'a refusal',

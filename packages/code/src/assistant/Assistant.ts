@@ -10,6 +10,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
+import { askInRoom } from './askInRoom.ts'
 import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { questionContext } from './questionContext.ts'
 import { StagedBefore } from './StagedBefore.ts'
@@ -178,8 +179,9 @@ export class Assistant {
       onReasoning: (content: string) => tell({ t: 'reasoning', content }),
     }
     const options = { thinking: false, earlierTools: AGENT_TOOLS }
+    const ask = askInRoom(model, system, talk)
     try {
-      const reply = await model.ask(target => {
+      const reply = await ask(target => {
         written = ''
         return streamReply(target, system, talk.turns, listener, signal, options)
       })

@@ -1,6 +1,6 @@
 import type { CodeTurn } from '../models/conversation.ts'
 import { KnownFiles } from './KnownFiles.ts'
-import { makeRoom } from './makeRoom.ts'
+import { makeRoom, sizeOfAll } from './makeRoom.ts'
 
 /** What the model reads of a call that never ran. */
 export const STOPPED = 'This was stopped before it was done.'
@@ -14,6 +14,10 @@ export class Talk {
   constructor(earlier?: Talk) {
     this.turns = [...(earlier?.turns ?? [])]
     this.known = new KnownFiles(earlier?.known)
+  }
+
+  get size(): number {
+    return sizeOfAll(this.turns)
   }
 
   /** Shortens it to a number of tokens, from its oldest turns on. */

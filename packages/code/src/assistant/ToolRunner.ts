@@ -101,9 +101,9 @@ export class ToolRunner {
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = all.slice(first - 1, last)
-    tell({ title: `Read ${path}`, path, state: 'done', output: `${lines.length} lines` })
     const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
     const fitting = beginningOf(numbered, Math.min(MAX_FILE_TEXT, this.#with.longest))
+    tell({ title: `Read ${path}`, path, state: 'done', output: `${fitting.length || lines.length} lines` })
     this.#with.known.read(path, file.version, fitting.length === all.length ? text : undefined)
     if (fitting.length === numbered.length) return numbered.join('\n')
     // A line can be longer than all that fits.

@@ -1,13 +1,12 @@
 import { toolStep } from '../models/clients.ts'
-import { tokensOf } from '../models/conversation.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
+import { askInRoom } from './askInRoom.ts'
 import { Declined, type OpenRequest, type Outcome } from './OpenRequests.ts'
 import type { Talk } from './Talk.ts'
 import type { ToolRunner } from './ToolRunner.ts'
 import type { PatientModel } from './untilAnswered.ts'
 
 const MAX_STEPS = 30
-const FULL = 0.75
 
 interface AgentTask {
   readonly model: PatientModel
@@ -22,10 +21,10 @@ export async function agent(
   { model, system, talk, tools }: AgentTask,
 ): Promise<Outcome> {
   const { turns } = talk
+  const ask = askInRoom(model, system, talk)
   let tokens = 0
   for (let step = 1; step <= MAX_STEPS; step++) {
     signal.throwIfAborted()
-    talk.makeRoom(model.room.window * FULL - tokensOf(system))
     const {
       text,
       calls,
@@ -33,7 +32,7 @@ export async function agent(
       cut,
       declined,
       tokens: used,
-    } = await model.ask(target => toolStep(target, system, turns, AGENT_TOOLS, signal))
+    } = await ask(target => toolStep(target, system, turns, AGENT_TOOLS, signal))
     tokens += used ?? 0
     if (reasoning !== '') tell({ t: 'reasoning', content: reasoning })
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })

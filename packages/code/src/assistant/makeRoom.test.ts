@@ -44,6 +44,18 @@ test('the end of what a command wrote stays, and the beginning of a file', () =>
   expect(turns[3]?.content).toMatch(/^first/)
 })
 
+test('long files beside the last question lose their middle, short ones stay whole', () => {
+  const file = (path: string, text: string) => ({ kind: 'file', text, shows: path }) as const
+  const context = [file('long', `a${'x'.repeat(7_000)}z`), file('short', 'y'.repeat(700))]
+  const turns: CodeTurn[] = [{ role: 'user', content: 'Go', context }]
+  const gone: string[] = []
+  makeRoom(turns, 1_200, path => gone.push(path))
+  expect(gone).toEqual(['long'])
+  expect(turns).toMatchObject([
+    { context: [{ text: expect.stringMatching(/^ax+\n… \(\d+ characters left out\) …\nx+z$/) }, context[1]] },
+  ])
+})
+
 test('what the model wrote into a file is forgotten with its call', () => {
   const turns: CodeTurn[] = [
     { role: 'user', content: 'Go' },

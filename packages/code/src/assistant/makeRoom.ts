@@ -1,4 +1,11 @@
-import { CHARACTERS_PER_TOKEN, type CodeTurn, textOfUser, tokensOf } from '../models/conversation.ts'
+import {
+  CHARACTERS_PER_TOKEN,
+  type CodeTurn,
+  textOfUser,
+  tokensOf,
+  type UserTurn,
+} from '../models/conversation.ts'
+import { clip3 } from './clip.ts'
 
 /** First a bit of everything stays, then only what it was about. */
 const FIRST = 300
@@ -10,14 +17,15 @@ const NOTE = '… (shortened to save room)'
 /**
  * Shortens a conversation to a number of tokens, from its oldest turns on: first what tools gave and were given, and the
  * files beside a question; then whole steps go, and whole questions with their answers. The last question stays. What
- * the model has not read yet is shortened last, and keeps as much as fits. `shortened` hears of each file whose text
+ * the model has not read yet, also beside that question, is shortened last, and keeps as much as fits. `shortened` hears of each file whose text
  * the conversation no longer holds.
  */
 export function makeRoom(turns: CodeTurn[], room: number, shortened: (path: string) => void): void {
   let size = sizeOfAll(turns)
   const isFull = () => size > room
   const replace = (index: number, count: number, ...by: readonly CodeTurn[]) => {
-    for (const path of filesIn(turns, index, count)) shortened(path)
+    const kept = by.flatMap(filesOf)
+    for (const path of filesIn(turns, index, count)) if (!kept.includes(path)) shortened(path)
     size -= sizeOfAll(turns.splice(index, count, ...by)) - sizeOfAll(by)
   }
   const read = () => turns.findLastIndex(({ role }) => role === 'assistant')
@@ -35,14 +43,17 @@ export function makeRoom(turns: CodeTurn[], room: number, shortened: (path: stri
   }
   for (let index = read() + 1; index < turns.length && isFull(); index++) {
     const turn = turns[index]
+    const excess = (size - room) * CHARACTERS_PER_TOKEN
+    if (turn?.role === 'user') replace(index, 1, clipFiles(turn, excess))
     if (turn?.role !== 'tool') continue
-    const fitting = turn.content.length - (size - room) * CHARACTERS_PER_TOKEN - NOTE.length
+    const fitting = turn.content.length - excess - NOTE.length
     const short = shorten(turn, Math.max(FIRST, Math.floor(fitting)))
     if (short !== turn) replace(index, 1, short)
   }
 }
 
-function sizeOfAll(turns: readonly CodeTurn[]): number {
+/** In tokens, as far as that can be told. */
+export function sizeOfAll(turns: readonly CodeTurn[]): number {
   return turns.reduce((sum, turn) => sum + sizeOf(turn), 0)
 }
 
@@ -57,10 +68,27 @@ function filesIn(turns: readonly CodeTurn[], from: number, count: number): reado
   const next = turns.findIndex(({ role }, index) => index >= from + count && role !== 'tool')
   const isCall = turns[from + count - 1]?.role === 'assistant'
   const told = turns.slice(from, isCall ? (next < 0 ? turns.length : next) : from + count)
-  return told.flatMap(turn => {
-    const shown = turn.role === 'user' ? (turn.context ?? []) : turn.role === 'tool' ? [turn] : []
-    return shown.flatMap(({ shows }) => shows ?? [])
-  })
+  return told.flatMap(filesOf)
+}
+
+function filesOf(turn: CodeTurn): readonly string[] {
+  const shown = turn.role === 'user' ? (turn.context ?? []) : turn.role === 'tool' ? [turn] : []
+  return shown.flatMap(({ shows }) => shows ?? [])
+}
+
+/** The longest files beside a question lose their middle, until there are so many characters fewer. */
+function clipFiles(turn: UserTurn, excess: number): UserTurn {
+  const { context = [] } = turn
+  const files = context.filter(({ kind }) => kind === 'file')
+  const all = files.reduce((sum, { text }) => sum + text.length, 0)
+  const share = Math.max(FIRST, Math.floor((all - excess) / files.length))
+  return {
+    ...turn,
+    context: context.map(part => {
+      const isLong = part.kind === 'file' && part.text.length > share
+      return isLong ? { kind: part.kind, text: clip3(part.text, share) } : part
+    }),
+  }
 }
 
 function shorten(turn: CodeTurn, length: number): CodeTurn {

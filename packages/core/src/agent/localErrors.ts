@@ -62,7 +62,12 @@ export function explainLocalError(error: unknown): ErrorExplanation | undefined 
     const next = 'Resume to try again, or pick another model in Models.'
     return { pause: true, message: `The local model could not answer: ${asSentence(message)} ${next}` }
   }
-  return status === 400 && CONTEXT_EXCEEDED.test(message) ? { pause: true, message: TOO_LONG } : undefined
+  return exceedsContext(status, message) ? { pause: true, message: TOO_LONG } : undefined
+}
+
+/** Whether a model's service refused a request because the model can't take in so much at once. */
+export function exceedsContext(status: number, message: string): boolean {
+  return status === 400 && CONTEXT_EXCEEDED.test(message)
 }
 
 /** The server's own words for a failure, as far as it has any. */
