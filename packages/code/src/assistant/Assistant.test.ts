@@ -586,3 +586,19 @@ test('what the model knows is not told again, and of a changed file only what ha
     /^a\.txt has changed\. What stood on lines 98 to 102 is now:\n```\nline 98\nline 99\nnew\nnewer\nline 101\nline 102\n```\n\nThe/,
   )
 })
+
+test('the part that a small model sees of a long file is told again only when it lacks what stands at the cursor', async () => {
+  const lines = Array.from({ length: 3_000 }, (_, index) => `line ${index + 1}`)
+  const { ask, server } = await open(Array(3).fill({ text: 'Yes.' }), { 'a.txt': lines.join('\n') })
+  const go = { role: 'user', content: 'Go' } as const
+  const messages: CodeChatInput['messages'][number][] = [go]
+  const tell = async (cursorLine: number) => {
+    const context = { activeFile: 'a.txt', files: ['a.txt'], cursorLine }
+    const [event] = await ask({ mode: 'ask', messages, context })
+    messages.push({ role: 'assistant', content: 'Yes.', chatId: event?.chatId ?? '' }, go)
+    return messagesOf(server.requests.at(-1)).at(-1)?.[1]
+  }
+  expect(await tell(1)).toContain('a.txt (shown in part; change it in pieces)')
+  expect(await tell(50)).toMatch(/^The file open in the editor: a\.txt \(cursor on line 50\)/)
+  expect(await tell(1_500)).toContain('line 1500\n')
+})

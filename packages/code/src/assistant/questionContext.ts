@@ -12,6 +12,8 @@ const MAX_ATTACHED = 8
 const MIN_SHARE = 2_000
 /** Lines that show where a change stands. */
 const AROUND = 2
+/** The model sees at least so many above and below the cursor. */
+const IN_SIGHT = 10
 
 interface Room {
   /** How many characters all of it may take. */
@@ -45,11 +47,9 @@ export async function questionContext(
     }
     const { text, version } = seen
     const before = known.at(path)?.text
-    if (before !== text) {
-      const isOpen = path === context.activeFile
-      const shown = isOpen
-        ? clipAround(context.cursorLine ?? 1, text, share)
-        : clip3(text, Math.floor(share / 2))
+    const line = path === context.activeFile ? (context.cursorLine ?? 1) : undefined
+    if (before !== text && !told.some(part => showsEnough(part, path, text, line))) {
+      const shown = line === undefined ? clip3(text, Math.floor(share / 2)) : clipAround(line, text, share)
       files.push(changedPart(path, before, text) ?? filePart(path, { ...seen, shown }, answer))
     }
     known.read(path, version, before === text || files.at(-1)?.shows === path ? text : undefined)
@@ -89,7 +89,21 @@ function filePart(
     ...(isWhole && text.length <= answer ? [] : ['change it in pieces']),
   ]
   const title = notes.length === 0 ? path : `${path} (${notes.join('; ')})`
-  return { kind: 'file', text: `${title}:\n${fenced(shown)}`, ...(isWhole && { shows: path }) } as const
+  const about = isWhole ? { shows: path } : { partOf: { path, whole: text } }
+  return { kind: 'file', text: `${title}:\n${fenced(shown)}`, ...about } as const
+}
+
+/** Whether a part of this very text was told before that holds what stands around the line. */
+function showsEnough(
+  { partOf, text: told }: ContextPart,
+  path: string,
+  text: string,
+  line: number | undefined,
+): boolean {
+  if (partOf?.path !== path || partOf.whole !== text) return false
+  if (line === undefined) return true
+  const lines = text.split('\n').slice(Math.max(0, line - 1 - IN_SIGHT), line + IN_SIGHT)
+  return told.includes(lines.join('\n'))
 }
 
 /** The open file, those that the user has chosen, and what they have typed elsewhere. */

@@ -42,6 +42,8 @@ export interface ContextPart {
   readonly text: string
   /** The same as of a tool's result. */
   readonly shows?: string
+  /** A file of which this shows only a part, and all that it held. */
+  readonly partOf?: { readonly path: string; readonly whole: string }
 }
 
 export type CodeToolCall = ToolCall
