@@ -42,7 +42,14 @@ export default async function bench(report: Report): Promise<void> {
   const { page } = await preparePage(browser, pages, { realClock: true })
   const { answers } = new CodeProject(
     { 'long.ts': FILE },
-    { list: ({ dir }) => (dir === 'many' ? MANY : [entry('many', 'dir'), entry('long.ts', 'file')]) },
+    {
+      list: ({ dir }) => (dir === 'many' ? MANY : [entry('many', 'dir'), entry('long.ts', 'file')]),
+      // As short a version as the service gives.
+      read: ({ path, known }) => ({
+        ...{ path, binary: false, tooLarge: false, size: FILE.length, mtime: 1, version: '1' },
+        content: known === 1 ? null : FILE,
+      }),
+    },
   )
   const app = await openApp(page, { route: { view: 'code' }, answers })
   const say = (name: string, ms: number) =>

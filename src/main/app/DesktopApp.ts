@@ -1,4 +1,4 @@
-import { messageOf } from '@velmora/ground'
+import { messageOf, within } from '@velmora/ground'
 import type { AppWindow, Off, Platform } from '@velmora/platform'
 import { LiveUi } from '@velmora/updates'
 import { TASK_LIMIT } from '../../shared/bridge/index.ts'
@@ -29,6 +29,9 @@ import { ProviderWatch } from './ProviderWatch.ts'
 import { pageMethods } from './pageMethods.ts'
 import { Surfaces } from './Surfaces.ts'
 import { showWithoutTray } from './showWithoutTray.ts'
+
+/** A page that hangs keeps nobody from logging out. */
+const HAND_OVER_MS = 1_000
 
 interface DesktopOptions {
   /** Started without a window, as at login. */
@@ -244,6 +247,8 @@ export class DesktopApp {
     const { log, shutdown } = this.#services
     this.#providers.stop()
     const steps = [
+      // What the user has typed last.
+      () => within(this.#window.mayUnload(), HAND_OVER_MS),
       // Nothing answers its page from here on, and services may take seconds to stop.
       () => this.mainWindow()?.destroy(),
       ...this.#disposers.splice(0),

@@ -39,7 +39,7 @@ function start(made: CodeProject): void {
     completionOn: () => false,
     mayFind: async () => true,
   })
-  files = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {} })
+  files = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {}, restored: Promise.resolve() })
 }
 
 /** Types at the start of the open file. */

@@ -18,6 +18,8 @@ interface Collaborators {
   readonly notify: (text: string) => void
   /** Text came from the disk that another program wrote. */
   readonly onReloaded: () => void
+  /** What the last page had open. A file that opened before would be without its unsaved text. */
+  readonly restored: Promise<unknown>
 }
 
 export type AgentEdit = Pick<CodeAiEvent & { t: 'edit' }, 'path' | 'before' | 'after' | 'version'>
@@ -33,9 +35,10 @@ export class OpenFiles {
   }
 
   async open(path: string, line?: number): Promise<void> {
-    const { tabs, notify } = this.#with
+    const { tabs, notify, restored } = this.#with
     this.#wish += 1
     const wish = this.#wish
+    await restored
     if (!tabs.find(path)) {
       const { content, binary, version } = await velmora.code('read', { path })
       if (content === null)

@@ -82,8 +82,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
         ),
     })
     const onReloaded = () => setReloads(count => count + 1)
-    const openFiles = new OpenFiles({ tabs: editorTabs, ask, choose, notify, onReloaded })
-    return { tabs: editorTabs, files: openFiles, kept: new KeptFiles(folder.root ?? '', editorTabs) }
+    const keptFiles = new KeptFiles(folder.root ?? '', editorTabs)
+    const { restored } = keptFiles
+    const openFiles = new OpenFiles({ tabs: editorTabs, ask, choose, notify, onReloaded, restored })
+    return { tabs: editorTabs, files: openFiles, kept: keptFiles }
   })
   const [api] = useState<WorkbenchApi>(() => ({
     async open(path, line) {
