@@ -22,9 +22,7 @@ export interface WorkbenchApi {
   activePath(): string | null
   /** What the user has typed in open files and not saved yet. */
   unsavedTexts(): readonly UnsavedText[]
-  /** Saves what the user has typed in a file, if it is open. */
-  saveTyped(path: string): Promise<boolean>
-  /** The same for all files, before something works with them. Gives false when some of it is still unsaved. */
+  /** Saves what the user has typed, before something works with the files. Gives false when some is still unsaved. */
   saveAll(): Promise<boolean>
   selection(): string
   /** Counted from 1. */

@@ -104,7 +104,7 @@ export function CodeAiPanel({ api, models, root, openFile, ref }: Props) {
     const followed = followAssistant(
       async () => {
         // The agent works on the disk, where it has to find what the user sees.
-        if (inMode === 'agent') await Promise.all(files.map(api.saveTyped))
+        if (inMode === 'agent') await api.saveAll()
         const unsaved = api.unsavedTexts()
         return velmora.code('chat', { ...input, context: { ...input.context, unsaved } })
       },

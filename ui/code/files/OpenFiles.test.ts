@@ -237,7 +237,7 @@ test('what the agent did comes in beside unsaved text, unless both changed the s
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {
   await files.open('a.ts')
   await files.propose('a.ts', text => text?.replace('two', '2') ?? '', LABEL)
-  await files.saveTyped('a.ts')
+  await files.saveAll()
   expect(tabOf('a.ts')).toMatchObject({ dirty: true, review: LABEL })
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('one\n2\n')

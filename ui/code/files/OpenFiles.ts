@@ -95,15 +95,10 @@ export class OpenFiles {
     return true
   }
 
-  /** Saves what the user has typed. A proposal waits until they accept it. */
-  async saveTyped(path: string): Promise<boolean> {
-    const file = this.#with.tabs.find(path)
-    return !file?.dirty || file.review?.isOwn === false || this.save(path)
-  }
-
-  /** The same for all files, before something works with them. */
+  /** Saves what the user has typed in all files. A proposal waits until they accept it. */
   async saveAll(): Promise<boolean> {
-    const saved = await Promise.all(this.#with.tabs.files.map(({ path }) => this.saveTyped(path)))
+    const typed = this.#with.tabs.files.filter(file => file.dirty && file.review?.isOwn !== false)
+    const saved = await Promise.all(typed.map(({ path }) => this.save(path)))
     return !saved.includes(false)
   }
 

@@ -112,7 +112,6 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
       tabs.files
         .filter(({ dirty }) => dirty)
         .map(({ path, state }) => ({ path, text: state.doc.toString() })),
-    saveTyped: path => files.saveTyped(path),
     saveAll: () => files.saveAll(),
     selection: () => tabs.selection(),
     cursorLine: () => tabs.getPosition().line,
