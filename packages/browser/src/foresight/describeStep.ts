@@ -53,7 +53,10 @@ export function describeStep(
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const row = rowAround(pressed)
   const asked = askedAround(pressed)
-  const form = asked ? formAround(pressed, isFilled) : (row ?? formAround(pressed, isFilled))
+  // Boxes are ticked also where nothing else is entered. Elsewhere they may stand nearer than what is sent with them.
+  const isTickedOnly = (field: SnapshotElement) => counts(field) && isChecked(field)
+  const entry = formAround(pressed, isFilled) ?? formAround(pressed, isTickedOnly)
+  const form = asked ? entry : (row ?? entry)
   const isOther = (field: SnapshotElement) => {
     return formOf(field) !== undefined && formOf(pressed) !== undefined && formOf(field) !== formOf(pressed)
   }
@@ -68,7 +71,7 @@ export function describeStep(
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
-    ...(asked ? [] : detail('Page', titleOf(pressed))),
+    ...detail('Page', titleOf(pressed)),
     ...(told && !isPurchase ? [] : pricesAround(pressed, isPurchase)),
     ...detail('The page asks', asked),
     ...entered.filter(
@@ -135,7 +138,8 @@ function formAround(
   const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
   for (const each of elementsAround(pressed)) {
     if ([...elementsIn(each)].some(isFilled)) return each
-    if (each === asking || isDialog(each)) return undefined
+    // A question beside what was entered is about that.
+    if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
   }
   return undefined
 }

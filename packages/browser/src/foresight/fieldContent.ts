@@ -16,10 +16,16 @@ export function contentOf(field: SnapshotElement): string {
   if (isTicked(field) || !FIELD_ROLES.has(field.role)) return ''
   const options = [...elementsIn(field)].filter(({ role }) => role === 'option')
   const chosen = options.filter(({ flags }) => flags.includes('selected')).map(labelOf)
-  const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field)
+  const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
   const value = withoutIcons(text).replace(/\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
   return [...chipsBeside(field), ...(value === nameOf(field) ? [] : [value])].filter(Boolean).join(', ')
+}
+
+/** Lists that a page draws itself have what was chosen there beside the field in which one can search them. */
+function textBeside({ role, name, text, parent }: SnapshotElement): string {
+  if (role !== 'combobox' || name || text || !parent) return ''
+  return parent.content.filter(part => typeof part === 'string').join(' ')
 }
 
 /** Recipients and the like, which a page draws beside the field that they were typed into. */
@@ -97,7 +103,8 @@ function rowName(cell: SnapshotElement): string {
 /** Some fields have their name only as a text before them. */
 export function labelOfField(field: SnapshotElement): string {
   let label = nameOf(field)
-  for (let each = field; !label && each.parent; each = each.parent) {
+  const start = textBeside(field) && field.parent ? field.parent : field
+  for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
     const before = content.slice(0, content.indexOf(each))
     const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))

@@ -137,6 +137,20 @@ it('tells all that a form sends, wherever its button stands', () => {
   expect(read(editor)).toEqual(['Title: Spring party', 'Template: Plain'])
 })
 
+it('tells what is chosen in a list that the page draws itself, and what is ticked in a dialog', () => {
+  const dialog = `- dialog "Cancel order":
+  - radio "The whole order" [checked]
+  - radio "Some of it"
+  - text: Reason
+  - generic:
+    - generic:
+      - text: The customer asked
+      - combobox [ref=e2]
+    - button "Clear all"
+  - button "Go on" [ref=e1]`
+  expect(read(dialog)).toEqual(['Reason: The customer asked', 'Ticked: The whole order'])
+})
+
 it('tells the subject of the selected mails also where all have the same', () => {
   const mail = (from: string, flag = '') => `  - row${flag}:
     - cell:

@@ -4,13 +4,24 @@ const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
 const OTHER_ROLES =
   'generic|document|paragraph|group|region|article|heading|main|listitem|cell|button|menuitem|img|link'
-const FORMATTED = '[contenteditable]:not([contenteditable=false], [role=textbox], [contenteditable] *)'
+const EDITABLE = '[contenteditable]:not([contenteditable=false i])'
+const FORMATTED = `${EDITABLE}:not([role=textbox], ${EDITABLE} *)`
 
 /** They open a menu, a part of the page, or a window to choose files in. */
 const OPENING = '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file]'
 /** Their values are no text that anybody entered. */
 const PRESSED =
   '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]'
+
+/** The three dots of a menu, as icons are called. */
+const DOTS = ['ellipsis', 'kebab', 'more-vert', 'more-horiz', 'more_vert', 'more_horiz']
+  .flatMap(name => [
+    `[class*="${name}"]`,
+    `[shape*="${name}"]`,
+    `[data-icon*="${name}"]`,
+    `[href*="${name}"]`,
+  ])
+  .join(', ')
 
 /** Where an element stands, as the outline tells it. */
 const PLACE = `element => {
@@ -43,7 +54,8 @@ const READ = `element => {
   }
   if (!is('input, textarea') || is('${PRESSED}')) {
     if (element.isContentEditable) return { marks: ['editable'], value: text(element) }
-    return is(${JSON.stringify(OPENING)}) && { marks: ['opens'], value: null }
+    const isMenu = is('button, [role=button]') && !element.innerText?.trim() && element.querySelector(${JSON.stringify(DOTS)})
+    return (is(${JSON.stringify(OPENING)}) || isMenu) && { marks: ['opens'], value: null }
   }
   const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']
   const isSecret = is('[type=password]') || uses.some(use => is('[autocomplete~=' + use + ' i]'))
@@ -84,7 +96,7 @@ const SURVEY = String.raw`elements => {
   const selected = rows(/(^|[\s_-])(selected|marked|checked)($|[\s_-])/i)
   // Also buttons that show what was chosen in their menu: "Everyone ▾".
   const chosen = [
-    ...looks(${JSON.stringify(BUTTONS)}, /(^|[\s_-])(selected|checked|chosen|active)($|[\s_-])/i),
+    ...looks(${JSON.stringify(BUTTONS)}, /(^|[\s_-])(selected|checked|chosen|active)(\s|$)/i),
     ...looks('[aria-haspopup]', /^/),
   ]
   const addresses = links => [...new Set(links.map(link => link.getAttribute('href')))]
@@ -99,7 +111,7 @@ const SURVEY = String.raw`elements => {
   const jumps = here.filter(link => !link.matches('[href="#"], [onclick], [role=button]') && isThere(link))
   const others = addresses(here.filter(link => !jumps.includes(link)))
   return {
-    places: of(${JSON.stringify(`${FORMATTED}, label, ${OPENING}`)}).filter(read).map(${PLACE}),
+    places: of(${JSON.stringify(`${FORMATTED}, ${BUTTONS}, ${OPENING}`)}).filter(read).map(${PLACE}),
     acting: addresses(of(${JSON.stringify(ACTING)})),
     jumping: addresses(jumps).filter(address => !others.includes(address)),
     selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(line),

@@ -85,7 +85,7 @@ function noteOn(field: SnapshotElement, entered: string): readonly string[] {
   const held = field.text
   const isSame = field.flags.includes('secret')
     ? [...held].length === [...entered].length
-    : withoutBlanks(held) === withoutBlanks(entered)
+    : withOneBlank(held) === withOneBlank(entered)
   if (isSame) return []
   const name = nameOf(field, field.ref)
   if (!held) return [`${name} is empty now: the page put the entry elsewhere, or didn't take it.`]
@@ -96,8 +96,8 @@ function noteOn(field: SnapshotElement, entered: string): readonly string[] {
   ]
 }
 
-function withoutBlanks(text: string): string {
-  return text.replace(/\s+/g, '')
+function withOneBlank(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
 }
 
 function nameOf(field: SnapshotElement | undefined, ref: string): string {
@@ -121,7 +121,7 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
   const field = view.element(ref)
   const target = serverTarget(ref, view)
   // It would lose its links and letters if it were written anew.
-  if (field?.flags.includes('editable') && field.text !== '') {
+  if (field?.flags.includes('editable')) {
     const changed = await runUntil(REWRITTEN, rewriteScript(target, field.text, text), hands)
     if (!answerText(changed.content).includes(HOLDS_MORE)) return changed
   }

@@ -16,18 +16,43 @@ const SELECT = String.raw`(editor, { start, end, length }) => {
     }
   }
   if (length !== null && signs.length !== length) return false
+  editor.focus()
   const place = edge => {
     const { node, edges } = signs[edge >> 1]
     return [node, edges[edge & 1]]
   }
   const range = document.createRange()
-  range.setStart(...place(start))
-  range.setEnd(...place(end))
-  editor.focus()
+  range.selectNodeContents(editor)
+  if (signs.length > 0) {
+    range.setStart(...place(start))
+    range.setEnd(...place(end))
+  }
   const selection = getSelection()
   selection.removeAllRanges()
   selection.addRange(range)
   return true
+}`
+
+/**
+ * Types a text with its line breaks. Some editors leave out those that aren't typed as keys; with Shift, the key sends
+ * nothing in a chat.
+ */
+const ENTER = String.raw`async (page, frame, entry) => {
+  const [first, ...lines] = entry.split('\n')
+  const shown = () => frame.evaluate(() => document.activeElement.innerText)
+  if (first) await page.keyboard.insertText(first)
+  if (lines.length === 0) return
+  const before = await shown()
+  await page.keyboard.insertText('\n')
+  if (await shown() !== before) {
+    const rest = lines.join('\n')
+    if (rest) await page.keyboard.insertText(rest)
+    return
+  }
+  for (const line of lines) {
+    await page.keyboard.press('Shift+Enter')
+    if (line) await page.keyboard.insertText(line)
+  }
 }`
 
 /** Changes a formatted text only where it shall read otherwise, so that the rest keeps its links and letters. */
@@ -38,11 +63,12 @@ export function rewriteScript(target: string, old: string, wanted: string): stri
   const steps = changes.map((change, index) => ({ ...change, length: index === 0 ? length : null }))
   return `async page => {
     const editor = page.locator(${JSON.stringify(target)})
+    const frame = await (await editor.elementHandle({ timeout: 5000 })).ownerFrame()
     for (const change of ${JSON.stringify(steps)}) {
       if (!(await editor.evaluate(${SELECT}, change, { timeout: 5000 }))) {
         throw new Error(${JSON.stringify(HOLDS_MORE)})
       }
-      await (change.entry ? page.keyboard.insertText(change.entry) : page.keyboard.press('Delete'))
+      await (change.entry ? (${ENTER})(page, frame, change.entry) : page.keyboard.press('Delete'))
     }
     throw new Error(${JSON.stringify(REWRITTEN)})
   }`

@@ -28,6 +28,13 @@ test.each([
   expect(textChanges(DRAFT, wanted)).toHaveLength(count)
 })
 
+test('parts what it adds as the text is parted', () => {
+  const old = 'Dear Ben,\n\nthe train leaves at 8:40.'
+  expect(applied(old, `${old}\n\nSee you!\nAna`)).toBe(`${old}\n\nSee you!\nAna`)
+  expect(textChanges(DRAFT, `${DRAFT}\n\nSee you!`)).toMatchObject([{ entry: '\nSee you!' }])
+  expect(textChanges('', 'Hi!\n\nAna')).toMatchObject([{ entry: 'Hi!\n\nAna' }])
+})
+
 test('tells which lines differ', () => {
   expect(changedLines(DRAFT, `${DRAFT.replace('8:40', '9:40')}\nBen`)).toEqual({
     gone: ['the train leaves at 8:40. Bring:'],

@@ -11,6 +11,8 @@ export interface TextChange {
 
 interface Line {
   readonly text: string
+  /** An empty line stands before it. */
+  readonly isParted: boolean
   readonly signs: readonly Sign[]
   readonly key: string
 }
@@ -25,18 +27,22 @@ export function textChanges(old: string, wanted: string): readonly TextChange[] 
   const before = linesIn(old)
   let count = 0
   const starts = [0, ...before.map(({ signs }) => (count += signs.length))]
+  if (count === 0) return wanted.trim() ? [{ start: 0, end: 0, entry: wanted }] : []
+  // Where each line is a paragraph of its own, empty lines would be paragraphs, too.
+  const breakFor = (isParted: boolean) => (isParted && /\n\s*\n/.test(old) ? '\n\n' : '\n')
   return runsOfChanges(before, linesIn(wanted)).flatMap(({ from, to, lines }) => {
     const [start = 0, end = 0] = [starts[from], starts[to]]
     const gone = before.slice(from, to)
     if (gone.length === lines.length) {
       return lines.flatMap((line, index) => changesInLine(gone[index], line, starts[from + index] ?? 0))
     }
-    const entry = lines.map(({ text }) => text).join('\n')
+    const added = lines.map(({ text, isParted }) => breakFor(isParted) + text).join('')
+    const entry = added.trimStart()
     if (gone.length > 0 && entry) return { start: 2 * start, end: 2 * end - 1, entry }
     // Whole lines come or go with the break before them, or behind them where they are the first.
     return from > 0
-      ? { start: 2 * start - 1, end: 2 * end - 1, entry: entry && `\n${entry}` }
-      : { start: 2 * start, end: Math.min(2 * end, 2 * count - 1), entry: entry && `${entry}\n` }
+      ? { start: 2 * start - 1, end: 2 * end - 1, entry: added }
+      : { start: 2 * start, end: Math.min(2 * end, 2 * count - 1), entry: entry && entry + breakFor(true) }
   })
 }
 
@@ -51,10 +57,11 @@ export function changedLines(old: string, wanted: string) {
 }
 
 function linesIn(text: string): readonly Line[] {
-  const lines = text.split('\n').map(each => {
-    const line = each.trim()
+  const all = text.split('\n').map(line => line.trim())
+  const lines = all.map((line, index) => {
     const signs = signsIn(line)
-    return { text: line, signs, key: signs.map(({ sign }) => sign).join('') }
+    const key = signs.map(({ sign }) => sign).join('')
+    return { text: line, isParted: all[index - 1] === '', signs, key }
   })
   return lines.filter(({ key }) => key)
 }
