@@ -234,7 +234,7 @@ function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: fal
   return refusal(isElsewhere ? `${error} List that folder if you need it, and the user is asked.` : error)
 }
 
-const KEPT = 'Git may then run these in this project without a question, until one of them changes.'
+const KEPT = 'Git may then run these in this project until one of them changes.'
 
 const UNREAD =
   'The user has not agreed to what git would run with this command, or to the address that it would talk to, as they are now. Nothing was run.'
