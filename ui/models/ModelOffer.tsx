@@ -4,7 +4,7 @@ import { ErrorNote, ProgressBar } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { taskOf } from './ModelAction.tsx'
-import { downloadBytes, downloadNow } from './modelOffer.ts'
+import { downloadBytes, downloadNow, failedEngine } from './modelOffer.ts'
 import { formatSize, formatTimeLeft } from './sizes.ts'
 import type { FoundVariant } from './variants.ts'
 
@@ -22,6 +22,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
   const { model, variant } = offer
   const task = taskOf(ai.tasks, model.id, variant.id)
   const isComing = task?.phase === 'downloading'
+  const failure = isComing || variant.installed ? null : (task ?? failedEngine(ai))?.error
   const again = task?.phase === 'paused' ? 'Resume' : 'Retry'
   const download = () =>
     act(async () => {
@@ -55,7 +56,7 @@ export function ModelOffer({ ai, offer, onOthers, primary = false }: ModelOfferP
           </button>
         </div>
       )}
-      <ErrorNote error={error ?? task?.error?.message ?? null} />
+      <ErrorNote error={error ?? failure?.message ?? null} />
     </section>
   )
 }

@@ -1,4 +1,4 @@
-import type { AiStatus, RuntimeView } from '../../src/shared/bridge/index.ts'
+import type { AiStatus, DownloadTaskView, RuntimeView } from '../../src/shared/bridge/index.ts'
 import { roomAdvice } from './sizes.ts'
 import { type FoundVariant, findVariant } from './variants.ts'
 
@@ -18,8 +18,15 @@ export function firstModel(ai: AiStatus): FoundVariant | null {
 /** What to offer somebody without a model, until their first one has begun to run. */
 export function modelOffer(ai: AiStatus): FoundVariant | null {
   const [installed, ...others] = ai.installed
-  if (!installed) return firstModel(ai)
-  return others.length === 0 ? findVariant(ai, installed.modelId, installed.variantId) : null
+  if (installed) return others.length === 0 ? findVariant(ai, installed.modelId, installed.variantId) : null
+  // What has begun stays the offer, although its own bytes leave less room for it.
+  const begun = ai.tasks.find(task => task.kind === 'model' && task !== failedEngine(ai))
+  return (begun && findVariant(ai, begun.modelId, begun.variantId)) ?? firstModel(ai)
+}
+
+/** The download that ended because its engine doesn't run here. Another one may want another model. */
+export function failedEngine({ tasks }: Pick<AiStatus, 'tasks'>): DownloadTaskView | undefined {
+  return tasks.find(({ error }) => error?.code === 'runtime_check_failed')
 }
 
 /** Why no model can ever run on this computer; null where one can, or while nobody knows yet. */

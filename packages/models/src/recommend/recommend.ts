@@ -1,6 +1,6 @@
 import { diskNeeded } from '@velmora/download'
 import { findVariant, isPublished } from '../catalog/catalog.ts'
-import type { Catalog, HardwareInfo, Recommendation, VariantFit } from '../types/index.ts'
+import type { Backend, Catalog, HardwareInfo, Recommendation, VariantFit } from '../types/index.ts'
 import { type Assessment, assess } from './assess.ts'
 import { type BackendChoice, chooseBackend } from './chooseBackend.ts'
 import { formatGB } from './formatGB.ts'
@@ -10,9 +10,13 @@ const ALTERNATIVES = 4
 const FITS = ['gpu', 'split', 'cpu', 'no']
 const SPEEDS = ['fast', 'moderate', 'slow', null]
 
-/** Which model to propose on this computer, and how every other one would run. */
-export function recommend(hardware: HardwareInfo, catalog: Catalog): Recommendation {
-  const choice = chooseBackend(hardware)
+/** Which model to propose on this computer, and how every other one would run, without the builds that failed here. */
+export function recommend(
+  hardware: HardwareInfo,
+  catalog: Catalog,
+  failed: readonly Backend[] = [],
+): Recommendation {
+  const choice = chooseBackend(hardware, failed)
   const { backend, supported, reason } = choice
   const all = catalog.models.flatMap(model =>
     model.variants.map(variant => assess(model, variant, hardware, choice)),

@@ -122,9 +122,10 @@ describe('Downloads', () => {
       message: expect.stringMatching(/no CUDA device\. The vulkan build is next \(0 MB\)/),
     })
     expect((await ai.planRuntimeInstall()).runtime?.backend).toBe('vulkan')
-    expect((await ai.retryRuntimeBuilds()).runtime).toMatchObject({
-      choice: { backend: 'cuda' },
-      failures: [],
+    expect(ai.status().recommendation?.runtime.backend).toBe('vulkan')
+    expect(await ai.retryRuntimeBuilds()).toMatchObject({
+      recommendation: { runtime: { backend: 'cuda' } },
+      runtime: { choice: { backend: 'cuda' }, failures: [] },
     })
   })
 })

@@ -217,6 +217,7 @@ export class AiService {
   /** Offers the builds of llama.cpp again that did not work here. */
   async retryRuntimeBuilds(): Promise<AiStatus> {
     await this.#context.need().runtimes.clearFailures()
+    await this.#context.hardware?.refresh()
     return this.#after()
   }
 

@@ -144,7 +144,7 @@ export class Downloads {
   async #ended({ key, phase }: DownloadTaskView): Promise<void> {
     if (key === this.#ownKey && phase === 'error') this.#hooks.builtInFailed()
     await this.measurePartials()
-    await this.#context.hardware?.refreshFreeSpace()
+    await this.#context.hardware?.refresh()
   }
 }
 

@@ -45,7 +45,7 @@ export class DriveWatch {
     const free = await freeDiskBytes(store.folder)
     const known = hardware?.reading?.hardware.freeDiskBytes
     if (free === undefined || known === undefined || Math.abs(free - known) < NOTABLE_BYTES) return
-    await hardware?.refreshFreeSpace()
+    await hardware?.refresh()
     changed()
   }
 }

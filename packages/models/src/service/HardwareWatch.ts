@@ -1,7 +1,7 @@
 import { freeDiskBytes } from '@velmora/download'
 import { type Logger, messageOf } from '@velmora/ground'
 import { recommend } from '../recommend/recommend.ts'
-import type { Catalog, HardwareInfo, Recommendation } from '../types/index.ts'
+import type { Backend, Catalog, HardwareInfo, Recommendation } from '../types/index.ts'
 
 interface Options {
   readonly catalog: Catalog
@@ -9,6 +9,8 @@ interface Options {
   readonly detect: (folder: string) => Promise<HardwareInfo>
   /** On the drive where model files go. */
   readonly folder: () => string
+  /** What did not work here, whatever the hardware promises. */
+  readonly failedBackends: () => readonly Backend[]
   readonly changed: () => void
 }
 
@@ -44,8 +46,8 @@ export class HardwareWatch {
     return this.#running
   }
 
-  /** Models came or went, which changes what else has room. */
-  async refreshFreeSpace(): Promise<void> {
+  /** Models came or went, or a build failed, which changes what else can run. */
+  async refresh(): Promise<void> {
     if (!this.reading) return
     const free = await freeDiskBytes(this.#options.folder())
     const { hardware, at } = this.reading
@@ -67,6 +69,7 @@ export class HardwareWatch {
   }
 
   #keep(hardware: HardwareInfo, at: string): void {
-    this.reading = { hardware, at, recommendation: recommend(hardware, this.#options.catalog) }
+    const { catalog, failedBackends } = this.#options
+    this.reading = { hardware, at, recommendation: recommend(hardware, catalog, failedBackends()) }
   }
 }

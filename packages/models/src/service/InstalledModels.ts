@@ -42,7 +42,7 @@ export class InstalledModels {
       settings.autoload = false
     }
     log.info(`models: removed ${modelId}:${variantId}`)
-    await hardware?.refreshFreeSpace()
+    await hardware?.refresh()
     if (isOwn) void builtIn.ensureBuiltIn()
   }
 

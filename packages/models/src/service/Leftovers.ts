@@ -44,7 +44,7 @@ export class Leftovers {
       }
     }
     await this.#with.downloads.measurePartials()
-    await context.hardware?.refreshFreeSpace()
+    await context.hardware?.refresh()
     context.changed()
   }
 

@@ -203,9 +203,11 @@ export class MainModel {
   }
 
   async #blame(failures: readonly Failure[]): Promise<void> {
-    const { runtimes } = this.#with.context.need()
+    const { context } = this.#with
+    const { runtimes } = context.need()
     for (const { runtime, reason } of failures)
       await runtimes.recordFailure(runtime.backend, reason, runtime.build)
+    if (failures.length > 0) await context.hardware?.refresh()
   }
 
   async #start(

@@ -115,7 +115,7 @@ export class ModelsFolder {
       context.changed()
     }
     await downloads.measurePartials()
-    await context.hardware?.refreshFreeSpace()
+    await context.hardware?.refresh()
     context.changed()
   }
 

@@ -27,7 +27,8 @@ export async function startUp(parts: Parts): Promise<void> {
   await processes.endLeftovers(log)
   await downloads.measurePartials()
   const folder = () => context.store?.folder ?? context.dir
-  context.hardware = new HardwareWatch({ catalog, log, detect, folder, changed })
+  const failedBackends = () => context.runtimes?.failedBackends() ?? []
+  context.hardware = new HardwareWatch({ catalog, log, detect, folder, failedBackends, changed })
   await context.hardware.read()
   if (context.closed) return
   const own = findBuiltIn(catalog)
