@@ -75,10 +75,10 @@ export class MainModel {
     return state === 'starting' || state === 'ready' ? model : undefined
   }
 
-  /** The memory that its conversation would take beyond what it has, had there been enough. */
+  /** How much more memory its conversation would take, had there been enough when it started. */
   get missingBytes(): number {
     const { loaded } = this
-    if (!loaded || this.#loading || loaded.context >= this.#planned) return 0
+    if (!loaded || !this.server?.endpoint() || loaded.context >= this.#planned) return 0
     const { model, variant } = this.#with.context.entry(loaded.modelId, loaded.variantId)
     const needed = (context: number) => memoryNeeded(model, variant, context).totalBytes
     return needed(this.#planned) - needed(loaded.context)
