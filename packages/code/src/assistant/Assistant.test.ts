@@ -485,8 +485,9 @@ test('the agent replaces only what it has read, as it is now', async () => {
   )
   expect(results.filter(text => text?.startsWith('Error'))).toEqual([
     expect.stringContaining('has changed since you read it, so a.txt was not replaced'),
-    expect.stringContaining('You have not read what the file holds, so unread.txt was not replaced'),
-    expect.stringContaining('You know only a part of the file, so long.txt was not replaced'),
+    expect.stringMatching(/^Error: You have not read what the file holds, .*, or read all of it first\.$/),
+    // It can never read that at once.
+    expect.stringMatching(/^Error: You know only a part of the file, .* with edit_file\.$/),
     expect.stringContaining('This leaves out parts of the file, so unread.txt was not replaced'),
   ])
   expect([read('a.txt'), read('unread.txt')]).toEqual(['three\nand the user’s\n', 'newer'])

@@ -101,8 +101,8 @@ export class ToolRunner {
     const first = Math.max(1, Math.floor(numberIn(args, 'start_line') ?? 1))
     const last = Math.max(0, Math.floor(numberIn(args, 'end_line') ?? Number.POSITIVE_INFINITY))
     const lines = all.slice(first - 1, last)
-    const numbered = lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
-    const fitting = beginningOf(numbered, Math.min(MAX_FILE_TEXT, this.#with.longest))
+    const numbered = numberedLines(lines, first)
+    const fitting = this.#fitting(numbered)
     tell({ title: `Read ${path}`, path, state: 'done', output: `${fitting.length || lines.length} lines` })
     this.#with.known.read(path, file.version, fitting.length === all.length ? text : undefined)
     if (fitting.length === numbered.length) return numbered.join('\n')
@@ -110,6 +110,11 @@ export class ToolRunner {
     if (fitting.length === 0) return clip3(numbered.join('\n'), this.#with.longest)
     const next = first + fitting.length
     return `${fitting.join('\n')}\n… (${numbered.length - fitting.length} more lines; read on with start_line ${next})`
+  }
+
+  /** Those that the model can read at once. */
+  #fitting(lines: readonly string[]): readonly string[] {
+    return beginningOf(lines, Math.min(MAX_FILE_TEXT, this.#with.longest))
   }
 
   async #search(query: string, regex: boolean, tell: Tell): Promise<string> {
@@ -161,9 +166,9 @@ export class ToolRunner {
   #refuseUnread(path: string, text: string, content: string, holds: TextTurn['holds']): void {
     const known = this.#with.known.at(path)
     const refuse = (why: string) => {
-      throw new Error(
-        `${why}, so ${path} was not replaced. Change it with edit_file, or read all of it first.`,
-      )
+      const lines = numberedLines(text.split('\n'))
+      const orRead = this.#fitting(lines).length === lines.length ? ', or read all of it first' : ''
+      throw new Error(`${why}, so ${path} was not replaced. Change it with edit_file${orRead}.`)
     }
     if (!known) refuse('You have not read what the file holds')
     else if (!known.version || !holds(known.version)) refuse('The file has changed since you read it')
@@ -240,6 +245,10 @@ function requiredText(args: JsonRecord, name: string): string {
   const text = args[name]
   if (typeof text !== 'string') throw new Error(`"${name}" is missing. Nothing was changed.`)
   return text
+}
+
+function numberedLines(lines: readonly string[], first = 1): readonly string[] {
+  return lines.map((line, index) => `${String(first + index).padStart(4)}|${line}`)
 }
 
 function lineFeeds(text: string): number {
