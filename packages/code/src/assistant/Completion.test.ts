@@ -53,7 +53,7 @@ test('the smallest running model for code completes, and only the newest place',
 test('a model that can’t fill in is asked in words, from then on at once', async () => {
   const { endpoint, requests, refusals, close } = await startChatServer([
     { text: '```ts\nx + 1\n```' },
-    { text: 'y' },
+    { text: 'return y' },
   ])
   onTestFinished(close)
   const model = { modelId: 'small', variantId: 'q4', endpoint: { ...endpoint, context: 4_096 } }

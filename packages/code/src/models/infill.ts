@@ -72,9 +72,16 @@ async function askInWords(
   }
   try {
     const { text } = await askLocal(target, body, signal)
-    return fencedCode(withoutThoughts(text, 'begun'))
+    return withoutBegun(fencedCode(withoutThoughts(text, 'begun')), prefix)
   } catch (error) {
     if (error instanceof ModelFailure && error.kind === 'refused') return ''
     throw error
   }
+}
+
+/** Many models write the cursor's line again from its beginning. Two letters may also be part of a longer word. */
+function withoutBegun(code: string, prefix: string): string {
+  const begun = prefix.slice(prefix.lastIndexOf('\n') + 1).trimStart()
+  const written = code.trimStart()
+  return begun.length > 2 && written.startsWith(begun) ? written.slice(begun.length) : code
 }
