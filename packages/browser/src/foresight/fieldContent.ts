@@ -6,7 +6,7 @@ import {
   shownText,
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
-import { elementsAround, elementsIn, isSentence } from '../session/surroundings.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
 
 const MAX_LABEL = 80
@@ -112,9 +112,10 @@ export function labelOfField(field: SnapshotElement): string {
       if (typeof part === 'string') return part
       return isAction(part) ? '' : labelOf(part)
     })
-    // Further away, a sentence is no label.
-    const isLabel = (text: string) => /\p{L}/u.test(text) && (each === field || !isSentence(text))
-    label = texts.flatMap(text => text.split(/[:\n]/)).findLast(isLabel) ?? ''
+    const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /\p{L}/u.test(text))
+    // Many a label is followed by an explanation.
+    const nearest = each === start ? named.at(-1) : undefined
+    label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''
   }
   return clipText(withoutIcons(label), MAX_LABEL)
 }

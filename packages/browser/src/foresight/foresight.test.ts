@@ -142,6 +142,7 @@ it('tells what is chosen in a list that the page draws itself, and what is ticke
   - radio "The whole order" [checked]
   - radio "Some of it"
   - text: Reason
+  - text: The customer gets to read it.
   - generic:
     - generic:
       - text: The customer asked
