@@ -13,6 +13,7 @@ import {
   elementsAround,
   elementsIn,
   isDialog,
+  partsAround,
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
@@ -53,9 +54,10 @@ export function describeStep(
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
   const row = rowAround(pressed)
   const asked = askedAround(pressed)
-  // Boxes are ticked also where nothing else is entered. Elsewhere they may stand nearer than what is sent with them.
-  const isTickedOnly = (field: SnapshotElement) => counts(field) && isChecked(field)
-  const entry = formAround(pressed, isFilled) ?? formAround(pressed, isTickedOnly)
+  // In a dialog, something may only be ticked. On the whole page, other boxes are ticked, too.
+  const isInDialog = [...elementsAround(pressed)].some(isDialog)
+  const isTickedThere = (field: SnapshotElement) => isInDialog && counts(field) && isChecked(field)
+  const entry = formAround(pressed, isFilled) ?? formAround(pressed, isTickedThere)
   const form = asked ? entry : (row ?? entry)
   const isOther = (field: SnapshotElement) => {
     return formOf(field) !== undefined && formOf(pressed) !== undefined && formOf(field) !== formOf(pressed)
@@ -68,11 +70,14 @@ export function describeStep(
     ...detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text)),
     ...detail(labelOfField(field), contentOf(field)),
   ])
+  const title = titleOf(pressed)
+  const prices = told && !isPurchase ? [] : pricesAround(pressed, isPurchase)
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
-    ...detail('Page', titleOf(pressed)),
-    ...(told && !isPurchase ? [] : pricesAround(pressed, isPurchase)),
+    ...detail('Page', title),
+    ...prices,
+    ...(told || asked || entered.length > 0 ? [] : detail('The page says', saidWith(prices, title, pressed))),
     ...detail('The page asks', asked),
     ...entered.filter(
       ({ value }, index) => !entered.slice(0, index).some(other => saysSame(other.value, value)),
@@ -92,6 +97,19 @@ function changesSince(before: string | undefined, now: string): string {
   if (!before) return ''
   const { gone, added } = changedLines(before, now)
   return [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n')
+}
+
+const MAX_SAID = 600
+
+/** What a page sums up before a payment beside its price, such as who gets it. */
+function saidWith(prices: readonly ApprovalDetail[], title: string, pressed: SnapshotElement): string {
+  const part = [...partsAround(pressed)].find(({ text }) => prices.every(({ value }) => text.includes(value)))
+  if (!part || prices.length === 0 || part.text.length > MAX_SAID) return ''
+  const known = [title, ...prices.flatMap(({ label, value }) => [label, value])]
+  const isNew = (line: string) =>
+    !known.some(said => said.includes(line)) &&
+    /\p{L}/u.test(known.reduce((rest, said) => rest.replace(said, ''), line))
+  return part.text.split('\n').filter(isNew).join('\n')
 }
 
 /** What a page is about, such as the article that a button deletes. */

@@ -108,6 +108,20 @@ it('tells a total that stands away from the button', () => {
   expect(read(shop, { isPurchase: true })).toEqual(['Delivery: €3.50', 'Red mug: 25.00', 'To pay: €28.50'])
 })
 
+it('tells who gets the money, whatever the button is called', () => {
+  const transfer = `- main:
+  - heading "Transfer" [level=1]
+  - list:
+    - listitem:
+      - text: Amount
+      - strong: 1,000.00 €
+    - listitem:
+      - text: To
+      - strong: Ben Sato
+  - button "Confirm" [ref=e1]`
+  expect(read(transfer)).toEqual(['Page: Transfer', 'Amount: 1,000.00 €', 'The page says: To Ben Sato'])
+})
+
 it('tells what a question is about, and what is selected', () => {
   const list = `- main:
   - textbox "Search": invoice
