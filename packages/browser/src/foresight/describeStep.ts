@@ -115,12 +115,13 @@ function saidWith(prices: readonly ApprovalDetail[], title: string, pressed: Sna
 /** What a page is about, such as the article that a button deletes. */
 function titleOf(pressed: SnapshotElement): string {
   const page = [...elementsAround(pressed)].at(-1)
-  const titles = [...(page ? elementsIn(page) : [])].filter(each => each.flags.includes('level=1'))
-  return (
-    titles
-      .filter(({ role }) => role === 'heading')
-      .map(title => labelOf(title) || shownText(title, 200))[0] ?? ''
-  )
+  const isTitle = (each: SnapshotElement) =>
+    each.role === 'heading' &&
+    each.flags.includes('level=1') &&
+    // There, it is the name of the site.
+    ![...elementsAround(each)].some(({ role }) => role === 'banner')
+  const title = [...(page ? elementsIn(page) : [])].find(isTitle)
+  return title ? labelOf(title) || shownText(title, 200) : ''
 }
 
 /** Forms are counted anew in each frame. */
