@@ -5,6 +5,7 @@ import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { fullNote, thrownMessage } from '../../text/index.ts'
 import type { InlineEditTarget } from '../files/inlineEdits.ts'
 import { linesOf } from '../files/linesOf.ts'
+import { fitIndentation } from './fitIndentation.ts'
 import { followAssistant } from './followAssistant.ts'
 
 interface Props {
@@ -66,7 +67,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
           setWritten(text)
         } else if (event.t === 'error') finish(event.message)
         else if (event.t === 'done') {
-          const code = fitIndentation(editedText(text, path), before)
+          const code = fitIndentation(editedText(text, path), { before, selection, after })
           finish(code.trim() ? onDone(code) : null)
         }
       },
@@ -120,10 +121,4 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
       </p>
     </div>
   )
-}
-
-/** A selection that begins behind the line's indentation has it already, and models write it again. */
-export function fitIndentation(code: string, before: string): string {
-  const indent = before.slice(before.lastIndexOf('\n') + 1)
-  return indent !== '' && indent.trim() === '' && code.startsWith(indent) ? code.slice(indent.length) : code
 }

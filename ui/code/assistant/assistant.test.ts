@@ -4,8 +4,8 @@ import { appStore } from '../../store/useAppStore.ts'
 import { countChanges } from '../editor/lineCounts.ts'
 import { readInfo } from './CodeBlock.tsx'
 import { type CodeAiMessage, followAnswerEvent, historyWith, newMessage } from './conversation.ts'
+import { fitIndentation } from './fitIndentation.ts'
 import { followAssistant } from './followAssistant.ts'
-import { fitIndentation } from './InlineEdit.tsx'
 import { withoutSteps } from './withoutSteps.ts'
 
 const chatId = 'cc_1'
@@ -126,7 +126,16 @@ test.each([
   ['stays when code stands before it', 'x = ', '  b()', '  b()'],
   ['stays at the line’s beginning', 'a()\n', '  b()', '  b()'],
 ])('indentation that the line has already: %s', (_, before, code, fitted) => {
-  expect(fitIndentation(code, before)).toBe(fitted)
+  expect(fitIndentation(code, { before, selection: '', after: '' })).toBe(fitted)
+})
+
+test.each([
+  ['is added within a block', 'if a:\n  b()\n\nc()', '\n  d()', '  if a:\n    b()\n\n  c()'],
+  ['is added to the first line alone', 'a()\n  b()', '\n\n  d()', '  a()\n  b()'],
+  ['stays where the block ends', 'def a():\n  b()', '\n\ndef c():', 'def a():\n  b()'],
+  ['stays when it is there', '  a()', '\n  d()', '  a()'],
+])('indentation of a blank line %s', (_, code, after, fitted) => {
+  expect(fitIndentation(code, { before: 'x:\n', selection: '  ', after })).toBe(fitted)
 })
 
 test('changed lines are counted by their text', () => {
