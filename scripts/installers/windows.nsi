@@ -69,14 +69,7 @@ Section
   ${EndIf}
 
   Call EndVelmora
-  ; A virus scanner may still look at what has just come.
-  ${ForEach} $R9 1 20 + 1
-    Call ChangePlaces
-    ${If} $R2 == ""
-      ${Break}
-    ${EndIf}
-    Sleep 500
-  ${Next}
+  Call ChangePlaces
   ${If} $R2 != ""
     Abort "$INSTDIR\$R2 is in use. Restart Windows, then try again."
   ${EndIf}
@@ -161,40 +154,39 @@ Function ChangePlaces
     StrCpy $R3 $R2
     StrCpy $R0 "$INSTDIR\before"
     StrCpy $R1 "$INSTDIR"
-    ${ForEach} $R4 1 20 + 1
-      Call MoveAll
-      ${If} $R2 == ""
-        ${Break}
-      ${EndIf}
-      Sleep 500
-    ${Next}
+    Call MoveAll
     RMDir "$INSTDIR\before"
     StrCpy $R2 $R3
   ${EndIf}
 FunctionEnd
 
-; Moves everything in the folder $R0 into the folder $R1, in place of what has the same name there. Stops at the first
-; thing that can't be moved and names it in $R2, which is empty otherwise.
+; Moves everything in the folder $R0 into the folder $R1, in place of what has the same name there. What can't be moved is
+; tried for ten seconds, since a virus scanner may still look at it, and then named in $R2. That is empty otherwise.
 Function MoveAll
-  StrCpy $R2 ""
-  FindFirst $0 $1 "$R0\*"
-  ${DoUntil} $1 == ""
-    ${If} $1 != "."
-    ${AndIf} $1 != ".."
-    ${AndIf} $1 != "next"
-    ${AndIf} $1 != "before"
-      RMDir /r "$R1\$1"
-      Delete "$R1\$1"
-      ClearErrors
-      Rename "$R0\$1" "$R1\$1"
-      ${If} ${Errors}
-        StrCpy $R2 $1
-        ${ExitDo}
+  ${ForEach} $R9 1 20 + 1
+    StrCpy $R2 ""
+    FindFirst $0 $1 "$R0\*"
+    ${DoUntil} $1 == ""
+      ${If} $1 != "."
+      ${AndIf} $1 != ".."
+      ${AndIf} $1 != "next"
+      ${AndIf} $1 != "before"
+        RMDir /r "$R1\$1"
+        Delete "$R1\$1"
+        ClearErrors
+        Rename "$R0\$1" "$R1\$1"
+        ${If} ${Errors}
+          StrCpy $R2 $1
+        ${EndIf}
       ${EndIf}
+      FindNext $0 $1
+    ${Loop}
+    FindClose $0
+    ${If} $R2 == ""
+      ${Break}
     ${EndIf}
-    FindNext $0 $1
-  ${Loop}
-  FindClose $0
+    Sleep 500
+  ${Next}
 FunctionEnd
 
 ; Asks a Velmora that runs from this folder to end as at the end of the session, and waits for it. After half a minute
@@ -240,7 +232,8 @@ FunctionEnd
 
 Function un.onInit
   ; Moved to another folder, it would remove that.
-  IfFileExists "$INSTDIR\dist\main\main.js" +2
+  ReadRegStr $0 HKCU "${REMOVAL}" InstallLocation
+  StrCmp $0 $INSTDIR +2
     Quit
   MessageBox MB_YESNO|MB_ICONQUESTION "Remove Velmora from this computer?" /SD IDYES IDYES +2
     Quit
