@@ -178,7 +178,12 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   start(new CodeProject(Object.fromEntries(disk)))
   bridge.answer(answers)
   project.files.set('a.ts', 'one\ntheirs\n')
-  await new KeptFiles('/home/ada/a', tabs).restore()
+  const next = new KeptFiles('/home/ada/a', tabs)
+  const { restored } = next
+  // Whoever is quick gets the unsaved text, too.
+  const opened = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {}, restored }).open('a.ts')
+  await next.restore()
+  await opened
   expect(tabs.getTabs()).toEqual({
     active: 'a.ts',
     tabs: [
