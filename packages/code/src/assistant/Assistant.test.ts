@@ -437,12 +437,19 @@ describe('rewriting a piece of code', () => {
     )
   })
 
-  test('fails when the end of it is missing', async () => {
-    const { code, eventsOf } = await open([{ text: 'const b', stopReason: 'max_tokens' }])
+  test.each([
+    ['its end is missing', { text: 'const b', stopReason: 'max_tokens' }, 'too long for one answer'],
+    [
+      'the model can’t read so much',
+      { error: { status: 400, message: 'request exceeds the available context size' } },
+      'Select less',
+    ],
+  ] as const)('fails when %s', async (_, turn, message) => {
+    const { code, eventsOf } = await open([turn])
     const { chatId } = await code('inlineEdit', edit)
     expect((await eventsOf(chatId)).at(-1)).toMatchObject({
       t: 'error',
-      message: expect.stringMatching('too long'),
+      message: expect.stringContaining(message),
     })
   })
 })

@@ -10,7 +10,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import { askInRoom } from './askInRoom.ts'
+import { askInRoom, isTooLong } from './askInRoom.ts'
 import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { questionContext } from './questionContext.ts'
 import { StagedBefore } from './StagedBefore.ts'
@@ -89,7 +89,9 @@ export class Assistant {
   /** Gives the request's id; the pieces of the replacement follow. */
   inlineEdit(input: InlineEditInput): Promise<string> {
     return this.#start(input.model, async (request, model) => {
-      const outcome = await this.#write(request, model, INLINE, inlineQuestion(input))
+      const outcome = await this.#write(request, model, INLINE, inlineQuestion(input)).catch(error => {
+        throw isTooLong(error) ? new Error(TOO_MUCH_CODE, { cause: error }) : error
+      })
       if (outcome.cut)
         throw new Error('The new code is too long for one answer, so its end is missing. Select less.')
       return outcome
@@ -206,6 +208,9 @@ const INLINE = [
   'You rewrite a selected piece of code as the user instructs. Reply with ONLY the replacement code for the selection — no explanation, no code fences, nothing before or after.',
   'Keep the indentation of the original. If the selection is empty, reply with the code to insert at the cursor.',
 ].join('\n')
+
+const TOO_MUCH_CODE =
+  'This is more code than the model can read at once. Select less, or choose a model with more room.'
 
 const COMMIT =
   'Write a clear, conventional commit message for these uncommitted changes. Reply with ONLY the message — no explanation, no code fences.'

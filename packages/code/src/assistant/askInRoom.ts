@@ -34,7 +34,8 @@ export function askInRoom(model: PatientModel, system: string, talk: Talk): Pati
   }
 }
 
-function isTooLong(error: unknown): boolean {
+/** Whether the model refused to read so much at once. */
+export function isTooLong(error: unknown): boolean {
   return (
     error instanceof ModelFailure &&
     error.refusal !== undefined &&
