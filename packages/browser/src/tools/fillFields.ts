@@ -123,7 +123,7 @@ export async function write(ref: string, text: string, hands: Hands): Promise<Mc
   // It would lose its links and letters if it were written anew.
   if (field?.flags.includes('editable')) {
     const changed = await runUntil(REWRITTEN, rewriteScript(target, field.text, text), hands)
-    if (!answerText(changed.content).includes(HOLDS_MORE)) return changed
+    if (field.text !== '' || !answerText(changed.content).includes(HOLDS_MORE)) return changed
   }
   // Programs that keep texts as files part them by their last line breaks, which a model easily leaves out.
   const [ending = ''] = /\n\s*$/.exec(field?.text ?? '') ?? []

@@ -4,6 +4,7 @@ import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
 import type { AnswerFacts, PageState } from '../session/BrowserSession.ts'
+import { HOLDS_MORE } from './rewriteScript.ts'
 import { withoutEntries } from './withoutEntries.ts'
 
 /** What a tool adds to its result. */
@@ -156,6 +157,10 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [
     /Element is not an <input>|Not a checkbox or radio button/,
     () => 'This is no field of that kind. Click it, and see in a new snapshot what that does.',
+  ],
+  [
+    new RegExp(HOLDS_MORE),
+    () => 'It holds more than it shows, so it was left as it is. Click into it, and change it by keys.',
   ],
   [/did not change its state/, () => 'Clicking it did not change it.'],
   [/File access denied/, () => 'The browser was not allowed to read that file.'],

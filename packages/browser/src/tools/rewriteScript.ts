@@ -11,6 +11,7 @@ const SELECT = String.raw`(editor, { start, end, length }) => {
   const signs = []
   const walker = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT)
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (!node.parentElement.checkVisibility({ visibilityProperty: true })) continue
     for (const { 0: sign, index } of node.data.matchAll(/[^\s\u200b\ufeff]/gu)) {
       signs.push({ node, edges: [index, index + sign.length] })
     }
