@@ -112,7 +112,7 @@ export function labelOfField(field: SnapshotElement): string {
       if (typeof part === 'string') return part
       return isAction(part) ? '' : labelOf(part)
     })
-    const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /\p{L}/u.test(text))
+    const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
     // Many a label is followed by an explanation.
     const nearest = each === start ? named.at(-1) : undefined
     label = named.findLast(text => !/[.!?](?:\s|$)/.test(text.trim())) ?? nearest ?? ''
