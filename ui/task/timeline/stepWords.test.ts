@@ -29,6 +29,14 @@ test.each([
   ],
   ['"/a" looks like a binary file; files_read only returns text.', '"/a" looks like a binary file.'],
   ['The user stopped "python"; what it had done stays.', 'You stopped "python"; what it had done stays.'],
+  [
+    'Could not read "/a/b. c.txt": ENOENT: no such file or directory, stat \'/a/b. c.txt\'',
+    'Could not read "/a/b. c.txt": no such file or directory.',
+  ],
+  [
+    'Could not write "/a": ENOSPC: no space left on device, write',
+    'Could not write "/a": no space left on device.',
+  ],
   ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
   ['www.example.com could not be found.', 'www.example.com could not be found.'],
   ['interrupted', null],

@@ -24,9 +24,15 @@ export function permissionWords({ effect, layer, reason }: PolicyDecision): stri
 /** A remark that names a tool, such as "files_read". */
 const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
 
+/** How the system tells of a failure: a code, the reason, the call, and a path that the sentence has named already. */
+const SYSTEM_FAILURE = /\bE[A-Z0-9]{2,}: ([^,]+), [a-z_]+(?: '.*)?$/s
+
 /** The fact at the beginning of an error; what follows advises the agent. What isn't a sentence is the engine's own. */
 export function errorWords(error: string): string | null {
   const [sentence] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
-  const fact = sentence.replace(ABOUT_TOOL, '.').replace(/^The user /, 'You ')
+  const fact = sentence
+    .replace(ABOUT_TOOL, '.')
+    .replace(SYSTEM_FAILURE, '$1.')
+    .replace(/^The user /, 'You ')
   return /^\p{Ll}[^.]*$/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
 }
