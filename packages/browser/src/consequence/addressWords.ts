@@ -58,7 +58,7 @@ export const ACTING_NAMES = setOf(
 
 /** Say that it only shows something. */
 export const READING = setOf(`
-  show, view, list, index, edit, info, phpinfo, download, export, browse, preview, admin, new, compose
+  show, view, get, list, index, edit, info, phpinfo, download, export, browse, preview, admin, new, compose
 `)
 
 /** Say of an action that it only shows something, or a form to fill in. */
