@@ -1,5 +1,5 @@
 import type { ApprovalDetail } from '@velmora/core/types'
-import { isSearchField, isTicked, labelOf } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, labelOf } from '../consequence/fields.ts'
 import {
   FIELD_ROLES,
   isAction,
@@ -17,12 +17,12 @@ import {
   questionAround,
   speakingPart,
 } from '../session/surroundings.ts'
-import { clipText } from '../tools/browserTool.ts'
 import { changedLines } from '../tools/textChanges.ts'
 import { pricesAround } from './amounts.ts'
 import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
+import { formAround, isOfOtherForm } from './formAround.ts'
+import { isInSelectedRow, selectedAround } from './selectedRows.ts'
 
-const MAX_CHOSEN = 10
 const MAX_FIELDS = 3
 
 /** What a question is about. */
@@ -59,15 +59,15 @@ export function describeStep(
   const isTickedThere = (field: SnapshotElement) => isInDialog && counts(field) && isChecked(field)
   const entry = formAround(pressed, isFilled) ?? formAround(pressed, isTickedThere)
   const form = asked ? entry : (row ?? entry)
-  const isOther = (field: SnapshotElement) => {
-    return formOf(field) !== undefined && formOf(pressed) !== undefined && formOf(field) !== formOf(pressed)
-  }
-  const fields = form ? [...elementsIn(form)].filter(field => counts(field) && !isOther(field)) : []
+  const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
+  const fields = form ? [...elementsIn(form)].filter(isSent) : []
   const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
   const told = row && !asked ? rowText(row, pressed) : ''
   const entered = fields.flatMap(field => [
     // In a long page of a wiki, nobody finds them.
-    ...detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text)),
+    ...(isCredentialField(field)
+      ? []
+      : detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text))),
     ...detail(labelOfField(field), contentOf(field)),
   ])
   const title = titleOf(pressed)
@@ -124,43 +124,10 @@ function titleOf(pressed: SnapshotElement): string {
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
 
-/** Forms are counted anew in each frame. */
-function formOf({ flags, ref }: SnapshotElement): string | undefined {
-  const form = flags.find(flag => flag.startsWith('form='))
-  return form && `${/^f\d+/.exec(ref)?.[0]} ${form}`
-}
-
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
 function saysSame(one: string, other: string): boolean {
   const wordsIn = (text: string) => text.replace(/[\s\p{P}]+/gu, '')
   return wordsIn(one) === wordsIn(other)
-}
-
-/**
- * The part of the page with all that the pressed button's form sends. Lists are often one large form, and pages do
- * without: there it is the nearest part in which something was entered, unless a question stands nearer.
- */
-function formAround(
-  pressed: SnapshotElement,
-  isFilled: (field: SnapshotElement) => boolean,
-): SnapshotElement | undefined {
-  const page = [...elementsAround(pressed)].at(-1)
-  const form = formOf(pressed)
-  const sent =
-    form && page ? [...elementsIn(page)].filter(each => formOf(each) === form && isFilled(each)) : []
-  if (sent.length > 0 && !sent.some(isInSelectedRow)) {
-    return [...elementsAround(pressed)].find(each => {
-      const inside = new Set(elementsIn(each))
-      return sent.every(field => inside.has(field))
-    })
-  }
-  const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
-  for (const each of elementsAround(pressed)) {
-    if ([...elementsIn(each)].some(isFilled)) return each
-    // A question beside what was entered is about that.
-    if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
-  }
-  return undefined
 }
 
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
@@ -181,29 +148,4 @@ function askedAround(pressed: SnapshotElement): string {
   const question = questionAround(pressed)
   const { text = '', fields = [] } = speakingPart(pressed) ?? {}
   return question && fields.length <= MAX_FIELDS ? text : question
-}
-
-/** Rows and the like that a button beside them works on. */
-function selectedAround(pressed: SnapshotElement, coloured: readonly string[]): string {
-  const page = [...elementsAround(pressed)].at(-1)
-  const told = page ? [...elementsIn(page)].filter(isSelectedRow) : []
-  const rows = told.length > 0 ? told.map(row => rowText(row) || withoutIcons(shownText(row, 200))) : coloured
-  const names = rows.slice(0, MAX_CHOSEN)
-  const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
-  return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
-}
-
-const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
-
-/** With several boxes, a row tells what somebody may do, say. */
-function isSelectedRow(element: SnapshotElement): boolean {
-  if (!ROW_ROLES.has(element.role)) return false
-  if (element.flags.includes('selected')) return true
-  const [only, ...more] = [...elementsIn(element)].filter(isTicked)
-  return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
-}
-
-function isInSelectedRow(box: SnapshotElement): boolean {
-  const row = [...elementsAround(box)].find(({ role }) => ROW_ROLES.has(role))
-  return row !== undefined && isSelectedRow(row)
 }

@@ -1,0 +1,48 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { rowAround } from '../session/rows.ts'
+import {
+  elementsAround,
+  elementsIn,
+  isDialog,
+  questionAround,
+  speakingPart,
+} from '../session/surroundings.ts'
+import { isInSelectedRow } from './selectedRows.ts'
+
+/**
+ * The part of the page with all that the pressed button's form sends. Lists are often one large form, and pages do
+ * without: there it is the nearest part in which something was entered, unless a question stands nearer.
+ */
+export function formAround(
+  pressed: SnapshotElement,
+  isFilled: (field: SnapshotElement) => boolean,
+): SnapshotElement | undefined {
+  const page = [...elementsAround(pressed)].at(-1)
+  const form = formOf(pressed)
+  const sent =
+    form && page ? [...elementsIn(page)].filter(each => formOf(each) === form && isFilled(each)) : []
+  if (sent.length > 0 && !sent.some(isInSelectedRow)) {
+    return [...elementsAround(pressed)].find(each => {
+      const inside = new Set(elementsIn(each))
+      return sent.every(field => inside.has(field))
+    })
+  }
+  const asking = questionAround(pressed) ? speakingPart(pressed)?.element : undefined
+  for (const each of elementsAround(pressed)) {
+    if ([...elementsIn(each)].some(isFilled)) return each
+    // A question beside what was entered is about that.
+    if ((each === asking && rowAround(pressed)) || isDialog(each)) return undefined
+  }
+  return undefined
+}
+
+export function isOfOtherForm(field: SnapshotElement, pressed: SnapshotElement): boolean {
+  const [own, other] = [formOf(pressed), formOf(field)]
+  return own !== undefined && other !== undefined && own !== other
+}
+
+/** Forms are counted anew in each frame. */
+function formOf({ flags, ref }: SnapshotElement): string | undefined {
+  const form = flags.find(flag => flag.startsWith('form='))
+  return form && `${/^f\d+/.exec(ref)?.[0]} ${form}`
+}

@@ -1,0 +1,33 @@
+import { isTicked } from '../consequence/fields.ts'
+import { type SnapshotElement, shownText, withoutIcons } from '../session/ariaSnapshot.ts'
+import { rowText } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { isChecked } from './fieldContent.ts'
+
+const MAX_CHOSEN = 10
+
+/** Rows and the like that a button beside them works on. */
+export function selectedAround(pressed: SnapshotElement, coloured: readonly string[]): string {
+  const page = [...elementsAround(pressed)].at(-1)
+  const told = page ? [...elementsIn(page)].filter(isSelectedRow) : []
+  const rows = told.length > 0 ? told.map(row => rowText(row) || withoutIcons(shownText(row, 200))) : coloured
+  const names = rows.slice(0, MAX_CHOSEN)
+  const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
+  return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
+}
+
+const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
+
+/** With several boxes, a row tells what somebody may do, say. */
+function isSelectedRow(element: SnapshotElement): boolean {
+  if (!ROW_ROLES.has(element.role)) return false
+  if (element.flags.includes('selected')) return true
+  const [only, ...more] = [...elementsIn(element)].filter(isTicked)
+  return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
+}
+
+export function isInSelectedRow(box: SnapshotElement): boolean {
+  const row = [...elementsAround(box)].find(({ role }) => ROW_ROLES.has(role))
+  return row !== undefined && isSelectedRow(row)
+}
