@@ -7,7 +7,7 @@ import type { ActionItem } from './buildTimeline.ts'
 import { Disclosure } from './Disclosure.tsx'
 import { RunningProgram } from './RunningProgram.tsx'
 import { Screenshot } from './Screenshot.tsx'
-import { errorWords, permissionWords } from './stepWords.ts'
+import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
 import { TimelineEntry } from './TimelineEntry.tsx'
 
 /** One tool call: what it did in a line, all of it when opened, and below what the user should know anyway. */
@@ -25,7 +25,9 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
         summary={
           <>
             <StepMark info={status} />
-            <StepTitle text={reported ? 'Reported the task as finished' : (call.action?.summary ?? '')} />
+            <StepTitle
+              text={reported ? 'Reported the task as finished' : summaryWords(call.action?.summary ?? '')}
+            />
             <span className="step-kind">
               {call.action && !reported && `${actionClassWord(call.action.class)} · `}
               <span>{status.label}</span>

@@ -1,6 +1,6 @@
 import type { PolicyDecision } from '@velmora/core/types'
 import { expect, test } from 'vitest'
-import { errorWords, permissionWords } from './stepWords.ts'
+import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
 
 test.each<[PolicyDecision['effect'], PolicyDecision['layer'], string, string | null]>([
   ['allow', 'default', '"navigate" is allowed by default within this agent\'s grants.', null],
@@ -43,4 +43,9 @@ test.each([
   ['Input possibly truncated (max_tokens).', null],
 ])('%s', (error, words) => {
   expect(errorWords(error)).toBe(words)
+})
+
+test('a step names no reference that only the agent knows', () => {
+  const typed = 'Type "e5 (no label)" into textbox f3e17 (no label) on a.example'
+  expect(summaryWords(typed)).toBe('Type "e5 (no label)" into textbox (no label) on a.example')
 })

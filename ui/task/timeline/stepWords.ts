@@ -21,6 +21,13 @@ export function permissionWords({ effect, layer, reason }: PolicyDecision): stri
     .replace(/\b(?:app|path|url|domain|command|text) (?=")/g, '')
 }
 
+/** What a step did, without the references by which the agent finds what has no name on a page. Quoted text stays. */
+export function summaryWords(summary: string): string {
+  return summary.replace(/"[^"]*"|\b(?:f\d+)?e\d+ (?=\(no label\))/g, part =>
+    part.startsWith('"') ? part : '',
+  )
+}
+
 /** A remark that names a tool, such as "files_read". */
 const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
 
