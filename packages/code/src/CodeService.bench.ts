@@ -85,6 +85,7 @@ function serviceIn(home: string, root: string): CodeService {
     },
     anthropicKey: () => undefined,
     spent() {},
+    mayAct: () => true,
     pickFolder: async () => root,
     reveal: async () => {},
     aiEvent() {},

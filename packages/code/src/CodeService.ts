@@ -33,6 +33,8 @@ export interface CodeServiceDeps {
   readonly anthropicKey: () => string | undefined
   /** Hears what each answer on that key used. */
   readonly spent: AnthropicTarget['spent']
+  /** False while the user has stopped all automation. */
+  readonly mayAct: () => boolean
   /** Lets the user choose a folder; gives nothing when they choose none. */
   readonly pickFolder: (title: string) => Promise<string | null>
   /** Shows an item in the system's file manager. */
@@ -57,7 +59,7 @@ export class CodeService {
   readonly #ready: Promise<void>
 
   constructor(options: CodeServiceDeps) {
-    const { file, projectsDir, ai, aiEvent, runEvent, log } = options
+    const { file, projectsDir, ai, mayAct, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent)
     const plugins = new Plugins({ settings, runner })
@@ -65,7 +67,7 @@ export class CodeService {
     const project = new OpenProject(settings, projectsDir, saved)
     const models = new CodeModels(options)
     const requests = new OpenRequests(aiEvent)
-    const assistant = new Assistant({ requests, models, plugins, runner })
+    const assistant = new Assistant({ requests, models, plugins, runner, mayAct })
     const completion = new Completion(ai, settings)
     const need = () => project.need()
     const workspace = () => project.workspace

@@ -17,6 +17,7 @@ export function codePart({ platform, services, window }: AppContext, ai: LocalMo
     agreed: new AgreedPrograms(store),
     anthropicKey: () => anthropicKey(secrets),
     spent: bookOwnAnswers(services, 'code assistant'),
+    mayAct: () => engine.isAutomationEnabled(),
     pickFolder: title => platform.dialogs.pickFolder({ title, mayCreate: true }, window.get()),
     reveal: path => platform.desktop.showInFolder(path),
     aiEvent: event => window.send({ type: 'code.ai', event }),

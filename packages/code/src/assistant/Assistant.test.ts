@@ -315,6 +315,17 @@ describe('a command of the agent', () => {
   })
 })
 
+test('while automation is off, questions are answered and no agent begins', async () => {
+  const server = await startChatServer([{ text: 'It is one.' }])
+  onTestFinished(server.close)
+  const ai = localModels([{ modelId: 'small', variantId: 'q4', endpoint: server.endpoint }])
+  const { code, eventsOf } = await openCode({}, { ai, mayAct: () => false })
+  const input = { messages: [{ role: 'user', content: 'Go' }], model: LOCAL } as const
+  await expect(code('chat', { ...input, mode: 'agent' })).rejects.toThrow('Automation is off.')
+  const { chatId } = await code('chat', { ...input, mode: 'ask' })
+  expect(textOf(await eventsOf(chatId))).toBe('It is one.')
+})
+
 test('the agent keeps to the project in which it began', async () => {
   let opened = () => {}
   const other = new Promise<void>(resolve => {

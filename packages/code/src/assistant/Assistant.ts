@@ -35,6 +35,8 @@ interface Collaborators {
   readonly models: Pick<CodeModels, 'present' | 'target'>
   readonly plugins: Pick<Plugins, 'aiRules'>
   readonly runner: Pick<Runner, 'collect'>
+  /** Whether the agent may work now. Questions are answered at any time. */
+  readonly mayAct: () => boolean
 }
 
 /** Answers about the project, works on it, and rewrites pieces of code. */
@@ -52,7 +54,9 @@ export class Assistant {
   }
 
   /** Gives the request's id once the model runs. The request keeps to its project, whichever is opened meanwhile. */
-  chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
+  async chat(input: CodeChatInput, workspace: Workspace | undefined): Promise<string> {
+    if (input.mode === 'agent' && !this.#with.mayAct())
+      throw new InvalidInput('Automation is off. Turn it on, then send this again.')
     return this.#start(input.model, async (request, model) => {
       if (!workspace) throw new InvalidInput('Open a folder first.')
       const talk = this.#talks.goOn(input.messages, workspace.root)

@@ -32,6 +32,7 @@ export async function openCode(
       agreed: new AgreedPrograms(),
       anthropicKey: () => undefined,
       spent() {},
+      mayAct: () => true,
       pickFolder: async () => picks.shift() ?? null,
       reveal: async () => {},
       aiEvent: event => ai.push(event),
