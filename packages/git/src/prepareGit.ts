@@ -46,6 +46,7 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
     ok: true,
     toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
     addresses: [],
+    staysInside: true,
     lacksVersions: await isPartial(repository, git),
   }
 }

@@ -7,3 +7,14 @@ it('starts nothing after the stop', async () => {
   // A start would have failed.
   expect(ended.end).toEqual({ kind: 'aborted' })
 })
+
+it('ends a program that the user stopped before it had begun', async () => {
+  const args = ['-e', 'setTimeout(() => {}, 5_000)']
+  const call = { file: process.execPath, args, cwd: '.', env: {}, timeoutSeconds: 9, maxOutputBytes: 9 }
+  const run = await runProgram({
+    ...call,
+    signal: new AbortController().signal,
+    stopped: AbortSignal.abort(),
+  })
+  expect(run.end).toEqual({ kind: 'stopped' })
+})

@@ -51,6 +51,7 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
 
   // A short program is done before it can be killed.
   if (signal.aborted) return ended({ kind: 'aborted' })
+  if (call.stopped?.aborted) return ended({ kind: 'stopped' })
   let program: ChildProgram
   try {
     program = await ChildProgram.start({
