@@ -18,9 +18,8 @@ test('what a program that was ended left behind goes, and never what its links l
   leave('velmora-git-2147483646-x')
   leave(`velmora-git-${process.ppid}-x`)
   const folder = await makeLinkFolder()
-  expect(readdirSync(temporary).sort()).toEqual(
-    [expect.stringContaining(`-${process.ppid}-x`), expect.stringContaining(`-${process.pid}-`)].sort(),
-  )
+  const owners = readdirSync(temporary).map(name => name.split('-')[2])
+  expect(owners.sort()).toEqual([`${process.ppid}`, `${process.pid}`].sort())
   symlinkSync(refs, join(folder, 'refs'))
   removeLinkFolder(folder)
   expect([existsSync(folder), readdirSync(refs)]).toEqual([false, ['main']])
