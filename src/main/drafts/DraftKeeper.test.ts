@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { DraftKeeper } from './DraftKeeper.ts'
 
 const SECRET = 'use sk-ant-abcdefghijklmnop1234 for it'
@@ -67,4 +67,20 @@ test('what can’t be written now is written once it can', async () => {
   rmSync(folder)
   expect(await keeper.settle()).toBe(true)
   expect(await start().list('')).toEqual({ 'box/home': 'one' })
+})
+
+test('what still waits for the keyring is not safe yet', async () => {
+  const keeper = new DraftKeeper({
+    folder,
+    vault: { ...vault, seal: () => new Promise(() => {}) },
+    redactor: new Redactor(),
+    log: { warn: () => {} },
+  })
+  await keeper.list('')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  void keeper.keep('box/home', SECRET)
+  const isSafe = keeper.settle()
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(await isSafe).toBe(false)
 })

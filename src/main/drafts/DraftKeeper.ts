@@ -62,8 +62,8 @@ export class DraftKeeper {
 
   /** Whether everything is safe on the disk. */
   async settle(): Promise<boolean> {
-    await within(this.#write(), SETTLE_MS)
-    return this.#behind.size === 0
+    const isWritten = (await within(this.#write(), SETTLE_MS)) !== 'timeout'
+    return isWritten && this.#behind.size === 0
   }
 
   async #load(): Promise<void> {
