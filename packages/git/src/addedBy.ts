@@ -7,12 +7,13 @@ import type { GitSetting } from './settings.ts'
 export function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Brought[] {
   const { options, command, rest } = line
   const ofClone = command === 'clone' ? { options: rest } : { options: [] }
+  const remotes = remotesIn(settings)
   const given = [
     ...(command === 'config' ? settingIn(rest) : []),
-    ...valuesOf(line, '-c'),
-    ...valuesOf(ofClone, '-c'),
-    ...valuesOf(ofClone, '--config'),
-  ].filter(setting => !isHarmlessAs(setting, remotesIn(settings)))
+    ...[...valuesOf(line, '-c'), ...valuesOf(ofClone, '-c'), ...valuesOf(ofClone, '--config')].map(settingOf),
+  ]
+    .filter(setting => !isHarmless(setting, remotes))
+    .map(({ name, value }) => `${name}=${value}`)
   const unknown = options.filter((arg, index) =>
     arg.startsWith('-') ? !KNOWN_OPTION.test(arg) : index === 0,
   )
@@ -21,17 +22,25 @@ export function addedBy(line: GitLine, settings: readonly GitSetting[]): readonl
   return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
 }
 
-/** What "git config" is to set. For the user's own settings nobody would ask again. */
-function settingIn(rest: readonly string[]): readonly string[] {
-  const [first = '', ...others] = rest.filter(arg => !arg.startsWith('-'))
-  if (/^(?:get|list)$/.test(first) || rest.some(arg => /^(?:-l|--list|--get.*)$/.test(arg))) return []
-  const [name, ...values] = first === 'set' ? others : [first, ...others]
-  return values.length > 0 ? [`${name}=${values.join(' ')}`] : []
+/** What "git config" is to set. For the user's own settings nobody would ask again, so an unknown option counts as well. */
+function settingIn([first = '', ...others]: readonly string[]): readonly GitSetting[] {
+  if (READS.test(first)) return []
+  if (/^(?:-f|--file)$/.test(first)) return settingIn(others.slice(1))
+  if (first === 'set' || SAYS_HOW.test(first)) return settingIn(others)
+  // Behind the name git takes everything for a value, also what looks like an option.
+  return others.length > 0 ? [{ name: first, value: others.join(' ') }] : []
 }
 
-function isHarmlessAs(given: string, remotes: ReadonlySet<string>): boolean {
+const READS = /^(?:get|list|-l|--list|--get(?:-all|-regexp|-urlmatch|-color|-colorbool)?)$/
+const SAYS_HOW =
+  /^(?:-z|--(?:global|system|local|worktree|add|replace-all|unset|unset-all|remove-section|edit|null|name-only|includes|show-origin|show-scope|bool|int|bool-or-int|path|type=.*|file=.*))$/s
+
+function settingOf(given: string): GitSetting {
   const [name = '', ...parts] = given.split('=')
-  const value = parts.length > 0 ? parts.join('=') : 'true'
+  return { name, value: parts.length > 0 ? parts.join('=') : 'true' }
+}
+
+function isHarmless({ name, value }: GitSetting, remotes: ReadonlySet<string>): boolean {
   const harmless = harmlessValue(name)
   return harmless === 'remote'
     ? isKnownRemote(value, remotes)

@@ -37,7 +37,9 @@ export async function judgeChange(
       return (await Promise.all(places)).flat()
     }),
   )
+  const compared = line.command === 'diff' ? line.rest.filter(arg => !arg.startsWith('-')) : []
   const refusals = [
+    ...compared.map(name => refusalToShow(resolve(folder, name), refusalOf)),
     ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
     ...others.flat().map(other => refusalOfAny(other, refusalOf, git)),
   ]
@@ -100,6 +102,16 @@ const STAYS_HERE = new Set(
   `add branch checkout cherry-pick clone commit config gc init merge mv rebase reset restore revert rm stash switch
   tag`.split(/\s+/),
 )
+
+/**
+ * Why git may not show a file, by where links lead: of two of which one isn't the repository's, it shows both. What isn't
+ * there is the name of a version.
+ */
+async function refusalToShow(place: string, refusalOf: RefusalOf): Promise<string | undefined> {
+  // Windows signs the user in wherever it only looks at a share.
+  const real = (await shareBehind(place)) ?? (await realpath(place).catch(() => undefined))
+  return real === undefined ? undefined : refusalOf(real)
+}
 
 /** A folder as an address can stand for itself or for what lies in it. */
 async function repositoriesAt(place: string, refusalOf: RefusalOf): Promise<readonly Repository[]> {

@@ -23,7 +23,7 @@ export async function lookIndexOf({ own }: Repository, folder: string): Promise<
   const stamp = `${folder} ${await stampOf(index)}`
   const present = known.get(own)
   if (present?.stamp === stamp) return present.file
-  void present?.before?.then(file => rm(file, { force: true }))
+  void present?.before?.then(file => rm(file, { force: true })).catch(() => {})
   const file = copyOf(index, join(folder, `index-${++count}`))
   known.set(own, { stamp, file, before: present?.file })
   file.catch(() => known.delete(own))

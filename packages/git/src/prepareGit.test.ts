@@ -197,6 +197,15 @@ test('a command brings programs of its own only when they were read', async () =
     expect(programsOf(await prepare(line, root)), line).toContain('in the command')
   for (const line of [`config --global core.pager ${bait}`, `config set alias.x !${bait}`])
     expect(programsOf(await prepare(line, root)), line).toMatch(/^\S+=\S+ \(in the command\)$/)
+  // Git takes whatever stands behind a setting's name for its value.
+  for (const line of [
+    `config --global core.pager ${bait} --list`,
+    'config --global core.hooksPath -hooks',
+    `config --global diff.algorithm=x.textconv ${bait}`,
+    'config --global --rename-section color.x core',
+    `config --comment list core.pager ${bait}`,
+  ])
+    expect(programsOf(await prepare(line, root)), line).toContain('in the command')
   for (const line of ['-c user.name=Bo commit -qam x', 'config user.name Bo', 'config --get core.pager'])
     expect(programsOf(await prepare(line, root)), line).toBeUndefined()
   expect(hasRun()).toBe(false)
@@ -293,6 +302,16 @@ test('no other repository shows through one that borrows from it', async () => {
   expect(programsOf(await prepare(`-C ${diary.root} log`, root))).toBe(`Not ${diary.root}.`)
   mkdirSync(join(root, 'part'))
   expect(programsOf(await prepare('status', join(root, 'part')))).toContain(`elsewhere. Not ${root}.`)
+})
+
+test('outside of repositories, no file from elsewhere shows through a link', async () => {
+  const top = temporaryFolder()
+  const root = join(top, 'unpacked')
+  for (const folder of [root, join(top, 'keys')]) mkdirSync(folder)
+  for (const file of ['unpacked/a.txt', 'unpacked/b.txt', 'keys/own']) writeFileSync(join(top, file), file)
+  symlinkSync(join(top, 'keys'), join(root, 'link'))
+  expect(programsOf(await prepare('diff a.txt link/own', root))).toBe(`Not ${join(top, 'keys/own')}.`)
+  expect(await run('diff a.txt b.txt', root)).toContain('+unpacked/b.txt')
 })
 
 test('an answer holds until what was read changes', async () => {
