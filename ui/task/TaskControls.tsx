@@ -25,9 +25,12 @@ interface TaskControlsProps {
 
 /** How the task is doing, what can be done about it, and its figures on request. */
 export function TaskControls({ detail, take }: TaskControlsProps) {
-  const { id, state, passingReason } = detail.task
-  const reason = whyPaused(detail.task)
-  const { automationEnabled } = useAppStore()
+  const { task, approvals } = detail
+  const { id, state, passingReason } = task
+  const reason = whyPaused(task)
+  const { automationEnabled, questions } = useAppStore()
+  const asksUser =
+    approvals.some(each => each.state === 'pending') || questions.some(({ taskId }) => taskId === id)
   const { busy, error, changes, change } = useTaskChange(id, take)
   const [showsMeters, setShowsMeters] = useState(false)
   return (
@@ -54,7 +57,7 @@ export function TaskControls({ detail, take }: TaskControlsProps) {
           <ActionButton
             icon="play"
             label="Resume"
-            primary={state === 'paused' && !detail.approvals.some(each => each.state === 'pending')}
+            primary={state === 'paused' && !asksUser}
             disabled={busy || !automationEnabled}
             title={automationEnabled ? undefined : 'Turn automation on first'}
             run={() => change(velmora.resumeTask)}

@@ -180,6 +180,20 @@ test('A task is controlled from its page', async ({ open }) => {
   ])
 })
 
+test('A paused task offers its open question before it is resumed', async ({ open }) => {
+  const { question: asking } = TASK_STATES_SHOWN
+  if (!asking) throw new Error('This sample is missing.')
+  const { page } = await open({
+    answers: {
+      ...answerWith({ ...asking, task: { ...asking.task, state: 'paused', pauseReason: 'user' } }),
+      listOpenQuestions: () => [sampleQuestion({ taskId: asking.task.id, taskState: 'paused' })],
+    },
+    route: pageOf(asking),
+  })
+  await page.getByLabel('Your answer').waitFor()
+  expect(await page.locator('.button.primary').allInnerTexts()).toEqual(['Answer'])
+})
+
 test('A reply answers the question that the agent has asked, unless it was begun before', async ({
   open,
 }) => {
