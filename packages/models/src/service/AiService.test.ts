@@ -152,6 +152,22 @@ describe('Too little memory', () => {
     await vi.waitFor(() => expect(ai.agentEndpoint()?.context).toBe(32_768), WAIT)
   })
 
+  test('on a graphics card starts no program after another to ask for more', async () => {
+    const { ai, servers } = await openAiWorld({
+      models: { tiny: { maxContext: 4096 } },
+      installed: { models: ['tiny'], runtimes: ['cuda'] },
+      deps: { lookSeconds: 0.02, detect: async () => sampleHardware({ gpus: [RTX_4060] }) },
+    })
+    await ai.start()
+    await ai.load('tiny', Q)
+    const looks = () => servers.get('cuda')?.looks()
+    await vi.waitFor(() => expect(looks()).toBe(1), WAIT)
+    await new Promise(resolve => setTimeout(resolve, 500))
+    expect(looks()).toBe(1)
+    passTime(1)
+    await vi.waitFor(() => expect(looks()).toBe(2), WAIT)
+  })
+
   test('in the middle of an answer starts the model again with half of it', async () => {
     const { ai, servers } = await openAiWorld({
       models: { tiny: { diesInAnswer: true, answer: 'one two' } },

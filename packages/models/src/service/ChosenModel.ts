@@ -18,6 +18,8 @@ export class ChosenModel {
   readonly #with: Collaborators
   readonly #starts = new Backoff({ firstMs: MINUTE_MS, longestMs: 15 * MINUTE_MS })
   readonly #extensions = new Backoff({ firstMs: MINUTE_MS, longestMs: 60 * MINUTE_MS })
+  /** A graphics card tells how much of its memory is free only to a program that takes some of it. */
+  readonly #memoryLooks = new Backoff({ firstMs: MINUTE_MS / 2, longestMs: MINUTE_MS / 2 })
   #problem: string | undefined
   #timer: NodeJS.Timeout | undefined
   #isExtending = false
@@ -100,11 +102,13 @@ export class ChosenModel {
     const { missingBytes, server, runtime, loaded } = main
     const endpoint = server?.endpoint()
     if (!missingBytes || !endpoint || !runtime || !loaded) return
-    if (this.#isExtending || !this.#extensions.isOver()) return
+    if (this.#isExtending || !this.#extensions.isOver() || !this.#memoryLooks.isOver()) return
     this.#isExtending = true
     try {
       const isIdle = (await countersOf(endpoint))?.requests === 0
-      if (!isIdle || (await freeMemory(runtime, loaded.gpuLayers)) < missingBytes) return
+      if (!isIdle) return
+      this.#memoryLooks.extend()
+      if ((await freeMemory(runtime, loaded.gpuLayers)) < missingBytes) return
       this.#extensions.extend()
       context.log.info(`models: there is memory again for all of ${loaded.modelId}’s context`)
       await main.load(loaded.modelId, loaded.variantId, { remember: false })

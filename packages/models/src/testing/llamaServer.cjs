@@ -12,6 +12,7 @@ if (args[0] === '--version') {
   process.exit(0)
 }
 if (args[0] === '--list-devices') {
+  appendFileSync(join(__dirname, 'looks.log'), 'x')
   console.log(['Available devices:', ...devices.map(device => `  ${device}`)].join('\n'))
   process.exit(0)
 }

@@ -31,6 +31,7 @@ export function standInServer(folder = temporaryFolder(), build: ServerBuild = {
   copyFileSync(program, serverPath)
   writeFileSync(join(folder, 'build.json'), JSON.stringify(build))
   const log = join(folder, 'runs.log')
+  const looks = join(folder, 'looks.log')
   return {
     serverPath,
     /** The arguments of each launch so far. */
@@ -41,5 +42,7 @@ export function standInServer(folder = temporaryFolder(), build: ServerBuild = {
             .split('\n')
             .map(line => JSON.parse(line))
         : [],
+    /** How often it was started only to list the graphics cards. */
+    looks: (): number => (existsSync(looks) ? readFileSync(looks, 'utf8').length : 0),
   }
 }
