@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createDefaultOperatorAgent, SqliteStore } from '@velmora/core'
 import { sampleTask } from '@velmora/core/testing'
@@ -103,40 +102,6 @@ test('a closed window comes back with the second start, and the end of the sessi
   const store = await SqliteStore.open(join(folder, 'life/velmora.db'))
   expect(store.getTask(taskId)).toMatchObject({ state: 'paused', pauseReason: 'app_restarted' })
   store.close()
-})
-
-test('a new user comes from the first start to a finished task with the keyboard alone', async () => {
-  const userData = join(folder, 'new')
-  await shows([])
-  const { child, ended } = start('new', { env: { VELMORA_TEST_KEYCHECK: 'ok' } })
-  const press = (...keys: string[]) => xdotool('key', '--delay', '50', ...keys)
-  const [window = ''] = await shows([expect.any(String)])
-  xdotool('windowactivate', '--sync', window)
-  const store = await SqliteStore.open(join(userData, 'velmora.db'))
-  const isStored = (name: string, value: unknown) =>
-    vi.waitFor(() => expect(store.getSetting(name)).toBe(value), WAIT)
-  // The welcome's own first request: from now on it hears keys.
-  await isStored('desktop.onboardingCompleted', false)
-
-  // Get started, and past the free model to the own key's form, which puts the focus into its field.
-  press('Return', 'Tab', 'Tab', 'Return')
-  await setTimeout(500)
-  const key = 'sk-ant-api03-abcdefghijklmnop'
-  xdotool('type', `${key}\n`)
-  await isStored('ai.source', 'byok')
-  expect(readFileSync(join(userData, 'secrets.json'), 'utf8')).not.toContain(key)
-
-  // A press that follows the last one too closely would count as the same.
-  await setTimeout(500)
-  // Three times on, then past the examples to the field.
-  press('Return', 'Return', 'Return', ...Array(3).fill('Tab'))
-  xdotool('type', '[test-steps:2:50]')
-  press('Tab', 'Return')
-  await vi.waitFor(() => expect(store.listTasks({})).toMatchObject([{ state: 'completed' }]), WAIT)
-  await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Task'), WAIT)
-  store.close()
-  child.kill('SIGTERM')
-  expect(await ended).toBe(0)
 })
 
 test('the stop shortcut stops everything from any program', async () => {

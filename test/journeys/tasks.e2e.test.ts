@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { startKeyring } from '../support/keyring.ts'
@@ -130,20 +130,28 @@ test('everything stops at one key press, and nothing goes on unasked', async ({ 
   await person.sees('Sort the photos', 'Cancelled', 'Rename the scans')
 })
 
-test('the first start leads to a first task', async ({ desktop, start }) => {
+test('the first start leads to a first task, also with the keyboard alone', async ({ desktop, start }) => {
   await startKeyring(desktop)
   const { person, service } = await start({ user: 'new', model: [finish('On a **Tuesday**.')] })
-  await person.press('Get started')
-  await person.press('Use your own Anthropic key instead')
-  await person.types(`${service.key}\n`, 'Anthropic API key')
+  await person.sees('Get started')
+  await person.keys('Return')
+  await person.sees('Choose your AI', 'Download')
+  // Past the free model to the own key's form, which puts the focus into its field.
+  await person.keys('Tab', 'Tab', 'Return')
+  await person.sees('Anthropic API key')
+  await person.types(`${service.key}\n`)
   await person.sees('Connected. Claude is ready.')
-  await person.press('Continue')
+  expect(readFileSync(join(desktop.home, 'data/secrets.json'), 'utf8')).not.toContain(service.key)
+  await person.keys('Return')
   await person.sees('How much may it do on its own?')
-  await person.press('Continue')
+  await person.keys('Return')
   await person.sees('Closing is not quitting')
-  await person.press('Continue')
-  await person.types('When was the meeting?', 'Your first task')
-  await person.press('Run')
+  await person.keys('Return')
+  await person.sees('Try a first task')
+  // Past the examples.
+  await person.keys('Tab', 'Tab', 'Tab')
+  await person.types('When was the meeting?')
+  await person.keys('Tab', 'Return')
   await person.sees('Completed', 'On a Tuesday.')
 })
 
