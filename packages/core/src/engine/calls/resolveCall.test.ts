@@ -211,6 +211,8 @@ it('asks about what a tool finds only when it is about to act, and then lets it 
   await engine.idle()
   const [approval] = engine.listPendingApprovals()
   expect(approval).toMatchObject({ details: hook, preview: expect.stringContaining('Also runs: a hook') })
+  // Another device needs more than the right to approve plain steps.
+  expect(approval?.action).toMatchObject({ consequential: true, reversible: false })
   engine.decideApproval(approval?.id ?? '', 'approve', { kind: 'local' })
   await engine.idle()
   expect(store.listToolCalls(id)).toMatchObject([{ state: 'succeeded' }])

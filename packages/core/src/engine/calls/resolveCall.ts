@@ -92,7 +92,9 @@ export function concludeCall(
 ): CallOutcome {
   if (result.unread && !signal.aborted) {
     const decision = { ...judged.decision, effect: 'ask', reason: UNREAD } as const
-    return ask(engine, { ...judged, decision }, { possible: true, details: result.unread })
+    // What the call was judged by didn't include it.
+    const action = { consequential: true, reversible: false }
+    return ask(engine, { ...judged, decision }, { possible: true, action, details: result.unread })
   }
   const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)
   recordResult(engine, judged, clean)

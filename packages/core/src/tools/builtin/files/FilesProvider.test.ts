@@ -210,6 +210,11 @@ it('changes what stands beside a secret in the same line', async () => {
   expect(await change('"port": 80', '"port": 8080')).toMatchObject({ ok: true })
   expect((await change('horse', 'x')).text).toContain('is not in it')
   expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(line.replace('80', '8080'))
+
+  writeFileSync(join(root, 'config.json'), '\npassword=correct-horse-battery\nhost=a')
+  await change('\npassword=[REDACTED]', '\nport=80\npassword=[REDACTED]')
+  const written = '\nport=80\npassword=correct-horse-battery\nhost=a'
+  expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(written)
 })
 
 it.each([

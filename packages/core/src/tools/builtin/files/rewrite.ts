@@ -64,7 +64,7 @@ async function withPassage(text: string, passage: string, written: string): Prom
   const isBesideSecrets = !passage.includes(REDACTED) && !written.includes(REDACTED)
   if (isBesideSecrets) return replaced(text, onlyPlace(text, passage), written)
 
-  const begin = seen.lastIndexOf('\n', place.begin - 1) + 1
+  const begin = seen.slice(0, place.begin).lastIndexOf('\n') + 1
   const end = (seen.indexOf('\n', place.end) + 1 || seen.length + 1) - 1
   const around = seen.slice(begin, end)
   const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
