@@ -84,3 +84,23 @@ test('what still waits for the keyring is not safe yet', async () => {
   vi.useRealTimers()
   expect(await isSafe).toBe(false)
 })
+
+test('a text that can’t be kept holds up no other, and is tried again once at a time', async () => {
+  const seal = vi.fn(() => Promise.reject(new Error('The keyring is locked.')))
+  const log = { warn: vi.fn() }
+  const keeper = new DraftKeeper({ folder, vault: { ...vault, seal }, redactor: new Redactor(), log })
+  await keeper.list('')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  for (const key of ['1', '2', '3']) {
+    await keeper.keep('box/home', SECRET + key)
+    await keeper.keep('box/reply', key)
+    expect(onDisk()).toEqual([JSON.stringify({ place: 'box/reply', draft: key })])
+  }
+  seal.mockClear()
+  vi.advanceTimersByTime(6_000)
+  vi.useRealTimers()
+  await keeper.settle()
+  // The last one is of this question.
+  expect(seal).toHaveBeenCalledTimes(2)
+  expect(log.warn).toHaveBeenCalledTimes(1)
+})

@@ -40,6 +40,7 @@ export class DraftKeeper {
   readonly #loaded: Promise<void>
   readonly #turns = new Queue()
   #problem: string | undefined
+  #nextTry: ReturnType<typeof setTimeout> | undefined
 
   constructor(collaborators: Collaborators) {
     this.#with = collaborators
@@ -106,20 +107,20 @@ export class DraftKeeper {
 
   async #writeAll(): Promise<void> {
     const { folder, log } = this.#with
-    for (const place of this.#behind) {
+    let problem: string | undefined
+    for (const place of [...this.#behind]) {
       this.#behind.delete(place)
       try {
         await this.#writeOne(join(folder, `${createHash('sha256').update(place).digest('hex')}.json`), place)
-        this.#problem = undefined
       } catch (error) {
         this.#behind.add(place)
-        const problem = messageOf(error)
-        if (problem !== this.#problem) log.warn(`drafts: could not keep what was begun: ${problem}`)
-        this.#problem = problem
-        setTimeout(() => void this.#write(), TRY_AGAIN_MS).unref()
-        return
+        problem = messageOf(error)
       }
     }
+    if (problem && problem !== this.#problem) log.warn(`drafts: could not keep what was begun: ${problem}`)
+    this.#problem = problem
+    clearTimeout(this.#nextTry)
+    if (problem) this.#nextTry = setTimeout(() => void this.#write(), TRY_AGAIN_MS).unref()
   }
 
   async #writeOne(path: string, place: string): Promise<void> {
