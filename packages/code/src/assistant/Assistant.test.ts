@@ -574,7 +574,9 @@ test('undoing what a command did takes back also what it has staged, and nothing
 })
 
 test('a commit message is written from what has changed', async () => {
-  const { code, eventsOf, root, server } = await open([{ text: 'Add boats' }], { 'a.txt': 'old\n' })
+  const { code, eventsOf, root, server } = await open(Array(2).fill({ text: 'Add boats' }), {
+    'a.txt': 'old\n',
+  })
   const commit = 'git -c user.name=T -c user.email=t@example.com commit -qm First'
   execFileSync('/bin/sh', ['-c', `git init -q && git add -A && ${commit}`], { cwd: root })
   writeFileSync(join(root, 'a.txt'), 'new\n')
@@ -585,6 +587,9 @@ test('a commit message is written from what has changed', async () => {
   expect(told?.[1]).toMatch(
     /^modified: a\.txt\nuntracked: boats\.txt\n.*-old\n\+new\n.*New file boats\.txt:\nferry\n$/s,
   )
+  for (const file of ['a.txt', 'boats.txt']) writeFileSync(join(root, file), 'sk-ant-abcdefghijklmnop1234\n')
+  await eventsOf((await code('commitMessage', { model: LOCAL })).chatId)
+  expect(messagesOf(server.requests[1])[1]?.[1]).toMatch(/\+\[REDACTED\]\n.*boats\.txt:\n\[REDACTED\]\n$/s)
 })
 
 test('what the model knows is not told again, and of a changed file only what has changed', async () => {

@@ -15,10 +15,10 @@ const SLACK = 100
 const NOTE = '… (shortened to save room)'
 
 /**
- * Shortens a conversation to a number of tokens, from its oldest turns on: first what tools gave and were given, and the
- * files beside a question; then whole steps go, and whole questions with their answers. The last question stays. What
- * the model has not read yet, also beside that question, is shortened last, and keeps as much as fits. `shortened` hears of each file whose text
- * the conversation no longer holds.
+ * Shortens a conversation to a number of tokens, from its oldest turns on: first what tools gave and were given, and
+ * the files beside a question; then whole steps go, and whole questions with their answers. The last question stays.
+ * What the model has not read yet, also beside that question, is shortened last, and keeps as much as fits. `shortened`
+ * hears of each file whose text the conversation no longer holds.
  */
 export function makeRoom(turns: CodeTurn[], room: number, shortened: (path: string) => void): void {
   let size = sizeOfAll(turns)

@@ -1,3 +1,4 @@
+import { defaultRedactor } from '@velmora/ground'
 import type { Workspace } from '../files/Workspace.ts'
 import { gitStatus } from '../project/git.ts'
 import { lookAtProject } from '../project/lookAtProject.ts'
@@ -17,7 +18,9 @@ export async function uncommittedChanges(workspace: Workspace, room: number): Pr
     .filter(isNew)
     .slice(0, MAX_NEW_FILES)
     .map(async ({ path }) => `New file ${path}:\n${(await workspace.readText(path)) ?? '(not text)'}`)
-  const parts = [...diff.out.split(/^(?=diff --git )/m), ...(await Promise.all(made))].filter(Boolean)
+  const all = [...diff.out.split(/^(?=diff --git )/m), ...(await Promise.all(made))].filter(Boolean)
+  // No message needs a secret, and half of one would no longer be recognised.
+  const parts = await Promise.all(all.map(part => defaultRedactor.redactLong(part, 'model')))
   const share = Math.max(MIN_SHARE, Math.floor(room / Math.max(1, parts.length)))
   const list = changes.map(({ path, status }) => `${status}: ${path}`).join('\n')
   return clip3([clip3(list, room), ...parts.map(part => clip3(part, share))].join('\n\n'), room)
