@@ -45,7 +45,7 @@ it('lists folders first, then by name, and counts what it leaves out', async () 
   const { root, run } = workplace({ 'b.txt': 'four', 'a.txt': '', 'z/x': '' })
   symlinkSync('z', join(root, 'link'))
   const listed = await run('files_list', '.')
-  expect(listed.text.replace(/\d{4}-[\d-]+T[\d:.]+Z/g, 'TIME').split('\n')).toEqual([
+  expect(listed.text.replace(/\d{4}-[\d-]+ [\d:]+/g, 'TIME').split('\n')).toEqual([
     '~ — 4 entries:',
     'directory            -  TIME  z',
     'file                 0  TIME  a.txt',
@@ -312,7 +312,7 @@ it('reads, writes and deletes nothing outside while a folder is swapped for a li
   try {
     for (let i = 0; i < 60; i++) {
       seen.add((await run('files_read', 'in/sub/file')).text)
-      seen.add((await run('files_list', 'in/sub')).text.replace(/\d{4}-[\d-]+T[\d:.]+Z/g, ''))
+      seen.add((await run('files_list', 'in/sub')).text.replace(/\d{4}-[\d-]+ [\d:]+/g, ''))
       await run('files_write', 'in/sub/file', { content: 'inside' })
       await run('files_write', `in/sub/new${i}`, { content: 'inside', mode: 'create' })
       await run('files_delete', `in/sub/new${i}`)

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { lstat, readdir, stat } from 'node:fs/promises'
 import { systemPath } from '@velmora/ground'
+import { localDay } from '../../../observation/localDay.ts'
 import { found } from '../../found.ts'
 import { refusal } from '../../refusal.ts'
 import { typeOf } from './disk.ts'
@@ -34,13 +35,20 @@ export const filesList = fileTool({
       ? `${total} entries, showing the first ${entries.length}`
       : `${total} ${total === 1 ? 'entry' : 'entries'}`
     const lines = entries.map(({ name, type, size, modified }) =>
-      [`${type.padEnd(9)} ${String(size ?? '-').padStart(12)}`, (modified ?? '-').padEnd(24), name].join(
+      [`${type.padEnd(9)} ${String(size ?? '-').padStart(12)}`, userTime(modified).padEnd(19), name].join(
         '  ',
       ),
     )
     return found([`${path} — ${count}:`, ...lines].join('\n'), { path, total, truncated, entries })
   },
 })
+
+/** By the user's own clock, so that "today" means what they mean. */
+function userTime(modified: string | null): string {
+  if (modified === null) return '-'
+  const time = new Date(modified)
+  return `${localDay(time)} ${time.toTimeString().slice(0, 8)}`
+}
 
 const byName = new Intl.Collator().compare
 
