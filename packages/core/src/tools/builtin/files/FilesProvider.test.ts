@@ -215,6 +215,13 @@ it('changes what stands beside a secret in the same line', async () => {
   await change('\npassword=[REDACTED]', '\nport=80\npassword=[REDACTED]')
   const written = '\nport=80\npassword=correct-horse-battery\nhost=a'
   expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(written)
+
+  // What stands for a key in an example hides nothing.
+  const example = '-----BEGIN PRIVATE KEY-----\n...\n-----END PRIVATE KEY-----\n'
+  const users = `${example}user=a\npassword=first-horse-1\nuser=b\npassword=second-horse-2\nuser=c\n`
+  writeFileSync(join(root, 'config.json'), users)
+  await change('user=a\npassword=[REDACTED]', 'user=d\npassword=[REDACTED]')
+  expect(readFileSync(join(root, 'config.json'), 'utf8')).toBe(users.replace('user=a', 'user=d'))
 })
 
 it.each([

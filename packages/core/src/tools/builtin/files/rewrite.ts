@@ -64,11 +64,14 @@ async function withPassage(text: string, passage: string, written: string): Prom
   const isBesideSecrets = !passage.includes(REDACTED) && !written.includes(REDACTED)
   if (isBesideSecrets) return replaced(text, onlyPlace(text, passage), written)
 
+  const { kept, seen: lines } = seenLines(text, seen, seenLine)
+  // Where the model sees more or fewer lines, none is found by its number.
+  if (linesIn(seen) !== kept.length)
+    return putSecretsBack(replaced(seen, place, written), { kept, seen: lines }, seenLine)
   const begin = seen.slice(0, place.begin).lastIndexOf('\n') + 1
   const end = (seen.indexOf('\n', place.end) + 1 || seen.length + 1) - 1
   const around = seen.slice(begin, end)
   const changed = replaced(around, { begin: place.begin - begin, end: place.end - begin }, written)
-  const { kept, seen: lines } = seenLines(text, seen, seenLine)
   const [first, count] = [linesIn(seen.slice(0, begin)) - 1, linesIn(around)]
   const own = { kept: kept.slice(first, first + count), seen: lines.slice(first, first + count) }
   return [...kept.slice(0, first), putSecretsBack(changed, own, seenLine), ...kept.slice(first + count)].join(
