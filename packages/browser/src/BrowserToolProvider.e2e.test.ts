@@ -206,6 +206,12 @@ test('shows what a button would send, and presses it only while that is so', asy
   expect((await first.approve()).error).toContain('What the user agreed to has changed')
   expect(site.received).toEqual([])
 
+  // Nobody could look ahead then.
+  const blind = { ...toolContext(), approved: { action: sampleAction() } }
+  const { unread } = await provider.execute('browser_click', pay, blind)
+  expect(unread).toContainEqual({ label: 'Total', value: '20 €' })
+  expect(site.received).toEqual([])
+
   const second = await ask('click', pay)
   expect(second.reads).toContain('Total: 20 €')
   // Its label counts down meanwhile.

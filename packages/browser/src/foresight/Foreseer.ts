@@ -83,8 +83,11 @@ export class Foreseer {
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
     const { view, pressed, details } = outlook
-    if (approved?.details && !isSameList(approved.details, details, approved.requestedAt ?? '')) {
-      return this.#refuse('What the user agreed to has changed', 'the step was not run')
+    const read = approved?.details ?? []
+    if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
+      const { refusal } = this.#refuse('What the user agreed to has changed', 'the step was not run')
+      // The page may have been too slow to show anything before they decided.
+      return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
     this.#session.notePressed(pressed)
     return { view }
