@@ -24,6 +24,7 @@ SetCompressor /SOLID ${COMPRESSION}
 ; The window by which a running Velmora hears of the session's end.
 !define MESSAGE_WINDOW "VelmoraMessages"
 !define READ_PROCESS 0x1000
+!define ALREADY_EXISTS 183
 !define MENU_ENTRY "$SMPROGRAMS\Velmora.lnk"
 ; As Velmora's windows name their application.
 !define IDENTITY "com.velmora.desktop"
@@ -52,6 +53,12 @@ UninstPage instfiles
 Function .onInit
   ; No other folder is named, since all that is in it would go.
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\Velmora"
+  ; Opened twice, one would take away what the other has just put there.
+  System::Call 'kernel32::CreateMutexW(p 0, i 0, w "VelmoraSetup") p .r1 ?e'
+  Pop $0
+  ${If} $0 = ${ALREADY_EXISTS}
+    Quit
+  ${EndIf}
 FunctionEnd
 
 Section

@@ -1,8 +1,9 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, test, vi } from 'vitest'
+import { windowsIcon } from '../../scripts/installers/icons.mjs'
 import { makeInstaller, makeWindowsApplication } from '../../scripts/installers/windows.mjs'
 import { fitForWine } from '../../scripts/setup.mjs'
 import { hasWine, startWindows } from '../support/wine.ts'
@@ -57,6 +58,27 @@ test.skipIf(!hasWine)('Windows installs Velmora, updates it while it runs, and r
     await logs(...kept, 'services stopped')
     await vi.waitFor(() => expect([installed, entry].filter(existsSync)).toEqual([]), WAIT)
     expect(existsSync(join(data, 'velmora.db'))).toBe(true)
+  } finally {
+    await windows.stop()
+  }
+})
+
+test.skipIf(!hasWine)('Opened twice, the installer for Windows works once', async () => {
+  const work = temporaryFolder()
+  const source = join(work, 'Velmora')
+  const icon = join(work, 'velmora.ico')
+  const output = join(work, '1.0.0.exe')
+  const names = Array.from({ length: 1_000 }, (_, index) => `part-${index}`)
+  mkdirSync(source)
+  for (const name of names) writeFileSync(join(source, name), name)
+  writeFileSync(icon, await windowsIcon())
+  makeInstaller({ source, icon, version: '1.0.0', output, compression: 'zlib' })
+  const windows = await startWindows()
+  try {
+    const codes = await Promise.all([windows.run(output, '/S'), windows.run(output, '/S')])
+    const installed = join(windows.drive, 'users', userInfo().username, 'AppData/Local/Programs/Velmora')
+    expect(readdirSync(installed).sort()).toEqual([...names, 'Uninstall.exe'].sort())
+    expect(codes.filter(code => code === 0)).toHaveLength(1)
   } finally {
     await windows.stop()
   }
