@@ -1,6 +1,6 @@
 import '../items.css'
 import './agents.css'
-import type { AgentDraft, AgentView } from '@velmora/core/types'
+import { AGENT_LIMITS, type AgentDraft, type AgentView } from '@velmora/core/types'
 import { useRef, useState } from 'react'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
 import { drafts, useDraft } from '../../store/drafts.ts'
@@ -86,7 +86,7 @@ export function AgentsPage({ label }: SettingsSectionProps) {
             drafting={drafting}
             onDraft={draft}
             onFillIn={() => {
-              const purpose = description.trim().slice(0, 300)
+              const purpose = description.trim().slice(0, AGENT_LIMITS.purpose)
               fillIn(agentForm({ ...BLANK_AGENT, purpose }))
             }}
             onCancel={() => {
