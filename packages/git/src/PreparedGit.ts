@@ -17,8 +17,6 @@ export type PreparedGit =
       readonly addresses: readonly string[]
       /** What the user has to agree to first. */
       readonly programs?: ForeignPrograms
-      /** The command only looks, and git sees nothing but the repository for it. */
-      readonly staysInside?: true
       /** The command only looks, and some versions are only on the repository's server. */
       readonly lacksVersions?: boolean
     }

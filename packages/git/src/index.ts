@@ -1,7 +1,7 @@
 // The one way into git. Begin reading at prepareGit.ts.
 
 export * from './AgreedPrograms.ts'
-export { folderOf, type GitLine, gitLine, isLook } from './gitLine.ts'
+export { type GitLine, gitLine, isLook } from './gitLine.ts'
 export * from './lookWithGit.ts'
 export type * from './PreparedGit.ts'
 export { prepareGit } from './prepareGit.ts'

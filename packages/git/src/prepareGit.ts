@@ -46,7 +46,6 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
     ok: true,
     toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
     addresses: [],
-    staysInside: true,
     lacksVersions: await isPartial(repository, git),
   }
 }

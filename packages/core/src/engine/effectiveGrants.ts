@@ -12,9 +12,9 @@ import { chain, parentOf } from './family.ts'
 import { runPermissions } from './runPermissions.ts'
 
 /**
- * What a task may touch: its agent's grants, widened by the agent's usable connections and by what the user
- * approved for this task or for every run of its schedule, and narrowed by everything that delegated to it. Worked out at every use, so that a
- * change counts from the next call on.
+ * What a task may touch: its agent's grants, widened by the agent's usable connections and by what the user approved for
+ * this task or for every run of its schedule, and narrowed by everything that delegated to it. Worked out at every use,
+ * so that a change counts from the next call on.
  */
 export function effectiveGrants(engine: EngineContext, task: Task, agent: Agent): Grants {
   const { scope } = agent.grants

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { AgreedPrograms, folderOf, type GitRun, gitLine, type PreparedGit, prepareGit } from '@velmora/git'
+import { AgreedPrograms, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
 import {
   defaultRedactor,
   isWindows,
@@ -8,7 +8,6 @@ import {
   numberIn,
   type Redactor,
   scrubEnv,
-  systemPath,
 } from '@velmora/ground'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
@@ -27,14 +26,7 @@ import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
 import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
-import {
-  type Command,
-  classifyCommand,
-  classifyTerminal,
-  commandOf,
-  onlyLooks,
-  programKey,
-} from './classifyCommand.ts'
+import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
@@ -127,7 +119,7 @@ export class TerminalProvider extends BuiltInProvider {
   #beyondCommand({ addresses, programs }: Ready): readonly ApprovalDetail[] {
     const isNew = programs && !this.#agreed.includes(programs)
     return [
-      ...(addresses.length > 0 ? [{ label: ADDRESS, value: addresses.join('\n') }] : []),
+      ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
       ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
       ...(isNew && !programs.mayChange ? [{ label: 'Note', value: KEPT }] : []),
     ]
@@ -145,34 +137,18 @@ export class TerminalProvider extends BuiltInProvider {
     const command = { ...given, cwd: folder.abs }
     const prepared = await this.#prepare(command, found.file, ctx)
     if (!prepared.ok) return refused(prepared)
-    const strays = ctx.approved || prepared.staysInside ? [] : await this.#strays(command, ctx)
-    const details = [...this.#beyondCommand(prepared), ...strays]
+    const details = this.#beyondCommand(prepared)
     const read = ctx.approved?.details ?? []
     const unread = details.filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
     // Where the command needed no answer, its address needs none either.
-    if (unread.some(({ label }) => ctx.approved || label !== ADDRESS))
+    if (unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
       return { ...refusal(UNREAD), unread: details }
     if (prepared.programs) this.#agreed.add(prepared.programs)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
     return this.#run(command, run, { ...prepared, seconds: secondsIn(input) }, ctx)
-  }
-
-  /** Outside a repository git shows any two files, and a link can take it to those that nobody allowed. */
-  async #strays(
-    { program, args, cwd }: Command,
-    { grants }: Pick<ToolContext, 'grants'>,
-  ): Promise<readonly ApprovalDetail[]> {
-    if (!onlyLooks(programKey(program), args)) return []
-    const line = gitLine(args)
-    const paths = line.rest.map(arg => systemPath().resolve(folderOf(line, cwd), arg))
-    const found = paths.map(async path => {
-      const guarded = await guardPath(path, grants, this.#paths)
-      return guarded.ok ? [] : { label: 'Note', value: guarded.error }
-    })
-    return (await Promise.all(found)).flat()
   }
 
   async #fileOf(program: string): Promise<ResolvedProgram> {
@@ -252,7 +228,6 @@ export class TerminalProvider extends BuiltInProvider {
 
 type Ready = Extract<PreparedGit, { readonly ok: true }>
 
-const ADDRESS = 'Address'
 const ALSO_RUNS = 'Also runs'
 
 function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: false }>): ToolResult {

@@ -38,7 +38,7 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
 }
 
 /** Such a look runs nothing of the project. Of two files of which one is elsewhere, git would show both. */
-export function onlyLooks(key: string, args: readonly string[]): boolean {
+function onlyLooks(key: string, args: readonly string[]): boolean {
   const line = gitLine(args)
   const { isAbsolute } = systemPath()
   const leadsOut = (arg: string) => isAbsolute(arg) || arg.split(/[\\/]/).includes('..')

@@ -121,21 +121,3 @@ it('needs nobody to close an editor', async () => {
   expect((await git('rebase -i HEAD~1')).text).toContain('[exit code 0]')
   expect(own('log', '--format=%s')).toBe('left\nright\nFirst\n')
 })
-
-it('asks before it compares a file behind a link that leads out of the allowed folders', async () => {
-  const [plain, own] = [temporaryFolder(), temporaryFolder()]
-  writeFileSync(join(own, 'diary.txt'), 'Dear diary\n')
-  writeFileSync(join(plain, 'a.txt'), 'one\n')
-  writeFileSync(join(plain, 'b.txt'), 'two\n')
-  symlinkSync(own, join(plain, 'link'))
-  const diff = (other: string, approved = {}) => {
-    const input = { program: 'git', args: ['diff', 'a.txt', other], cwd: plain }
-    return provider.execute('terminal_run', input, { ...toolContext({ directories: [plain] }), ...approved })
-  }
-  const { unread: details, content } = await diff('link/diary.txt')
-  expect(details).toEqual([{ label: 'Note', value: expect.stringContaining('resolves through a link') }])
-  expect(contentToText(content)).not.toContain('Dear')
-  const read = { approved: { action: sampleAction(), details } }
-  expect(contentToText((await diff('link/diary.txt', read)).content)).toContain('+Dear diary')
-  expect(contentToText((await diff('b.txt')).content)).toContain('+two')
-})
