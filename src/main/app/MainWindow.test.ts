@@ -117,6 +117,17 @@ test('a page that loads but draws nothing is reported, and loaded again when the
   expect(onFailed).toHaveBeenCalledOnce()
 })
 
+test('a page that hangs keeps nobody from quitting', async () => {
+  const main = mainWindow()
+  main.show()
+  const [window] = made
+  if (window) window.page.mayUnload = () => new Promise(() => {})
+  const asked = vi.fn()
+  void main.mayUnload().then(asked)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked).toHaveBeenCalledWith(true)
+})
+
 test('a window that is gone is made anew; it shows with its first picture', () => {
   const main = mainWindow()
   main.ensureWindow(true)

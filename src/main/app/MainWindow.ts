@@ -1,5 +1,4 @@
-import type { Logger } from '@velmora/ground'
-import { Listeners } from '@velmora/ground'
+import { Listeners, type Logger, within } from '@velmora/ground'
 import type { AppWindow, Cancellable, Off } from '@velmora/platform'
 import { type AppEvent, EVENT_CHANNEL } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
@@ -9,6 +8,8 @@ const RELOAD_EVERY_MS = 60_000
 
 /** Far longer than a slow computer takes for the first picture of a page that has loaded. */
 const PAINT_TIMEOUT_MS = 15_000
+/** A page that takes longer to say whether it may end hangs. */
+const ANSWER_TIMEOUT_MS = 5_000
 const NOTHING_DRAWN =
   'Its page stayed empty. Open Velmora again to try once more; if that doesn’t help, install it anew.'
 
@@ -123,10 +124,11 @@ export class MainWindow {
 
   /** Whether the page could end now without losing anything. Asked, it hands over what it still holds. */
   async mayUnload(): Promise<boolean> {
-    // One that has crashed has nothing left to hand over.
-    const agrees = await this.get()
+    // One that has crashed or hangs has nothing left to hand over.
+    const answer = this.get()
       ?.page.mayUnload()
       .catch(() => true)
+    const agrees = answer && (await within(answer, ANSWER_TIMEOUT_MS))
     return agrees !== false && (await this.#with.draftsKept())
   }
 
