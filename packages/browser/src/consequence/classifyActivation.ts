@@ -37,7 +37,9 @@ export function consequenceOfLabel(label: string): readonly ConsequenceVerdict[]
 
 function classifyPressed(element: SnapshotElement, page: PageState): ConsequenceVerdict {
   const labels = labelsOf(element)
-  if (element.flags.includes('jumps')) return HARMLESS
+  // The page's code can hear the press, and do what the link says.
+  const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
+  if (element.flags.includes('jumps') && !isCommand) return HARMLESS
   if (isRealLink(element)) return classifyLink(linkOnPage(element, labels))
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(labels) : HARMLESS

@@ -72,6 +72,15 @@ describe('pressing', () => {
     expect(classifyActivation(link(name, url), PAGE).cls).toBe(cls)
   })
 
+  it.each([
+    ['Shipping and payment', 'input'],
+    ['How to delete your account', 'input'],
+    ['Delete account', 'delete'],
+  ])('the link "%s" to a place on the page is %s', (name, cls) => {
+    const jump = element(`- link "${name}" [ref=e1] [jumps]:\n  - /url: "#place"`)
+    expect(classifyActivation(jump, PAGE).cls).toBe(cls)
+  })
+
   it('goes on with a checkout only on the pages of one', () => {
     const go = field('button', 'Continue')
     const expected = { cls: 'purchase', reason: 'continues a checkout or payment' }
