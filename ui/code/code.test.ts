@@ -1,12 +1,13 @@
 import { insertNewlineAndIndent } from '@codemirror/commands'
 import { Text } from '@codemirror/state'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { CLAUDE, LOCAL_MODEL } from '../testing/codeProject.ts'
 import { createEditorState, indentationOf } from './editor/createEditorState.ts'
 import { languageFor } from './editor/languageFor.ts'
 import { placeIn, rankFiles } from './panels/rankFiles.ts'
 import { runCommandFor } from './panels/runCommandFor.ts'
 import { keepOrReplace } from './useCodeModels.ts'
+import { oneAtATime } from './useEvery.ts'
 
 test.each([
   ['A.TS', 'TypeScript', true],
@@ -92,4 +93,16 @@ test('a model on this computer never gives way to one elsewhere', () => {
   expect(keepOrReplace([gone, other, CLAUDE], gone.key)).toBe(other.key)
   expect(keepOrReplace([other, LOCAL_MODEL, CLAUDE], '')).toBe(LOCAL_MODEL.key)
   expect(keepOrReplace([CLAUDE], '')).toBe(CLAUDE.key)
+})
+
+test('a look that lasts is not begun again, and a failed one is', async () => {
+  const failure = Promise.reject(new Error('The drive is gone.'))
+  const look = vi.fn(() => failure)
+  const next = oneAtATime(look)
+  next()
+  next()
+  expect(look).toHaveBeenCalledTimes(1)
+  await failure.catch(() => {})
+  next()
+  expect(look).toHaveBeenCalledTimes(2)
 })

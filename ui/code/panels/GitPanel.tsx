@@ -41,9 +41,7 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
   const { error, setError, attempt } = useAttempt()
   const { busy, act } = useAction(attempt)
   const writer = useCommitWriter(message, setMessage, setError)
-  useEvery(POLL_MS, visible, () => {
-    velmora.code('git').then(setStatus, () => setStatus(null))
-  })
+  useEvery(POLL_MS, visible, () => velmora.code('git').then(setStatus, () => setStatus(null)))
   if (!folder.git) {
     return (
       <div className="pane-empty">

@@ -56,7 +56,7 @@ export function useFileTree(api: WorkbenchApi, reloads: number, visible: boolean
   }, [open, refresh, reloads])
   useEvery(REFRESH_MS, visible, () => {
     const now = performance.now()
-    for (const dir of folders.current) if (now >= (due.current.get(dir) ?? 0)) void read(dir)
+    return Promise.all([...folders.current].filter(dir => now >= (due.current.get(dir) ?? 0)).map(read))
   })
 
   const act = (run: () => Promise<void>) => attempt(run).then(refresh)

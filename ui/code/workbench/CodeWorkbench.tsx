@@ -302,8 +302,8 @@ const LOOK_EVERY_MS = 1_500
 
 /** Takes in what commands and other programs have written: after each command, and when the user comes back. */
 function useFreshFiles(files: OpenFiles, visible: boolean): void {
-  useEvery(LOOK_EVERY_MS, visible, () => {
-    if (document.visibilityState === 'visible') void files.reloadActive()
+  useEvery(LOOK_EVERY_MS, visible, async () => {
+    if (document.visibilityState === 'visible') await files.reloadActive()
   })
   useEffect(() => {
     const reload = () => void files.reloadClean()
