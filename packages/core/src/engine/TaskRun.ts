@@ -162,7 +162,8 @@ export class TaskRun {
 
   #repeatedFailure(): string | undefined {
     const last = this.#engine.mustCall(this.#turn.at(-1) ?? '')
-    if (last.state === 'succeeded') return undefined
+    // What the user has just written may help.
+    if (last.state === 'succeeded' || hasUnread(this.#engine, this.#taskId)) return undefined
     return repeatedFailure(this.#engine.store.listToolCalls(this.#taskId, last.seq - MAX_EQUAL_FAILURES))
   }
 

@@ -66,6 +66,18 @@ it('changes nothing, and ends no task, before its agent has read what the user w
   expect(() => engine.writeTo(id, 'Thanks')).toThrow('This task has ended')
 })
 
+it('goes on after equal failures with what the user wrote about them', async () => {
+  const run = vi.fn(() => {
+    if (run.mock.calls.length === 5) engine.writeTo(id, 'It is in the other folder')
+    return answer('', { ok: false, error: 'Nothing is there.' })
+  })
+  const model = new ScriptedProvider([...Array.from({ length: 5 }, () => call('look')), finish('Found.')])
+  const { engine, store } = await testEngine({ model, tools: [testTool('look', { run })] })
+  const { id } = engine.createTask({ intent: 'Find the list' })
+  await engine.idle()
+  expect(store.getTask(id)?.state).toBe('completed')
+})
+
 it('keeps what the user wrote to a paused task until it goes on', async () => {
   const model = new ScriptedProvider([
     () => {
