@@ -217,15 +217,20 @@ describe('The chosen model', () => {
   const world = { installed: ON_CPU, settings: { 'ai.selected': { modelId: 'tiny', variantId: Q } } }
 
   test('is wanted: it comes back after a while, whatever kept it from running', async () => {
-    const { ai, dir } = await openAiWorld({
+    const { ai, dir, log } = await openAiWorld({
       ...world,
       models: { tiny: { failure: 'a bad day' } },
       deps: { lookSeconds: 0.02 },
     })
     await ai.start()
-    expect(ai.trouble()).toMatch(/^Model tiny did not start\. Look into Models/)
-    changeModel(dir, { failure: '' })
+    const logged = (start: string) => log.filter(line => line.startsWith(`models: ${start}`))
     passTime(2)
+    await vi.waitFor(() => expect(logged('could not start')).toHaveLength(2), WAIT)
+    expect(ai.trouble()).toMatch(/^Model tiny did not start\. Look into Models/)
+    // Reading all of a large file takes minutes.
+    expect(logged('verify')).toHaveLength(1)
+    changeModel(dir, { failure: '' })
+    passTime(5)
     await vi.waitFor(() => expect(ai.status().server.state).toBe('ready'), WAIT)
     expect(ai.trouble()).toBeUndefined()
   })

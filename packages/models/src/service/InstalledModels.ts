@@ -46,9 +46,11 @@ export class InstalledModels {
     if (isOwn) void builtIn.ensureBuiltIn()
   }
 
-  /** Reads the whole file to find out. */
+  /** Reads the whole file to find out, but not again at each attempt to start it. */
   async isDamaged({ modelId, variantId }: ModelChoice): Promise<boolean> {
-    if (!this.verifying) await this.verify(modelId, variantId)
+    const { lastVerify, verifying } = this
+    const isKnown = lastVerify?.modelId === modelId && lastVerify.variantId === variantId
+    if (!isKnown && !verifying) await this.verify(modelId, variantId)
     return this.#isDamaged(modelId, variantId)
   }
 
