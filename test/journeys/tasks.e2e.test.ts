@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { expect, vi } from 'vitest'
 import { startKeyring } from '../support/keyring.ts'
 import { call, finish, gate, test } from './journey.ts'
@@ -78,7 +79,7 @@ test('a task asks what it must, does what it may, and shows what its result rest
 test('without a model a task says what to do, and goes on when that is done', async ({ desktop, start }) => {
   await startKeyring(desktop)
   const { person, service } = await start({ user: 'without a model', model: [finish('On a Tuesday.')] })
-  await person.sees('What should Velmora do?', 'No model is running on this computer.')
+  await person.sees('What should Velmora do?', 'A free model for this computer')
   await person.types('When was the meeting?\n')
   await person.sees(
     'Paused',
@@ -142,6 +143,8 @@ test('the first start leads to a first task, also with the keyboard alone', asyn
   await person.types(`${service.key}\n`)
   await person.sees('Connected. Claude is ready.')
   expect(readFileSync(join(desktop.home, 'data/secrets.json'), 'utf8')).not.toContain(service.key)
+  // A press that follows the last one too closely would count as the same.
+  await setTimeout(500)
   await person.keys('Return')
   await person.sees('How much may it do on its own?')
   await person.keys('Return')
