@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, vi } from 'vitest'
-import type { CodeAiEvent, RunEvent } from '../../src/shared/bridge/index.ts'
+import type { CodeAiEvent, CodeAnswer, RunEvent } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
 import { isFocused, mayReload } from '../testing/browser.ts'
 import { CLAUDE, CodeProject, FERRY_TIMES, LOCAL_MODEL } from '../testing/codeProject.ts'
@@ -442,9 +442,13 @@ test('in a small window the side panel makes way for the editor, and comes back 
   await panel.waitFor({ state: 'hidden' })
 })
 
-test('the terminal stays at its end also when lines wrap', async ({ open }) => {
+test('a project has its repository as soon as one is made, in a terminal that stays at its end', async ({
+  open,
+}) => {
+  let git: CodeAnswer<'git'> = { partOf: null }
   const project = new CodeProject(FERRY_TIMES, {
     state: () => ({ root: '/home/ada/ferry-times', name: 'ferry-times', recents: [], git: false }),
+    git: () => git,
     run: () => ({ runId: 'r1' }),
   })
   const app = await open({ route: CODE, answers: project.answers })
@@ -455,12 +459,15 @@ test('the terminal stays at its end also when lines wrap', async ({ open }) => {
   await tellers(app).run(
     { runId: 'r1', t: 'start', command: 'git init', label: 'git init', cwd: '/' },
     { runId: 'r1', t: 'data', data: hint.repeat(9) },
-    { runId: 'r1', t: 'exit', code: 0, ms: 20 },
   )
+  git = { branch: 'main', ahead: 0, behind: 0, changes: [{ path: 'README.md', status: 'untracked' }] }
+  await tellers(app).run({ runId: 'r1', t: 'exit', code: 0, ms: 20 })
   await page.getByText('✓ Done').waitFor()
   const below = () =>
     page.locator('.terminal-body').evaluate(view => view.scrollHeight - view.scrollTop - view.clientHeight)
   await expect.poll(below).toBeLessThan(1)
+  await page.getByRole('button', { name: 'README.md U' }).waitFor()
+  await page.locator('.code-status').getByText('git').waitFor()
 })
 
 test('the tab in use stays in sight when something takes room from it', async ({ open }) => {

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { until } from '@velmora/ground'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openCode } from './testing/openCode.ts'
@@ -52,6 +52,20 @@ test('the open folder and the recent ones are remembered', async () => {
   const again = create()
   expect(await again.handle('state', undefined)).toEqual(await code('state'))
   await expect(again.handle('openRecent', { path: other })).rejects.toThrow('That folder no longer exists.')
+})
+
+test('a part of a larger project leads to that project', async () => {
+  const { home, root, code, picks } = await openCode({ 'left-out/a': '' })
+  expect(await code('git')).toEqual({ partOf: null })
+  execFileSync('git', ['init', '-q', '-b', 'main'], { cwd: home })
+  writeFileSync(join(home, '.gitignore'), 'left-out\n')
+  expect(await code('git')).toEqual({ partOf: { path: home, name: basename(home) } })
+  expect(await code('openAround')).toMatchObject({ root: home, git: true })
+  expect(await code('git')).toMatchObject({ branch: 'main' })
+  picks.push(join(root, 'left-out'))
+  await code('openFolder')
+  expect(await code('git')).toEqual({ partOf: null })
+  await expect(code('openAround')).rejects.toThrow('left-out belongs to no other project.')
 })
 
 test('settings that are damaged, or of another version, don’t stop it', async () => {

@@ -1,5 +1,11 @@
-import { useState } from 'react'
-import type { ChangeStatus, CodeState, GitStatus } from '../../../src/shared/bridge/index.ts'
+import { useRef, useState } from 'react'
+import type {
+  ChangeStatus,
+  CodeState,
+  GitStatus,
+  NoRepository,
+  RecentFolder,
+} from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
@@ -8,6 +14,7 @@ import { useCommitWriter } from '../assistant/useCommitWriter.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
 import { ignoreFailure } from '../ignoreFailure.ts'
+import { useCommandEnd } from '../useCommandEnd.ts'
 import { useEvery } from '../useEvery.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { askAboutGit } from './askAboutGit.ts'
@@ -15,11 +22,14 @@ import { LongList } from './LongList.tsx'
 
 interface Props {
   readonly api: WorkbenchApi
-  /** `git`: it was a repository when it was opened. */
   readonly folder: CodeState
   readonly visible: boolean
   /** Writes a commit message. */
   readonly modelKey: string | undefined
+  /** Hears whether the folder is a git repository now. */
+  readonly onRepository: (isRepository: boolean) => void
+  /** Opens the project whose repository the folder belongs to. */
+  readonly onOpenAround: () => Promise<void>
 }
 
 const POLL_MS = 5000
@@ -34,29 +44,73 @@ const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
   conflict: '!',
 }
 
+/** What git knows of the open folder. */
+export function GitPanel({ onRepository, onOpenAround, ...props }: Props) {
+  const { api, visible } = props
+  const [git, setGit] = useState<GitStatus | NoRepository | null>()
+  const looks = useRef(0)
+  const look = async () => {
+    looks.current += 1
+    const own = looks.current
+    const found = await velmora.code('git').catch(() => null)
+    // What was asked for last is true.
+    if (own !== looks.current) return
+    setGit(found)
+    if (found) onRepository(!('partOf' in found))
+  }
+  useEvery(POLL_MS, visible, look)
+  useCommandEnd(() => void look())
+  if (git === undefined) return null
+  if (git && 'partOf' in git) return <NoRepositoryYet api={api} around={git.partOf} onOpen={onOpenAround} />
+  return <Changes {...props} status={git} onStatus={setGit} />
+}
+
+interface NoRepositoryProps {
+  readonly api: WorkbenchApi
+  readonly around: RecentFolder | null
+  readonly onOpen: () => Promise<void>
+}
+
+function NoRepositoryYet({ api, around, onOpen }: NoRepositoryProps) {
+  const { busy, error, act } = useAction()
+  return (
+    <div className="pane-empty">
+      <Icon name="branch" size={22} />
+      {around ? (
+        <>
+          <p title={around.path}>This folder is a part of “{around.name}”, which has the git repository.</p>
+          <button type="button" className="button small" disabled={busy} onClick={() => act(onOpen)}>
+            Open “{around.name}”
+          </button>
+        </>
+      ) : (
+        <>
+          <p>This folder is not a git repository.</p>
+          <button
+            type="button"
+            className="button small"
+            onClick={() => api.runInTerminal('git init', 'git init')}
+          >
+            Initialise git
+          </button>
+        </>
+      )}
+      <ErrorNote error={error} />
+    </div>
+  )
+}
+
+interface ChangesProps extends Pick<Props, 'api' | 'folder' | 'modelKey'> {
+  readonly status: GitStatus | null
+  readonly onStatus: (status: GitStatus | null) => void
+}
+
 /** The uncommitted changes, each to be looked through, and the commit that takes them all. */
-export function GitPanel({ api, folder, visible, modelKey }: Props) {
-  const [status, setStatus] = useState<GitStatus | null>(null)
+function Changes({ api, folder, modelKey, status, onStatus }: ChangesProps) {
   const [message, setMessage, messageNow] = useDraft(`commit/${folder.root}`, '')
   const { error, setError, attempt } = useAttempt()
   const { busy, act } = useAction(attempt)
   const writer = useCommitWriter(message, setMessage, setError)
-  useEvery(POLL_MS, visible, () => velmora.code('git').then(setStatus, () => setStatus(null)))
-  if (!folder.git) {
-    return (
-      <div className="pane-empty">
-        <Icon name="branch" size={22} />
-        <p>This folder is not a git repository.</p>
-        <button
-          type="button"
-          className="button small"
-          onClick={() => api.runInTerminal('git init', 'git init')}
-        >
-          Initialise git
-        </button>
-      </div>
-    )
-  }
   const changes = status?.changes ?? []
   const commit = () =>
     act(async () => {
@@ -65,7 +119,7 @@ export function GitPanel({ api, folder, visible, modelKey }: Props) {
       const text = message.trim()
       const answer = await askAboutGit(read => commitAll(text, api, read), 'Run and commit', api)
       if (answer === undefined) return
-      setStatus(answer)
+      onStatus(answer)
       // The next one may have been begun meanwhile.
       if (messageNow() === message) setMessage('')
     })

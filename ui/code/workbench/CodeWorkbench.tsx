@@ -2,7 +2,6 @@ import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState, useSy
 import { flushSync } from 'react-dom'
 import type { CodeState } from '../../../src/shared/bridge/index.ts'
 import { focusHeading } from '../../app/useArrival.ts'
-import { appStore } from '../../store/useAppStore.ts'
 import { thrownMessage } from '../../text/index.ts'
 import { type CodeAiHandle, CodeAiPanel } from '../assistant/CodeAiPanel.tsx'
 import { InlineEdit } from '../assistant/InlineEdit.tsx'
@@ -15,6 +14,7 @@ import { EmptyEditor } from '../panels/EmptyEditor.tsx'
 import { QuickOpen } from '../panels/QuickOpen.tsx'
 import { type TerminalHandle, TerminalPanel } from '../terminal/TerminalPanel.tsx'
 import { useCodeModels } from '../useCodeModels.ts'
+import { useCommandEnd } from '../useCommandEnd.ts'
 import { useEvery } from '../useEvery.ts'
 import { useQuestion } from '../useQuestion.tsx'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
@@ -44,6 +44,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   const completion = useCompletionSwitch()
   const models = useCodeModels()
   const panes = usePaneSizes()
+  const [isRepository, setIsRepository] = useState(folder.git)
   const [finding, setFinding] = useState(false)
   const [edited, setEdited] = useState<InlineEditTarget | null>(null)
   const [reloads, setReloads] = useState(0)
@@ -141,7 +142,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
   useKeptFiles(kept)
   useFreshFiles(files, visible)
 
-  const changeFolder = async (operation: 'openFolder' | 'closeFolder') => {
+  const changeFolder = async (operation: 'openFolder' | 'openAround' | 'closeFolder') => {
     if (!(await files.mayCloseAll())) return
     const state = await velmora.code(operation)
     if (state.root !== folder.root) kept.forgetUnsaved()
@@ -197,6 +198,8 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               modelKey={models.chosen?.key}
               plugins={plugins}
               onPlugins={setPlugins}
+              onRepository={setIsRepository}
+              onOpenAround={() => changeFolder('openAround')}
               onOpenAnother={() => ignoreFailure(changeFolder('openFolder'))}
               onClose={() => ignoreFailure(changeFolder('closeFolder'))}
             >
@@ -253,6 +256,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
           </aside>
           <StatusBar
             folder={folder}
+            isRepository={isRepository}
             tabs={tabs}
             activePath={open.active}
             notice={notice}
@@ -307,13 +311,8 @@ function useFreshFiles(files: OpenFiles, visible: boolean): void {
   })
   useEffect(() => {
     const reload = () => void files.reloadClean()
-    const off = appStore.onAppEvent(event => {
-      if (event.type === 'code.run' && event.event.t === 'exit') reload()
-    })
     window.addEventListener('focus', reload)
-    return () => {
-      off()
-      window.removeEventListener('focus', reload)
-    }
+    return () => window.removeEventListener('focus', reload)
   }, [files])
+  useCommandEnd(() => void files.reloadClean())
 }

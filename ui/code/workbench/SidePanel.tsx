@@ -20,6 +20,10 @@ interface Props {
   readonly modelKey: string | undefined
   readonly plugins: readonly PluginView[]
   readonly onPlugins: (plugins: readonly PluginView[]) => void
+  /** Hears whether the folder is a git repository now. */
+  readonly onRepository: (isRepository: boolean) => void
+  /** Opens the project whose repository the folder belongs to. */
+  readonly onOpenAround: () => Promise<void>
   readonly onOpenAnother: () => void
   readonly onClose: () => void
   readonly children: ReactNode
@@ -68,7 +72,16 @@ function Body({
     case 'search':
       return <SearchPanel api={api} />
     case 'git':
-      return <GitPanel api={api} folder={folder} visible={visible} modelKey={props.modelKey} />
+      return (
+        <GitPanel
+          api={api}
+          folder={folder}
+          visible={visible}
+          modelKey={props.modelKey}
+          onRepository={props.onRepository}
+          onOpenAround={props.onOpenAround}
+        />
+      )
     case 'run':
       return <RunPanel api={api} activePath={activePath} plugins={plugins} />
     case 'plugins':

@@ -9,6 +9,7 @@ import { nameOf } from '../files/paths.ts'
 
 interface Props {
   readonly folder: CodeState
+  readonly isRepository: boolean
   readonly tabs: EditorTabs
   readonly activePath: string | null
   readonly notice: string | null
@@ -19,14 +20,14 @@ interface Props {
 }
 
 export function StatusBar(props: Props) {
-  const { folder, tabs, activePath, notice, completion, onCompletion, model, visible } = props
+  const { folder, isRepository, tabs, activePath, notice, completion, onCompletion, model, visible } = props
   return (
     <footer className="code-status">
       <span title={folder.root ?? undefined}>
         <Icon name="folder" size={14} />
         <span className="grow">{folder.name}</span>
       </span>
-      {folder.git && (
+      {isRepository && (
         <span>
           <Icon name="branch" size={14} />
           git

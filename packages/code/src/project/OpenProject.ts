@@ -7,6 +7,7 @@ import { Workspace } from '../files/Workspace.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
 import type { CodeState, ProjectTemplate } from '../types/index.ts'
 import { isRepo } from './git.ts'
+import { projectAround } from './projectAround.ts'
 import { templateFiles } from './templates.ts'
 
 const MAX_RECENTS = 12
@@ -64,6 +65,14 @@ export class OpenProject {
     if (!this.#settings.now.recents.some(recent => recent.path === path))
       throw new InvalidInput('That folder is not in your recent list.')
     return this.open(path)
+  }
+
+  /** The project whose repository the open folder belongs to. */
+  async openAround(): Promise<CodeState> {
+    const { root, name } = this.need()
+    const around = await projectAround(root)
+    if (!around) throw new InvalidInput(`${name} belongs to no other project.`)
+    return this.open(around.path)
   }
 
   async close(): Promise<CodeState> {

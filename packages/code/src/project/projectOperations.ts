@@ -18,7 +18,9 @@ export function projectOperations({
   project,
   runner,
   pickFolder,
-}: Collaborators): Answers<'state' | 'openFolder' | 'openRecent' | 'closeFolder' | 'newProject'> {
+}: Collaborators): Answers<
+  'state' | 'openFolder' | 'openRecent' | 'openAround' | 'closeFolder' | 'newProject'
+> {
   return {
     state: () => project.state(),
     async openFolder() {
@@ -29,6 +31,7 @@ export function projectOperations({
       const { path } = record2(input, 'The folder', ['path'])
       return project.openRecent(str(path, 'The folder', { max: 2_000 }))
     },
+    openAround: () => project.openAround(),
     async closeFolder() {
       await runner.killAll()
       return project.close()

@@ -4,7 +4,8 @@ import type { Workspace } from '../files/Workspace.ts'
 import { relPath, runIdOf } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import { detectTasks } from '../project/detectTasks.ts'
-import { gitCommit, gitOriginal, gitStatus } from '../project/git.ts'
+import { gitCommit, gitOriginal, gitStatus, isRepo } from '../project/git.ts'
+import { projectAround } from '../project/projectAround.ts'
 import { withPython } from './programPath.ts'
 import type { Runner } from './Runner.ts'
 
@@ -40,7 +41,10 @@ export function runOperations({ need, runner, agreed }: Collaborators): Answers<
       return null
     },
     tasks: () => detectTasks(need().root),
-    git: () => gitStatus(need().root),
+    async git() {
+      const { root } = need()
+      return isRepo(root) ? gitStatus(root) : { partOf: await projectAround(root) }
+    },
     async gitOriginal(input) {
       const { path } = record2(input, 'The file', ['path'])
       const workspace = need()

@@ -10,7 +10,15 @@ import type {
   SearchResult,
 } from './files.ts'
 import type { PluginView } from './plugins.ts'
-import type { CodeState, GitQuestion, GitStatus, ProjectTask, ProjectTemplate, RunEvent } from './project.ts'
+import type {
+  CodeState,
+  GitQuestion,
+  GitStatus,
+  NoRepository,
+  ProjectTask,
+  ProjectTemplate,
+  RunEvent,
+} from './project.ts'
 
 /** All that can be asked of the code workspace. Paths are relative to the open folder. */
 export interface CodeOperations {
@@ -18,6 +26,8 @@ export interface CodeOperations {
   /** Shows the folder picker. */
   openFolder(): CodeState
   openRecent(input: { readonly path: string }): CodeState
+  /** Opens the project whose repository the open folder belongs to. */
+  openAround(): CodeState
   /** Ends every running command. */
   closeFolder(): CodeState
   newProject(input: { readonly name: string; readonly template: ProjectTemplate }): CodeState
@@ -54,8 +64,8 @@ export interface CodeOperations {
   kill(input: Started): null
   tasks(): readonly ProjectTask[]
 
-  /** None without a repository that git can read. */
-  git(): GitStatus | null
+  /** Null when git can't read the repository. */
+  git(): GitStatus | NoRepository | null
   /** The file as it was committed last, if it was. */
   gitOriginal(input: AtPath): { readonly content: string | null }
   /** Commits every change, unless there is a question first. `read` is the digest of the one that was agreed to. */

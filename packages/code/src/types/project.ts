@@ -25,6 +25,12 @@ export interface GitStatus {
   readonly changes: readonly { readonly path: string; readonly status: ChangeStatus }[]
 }
 
+/** The folder has no repository of its own. */
+export interface NoRepository {
+  /** The project whose repository it belongs to. */
+  readonly partOf: RecentFolder | null
+}
+
 /** Git does nothing before the user has agreed to what the project has it run. */
 export interface GitQuestion {
   /** One program a line, with its place. */
