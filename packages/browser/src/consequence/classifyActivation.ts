@@ -13,7 +13,7 @@ import { isInContentList } from './contentList.ts'
 import { isEditable, isTicked } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
-import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './vocabulary.ts'
+import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
 
 /**
  * What clicking an element, or pressing it in another way, is likely to cause. A button asks unless it is known to be

@@ -8,7 +8,7 @@ import { isSearchField, labelOf } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
-import { APPLY, BUTTON_VOCABULARY, NEXT, PROCEED, PURCHASE_FLOW, REPLY, VIEW } from './vocabulary.ts'
+import { APPLY, BUTTON_VOCABULARY, CHECKOUT, GOES_ON, NEXT, REPLY, VIEW } from './words/index.ts'
 
 const TRACKS: ConsequenceVerdict = {
   cls: 'communicate',
@@ -35,7 +35,7 @@ export function classifyButton(
   const isHarmless = labels.every(isHarmlessName)
   const isPurchase = inPurchaseFlow(page)
   // "Next" leads to another page, but also answers "Delete 3 files?".
-  const goesOn = (isPurchase || isAsked) && names.some(name => PROCEED(name) && (!isHarmless || NEXT(name)))
+  const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
     if (names.every(REPLY) && !isWrittenOn(element)) return HARMLESS
@@ -72,5 +72,5 @@ function isWrittenOn(element: SnapshotElement): boolean {
 
 function inPurchaseFlow(page: PageState): boolean {
   if (page.kind !== 'page') return false
-  return PURCHASE_FLOW(urlWords(page.url).join(' ')) || PURCHASE_FLOW(normalizeLabel(page.title ?? ''))
+  return CHECKOUT(urlWords(page.url).join(' ')) || CHECKOUT(normalizeLabel(page.title ?? ''))
 }

@@ -3,7 +3,7 @@ import { enclosingAction } from '../session/surroundings.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN } from './verdict.ts'
-import { BUTTON_VOCABULARY } from './vocabulary.ts'
+import { BUTTON_VOCABULARY } from './words/index.ts'
 
 const MOVES: ConsequenceVerdict = {
   cls: 'communicate',

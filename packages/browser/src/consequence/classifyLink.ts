@@ -4,7 +4,7 @@ import { isHarmlessName } from './isHarmlessName.ts'
 import { readLinkAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
-import { LINK_ACTIONS, LINK_VOCABULARY } from './vocabulary.ts'
+import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
 
 /** A link that leads to an address. */
 export interface AddressedLink {

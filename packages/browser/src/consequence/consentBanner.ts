@@ -6,17 +6,10 @@ import {
   isSentence,
   partsAround,
 } from '../session/surroundings.ts'
-import {
-  BESIDE,
-  BESIDE_REFUSING,
-  CLOSING,
-  COOKIE_WORDS,
-  NECESSARY,
-  OPENING,
-  REFUSING,
-} from './consentWords.ts'
 import { isTicked } from './fields.ts'
 import { type Matcher, normalizeLabel, phrasesOf, stemsOf, WITHOUT_BLANKS } from './phrases.ts'
+import { wordsOf } from './words/index.ts'
+import type { ConsentWords } from './words/LanguageWords.ts'
 
 export interface ConsentBanner {
   readonly text: string
@@ -37,7 +30,7 @@ export function consentBannerAround(button: SnapshotElement): ConsentBanner | un
 
 function isAboutCookies(text: string): boolean {
   const said = normalizeLabel(text)
-  return phrasesOf(COOKIE_WORDS).some(word => said.includes(word))
+  return phrasesOf(listOf('cookies')).some(word => said.includes(word))
 }
 
 /** On a short page the banner's text may be the nearest to a button that has nothing to do with it. */
@@ -76,22 +69,26 @@ let words: Words | undefined
 
 function readWords() {
   return {
-    refusing: has(REFUSING),
-    refusal: isMadeOf(REFUSING, BESIDE_REFUSING, NECESSARY, BESIDE),
-    necessary: has(NECESSARY),
-    necessity: isMadeOf(NECESSARY, BESIDE),
-    closing: has(CLOSING),
-    opening: isMadeOf(CLOSING, OPENING),
+    refusing: has('refusing'),
+    refusal: isMadeOf('refusing', 'besideRefusing', 'necessary', 'beside'),
+    necessary: has('necessary'),
+    necessity: isMadeOf('necessary', 'beside'),
+    closing: has('closing'),
+    opening: isMadeOf('closing', 'opening'),
   }
 }
 
-function has(list: string): Matcher {
-  const without = remover(list)
+function listOf(...kinds: readonly (keyof ConsentWords)[]): string {
+  return wordsOf(({ consent }) => kinds.map(kind => consent[kind]).join(', '))
+}
+
+function has(kind: keyof ConsentWords): Matcher {
+  const without = remover(listOf(kind))
   return label => without(label) !== label
 }
 
-function isMadeOf(...lists: readonly string[]): Matcher {
-  const without = remover(lists.join(', '))
+function isMadeOf(...kinds: readonly (keyof ConsentWords)[]): Matcher {
+  const without = remover(listOf(...kinds))
   return label => label !== '' && !/[\p{L}\p{N}]/u.test(without(label))
 }
 

@@ -3,7 +3,7 @@ import { elementsAround } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
-import { GRAVE } from './vocabulary.ts'
+import { GRAVE } from './words/index.ts'
 
 const MIN_ITEMS = 8
 const MIN_WORDS = 4

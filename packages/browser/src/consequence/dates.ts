@@ -1,7 +1,7 @@
-import { LANGUAGES } from './Language.ts'
 import { normalizeLabel } from './phrases.ts'
+import { LANGUAGES } from './words/index.ts'
 
-const LOCALES = LANGUAGES.map(({ locale }) => locale)
+const LOCALES = Object.values(LANGUAGES).map(({ locale }) => locale)
 
 const FORMATS: readonly Intl.DateTimeFormatOptions[] = [
   { dateStyle: 'full', timeZone: 'UTC' },

@@ -1,7 +1,7 @@
 import { FIELD_ROLES, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import { elementsAround, elementsIn, partsAround } from '../session/surroundings.ts'
 import { normalizeLabel, withoutSigns } from './phrases.ts'
-import { CODE, CREDENTIAL, SEARCH } from './vocabulary.ts'
+import { CODE, SEARCH, SECRET } from './words/index.ts'
 
 /** Whether text can be typed into an element, or a value set there. */
 export function isEditable({ role }: SnapshotElement): boolean {
@@ -27,7 +27,7 @@ export function isCredentialField(element: SnapshotElement): boolean {
   const { flags } = element
   if (flags.includes('secret')) return true
   const label = normalizeLabel(labelOf(element))
-  return CREDENTIAL(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
+  return SECRET(label) || (flags.includes('digits') && CODE(withoutSigns(label)))
 }
 
 /** Whether pressing Enter in a field only searches. */

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { BUTTON_LABELS } from '../testing/buttonLabels.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { phrasesOf } from './phrases.ts'
+import { SAMPLES } from './words/samples.ts'
 
-const languages = Object.entries(BUTTON_LABELS)
+const languages = Object.entries(SAMPLES)
 
 it.each(languages)('lets no button with a consequence run in %s', (_, { consequences }) => {
   expect(phrasesOf(consequences).filter(isHarmlessName)).toEqual([])

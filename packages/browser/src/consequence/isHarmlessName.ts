@@ -1,8 +1,6 @@
 import { isDate } from './dates.ts'
-import { COLOURS_AND_SIZES, HARMLESS_NAMES, LANGUAGE_NAMES } from './harmlessNames.ts'
-import { LANGUAGES } from './Language.ts'
 import { type Matcher, normalizeLabel, partsBetween, phrasesOf, widePhrase, withoutSigns } from './phrases.ts'
-import { GRAVE } from './vocabulary.ts'
+import { GRAVE, LANGUAGES, wordsOf } from './words/index.ts'
 
 /** Numbers, as of a day or a page, single letters, signs that only lead somewhere, and the dots of a menu. */
 const HARMLESS_SIGN =
@@ -31,6 +29,16 @@ export function isHarmlessName(name: string): boolean {
 function isLong(label: string): boolean {
   return label.split(' ').length > 9
 }
+
+/** What a page can be read in, as each calls itself. */
+const LANGUAGE_NAMES = `
+  english, deutsch, français, español, castellano, italiano, português, nederlands, polski, ελληνικά, русский, türkçe,
+  中文, 简体中文, 繁體中文, 日本語, 한국어, čeština, slovenčina, slovenščina, magyar, română, български, hrvatski, srpski,
+  српски, bosanski, shqip, українська, беларуская, lietuvių, latviešu, eesti, suomi, svenska, norsk, norsk bokmål,
+  nynorsk, dansk, íslenska, gaeilge, cymraeg, català, galego, euskara, العربية, עברית, فارسی, हिन्दी, বাংলা, ไทย,
+  tiếng việt, bahasa indonesia, bahasa melayu, filipino, kiswahili, afrikaans,
+  en, de, fr, es, it, pt, nl, pl, el, ru, tr, zh
+`
 
 /** "Português (Brasil)". */
 function isLanguage(name: string): boolean {
@@ -74,17 +82,17 @@ function isKnown(label: string): boolean {
 
 /** At first use, which takes a few milliseconds. */
 function readNames(): KnownNames {
-  const languages = LANGUAGES.map(({ name, joints }) => {
-    const phrases = phrasesOf(HARMLESS_NAMES[name])
+  const languages = Object.values(LANGUAGES).map(({ locale, joints, harmless, next }) => {
+    const phrases = phrasesOf(`${harmless}, ${next}`)
     const things = wholeIn(phrases)
     const wide = phrases
       .filter(isWide)
       .map(phrase => (phrase.includes('*') ? phraseOn(things, phrase) : widePhrase(phrase)))
     const knows = (label: string) => wide.some(matches => matches(label))
-    return { knows: name === 'Chinese' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
+    return { knows: locale === 'zh' ? withoutKana(knows) : knows, partsOf: partsBetween(joints) }
   })
   return {
-    whole: wholeIn([...Object.values(HARMLESS_NAMES), COLOURS_AND_SIZES].flatMap(phrasesOf)),
+    whole: wholeIn(phrasesOf(wordsOf(({ harmless, next, variants }) => `${harmless}, ${next}, ${variants}`))),
     languages,
   }
 }

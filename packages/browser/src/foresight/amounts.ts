@@ -1,6 +1,6 @@
 import type { ApprovalDetail } from '@velmora/core/types'
 import { normalizeLabel } from '../consequence/phrases.ts'
-import { TOTAL } from '../consequence/vocabulary.ts'
+import { TOTAL } from '../consequence/words/index.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsAround, isDialog, partOf } from '../session/surroundings.ts'
 import { isHidden } from './fieldContent.ts'

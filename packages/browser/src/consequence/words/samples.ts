@@ -1,12 +1,12 @@
-import type { Language } from '../consequence/Language.ts'
+import type { Language } from './index.ts'
 
-interface ButtonLabels {
+interface Samples {
   readonly consequences: string
   readonly harmless: string
 }
 
-/** What buttons of public web programs say, drawn by lot, with what pressing them does. */
-export const BUTTON_LABELS: Readonly<Record<Language, ButtonLabels>> = {
+/** What buttons of public web programs say, drawn by lot, with what pressing them does. Only tests need them. */
+export const SAMPLES: Readonly<Record<Language, Samples>> = {
   English: {
     consequences: `
       Delete version, Send notification, Remove from group, Accept request, Delete organisation,

@@ -1,0 +1,75 @@
+import type { ConsequenceClass } from '../verdict.ts'
+
+/**
+ * All that has to be known of a language for its buttons, links and fields to be judged. Commas part the entries of a list.
+ * Those of all languages are searched together, so a word that means something else in another one doesn't belong here.
+ */
+export interface LanguageWords {
+  /** As browsers call the language: "de". */
+  readonly locale: string
+  /** Join two names into one: "Choose and reserve". */
+  readonly joints: string
+  /**
+   * What buttons, menu items and links that act are called when all they do is look, open, filter, close, or change a
+   * draft. "…" stands for any words, or without a blank beside it for any letters; "*" for one of the names here, as a menu
+   * is opened without consequences, and a door isn't. Whatever isn't here asks the user, so a name that is missing costs a
+   * question, and one that is too wide costs more: `isHarmlessName.test.ts` measures both.
+   */
+  readonly harmless: string
+  /** As harmless, but not where the next page may be the order, nor as the answer to a question. */
+  readonly next: string
+  /** Begin the names of what else goes on with whatever the page is about. */
+  readonly goesOn: string
+  readonly grave: GraveWords
+  /** What a button, or another thing to press, announces beside the words that are always grave. */
+  readonly announces: Readonly<Record<ConsequenceClass, string>>
+  /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
+  readonly linkActions: Readonly<Record<ConsequenceClass, string>>
+  /** Open a form to write in, or send what was written there. */
+  readonly reply: string
+  /** Do whatever the form around them is about. */
+  readonly apply: string
+  /** Say of a form that it only chooses what is shown, and in which language. */
+  readonly view: string
+  /** Mark a page as part of a checkout. */
+  readonly checkout: string
+  /** Say of a number that it is all that a purchase costs. */
+  readonly total: string
+  /** What a product is chosen by, such as its colour. */
+  readonly variants: string
+  /** Mark a field for secrets, codes, or card and bank details. */
+  readonly secrets: string
+  /** Names that ask for a secret only where the field takes nothing but digits. */
+  readonly codes: string
+  /** Mark a field in which pressing Enter only searches. */
+  readonly search: string
+  readonly consent: ConsentWords
+}
+
+/** So grave that a button with one of them is never harmless: "View & buy". */
+export interface GraveWords {
+  readonly buys: string
+  readonly deletes: string
+  readonly publishes: string
+  readonly sends: string
+  /** Grave on a button. A link called so may lead to a form that does it. Missing where harmless names hold the word. */
+  readonly comments?: string
+  readonly creates?: string
+  /** Grave on a button, and where something is dropped. Elsewhere they are folders, and headings of a form. */
+  readonly bins: string
+  readonly passwords: string
+}
+
+/** What the buttons of consent banners are made of. "…" stands for any ending of a word. */
+export interface ConsentWords {
+  /** Stand in the text of such a banner, also within a word. */
+  readonly cookies: string
+  readonly refusing: string
+  readonly besideRefusing: string
+  readonly necessary: string
+  /** Beside a refusing or a necessary word. */
+  readonly beside: string
+  readonly closing: string
+  /** Open the choices, or stand beside a closing word. */
+  readonly opening: string
+}

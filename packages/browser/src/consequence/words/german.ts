@@ -1,0 +1,103 @@
+import type { LanguageWords } from './LanguageWords.ts'
+
+export const GERMAN: LanguageWords = {
+  locale: 'de',
+  joints: 'und, oder, dann',
+  harmless: `
+    aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
+    gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen,
+    kunden, benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen,
+    listenansicht, abbrechen, schließen, überspringen, vorherige …, vorheriger …, menü, hilfe, info,
+    startseite, übersicht, mehr …, weitere …, weniger …, alle, heute, einstellungen, optionen, details,
+    …details, profil, dashboard, verlauf, benachrichtigungen, nachrichten, produkte, kategorien, gruppen,
+    warenkorb, … anzeigen, … ansehen, … anschauen, … einblenden, … ausblenden, … verbergen, … verstecken,
+    * öffnen, … lesen, … durchsuchen, … suchen …, suche …, suchen …, … finden, zeige …, vorschau …,
+    … vorschau, … aufrufen, filter, filtern …, … filtern, sortieren …, … sortieren, sortierung …, … auswählen,
+    … wählen, wähle …, wählen sie …, * umschalten, … zuklappen, … ausklappen, … einklappen, … vergrößern,
+    … verkleinern, * drehen, … vergleichen, … bearbeiten, … anpassen, … verwalten, … schreiben, neu, neue …,
+    neuer …, neues …, rückgängig machen, … kopieren, … einfügen, … anhängen, … übersetzen, entwurf speichern,
+    … drucken, … herunterladen, download …, … exportieren, export …, vollbild …, in den warenkorb …,
+    warenkorb aktualisieren, gutschein anwenden, adresse hinzufügen, bild hinzufügen, medien hinzufügen,
+    bedingung hinzufügen, nach oben …, nach unten …, lesezeichen, anmelden, einloggen, mit … anmelden,
+    abmelden, … als gelesen markieren, … als ungelesen markieren, erweitern, verfassen, nächste seite,
+    einkauf fortsetzen, nächster monat, nächste woche, nächster tag, nein danke, alle ablehnen,
+    weiter einkaufen, weiterlesen, passwort anzeigen, abspielen, zur wunschliste hinzufügen, zusammenklappen,
+    rückgängig, dunkler modus, heller modus, neu laden, empfänger hinzufügen, auswahl löschen, alle markieren,
+    cc hinzufügen, bcc hinzufügen, anhänge hinzufügen, einen kontakt hinzufügen, sprache ändern,
+    verfügbarkeit prüfen, als entwurf speichern, alle filter löschen, alle filter zurücksetzen,
+    alle erweitern, vorheriges, rechtschreibprüfung, ordner wechseln, ansicht wechseln, zitieren,
+    dieses fenster schließen, dialog schließen, fenster schließen, menü schließen, seitenleiste schließen,
+    vorschau schließen, suche schließen, meldung schließen, pro seite, einträge pro seite, elemente pro seite,
+    ergebnisse pro seite, zurück, erste, letzte, erste seite, letzte seite, inhaltsverzeichnis, markieren,
+    signatur, fett, kursiv, unterstrichen, unterstreichen, durchgestrichen, überschrift, absatz, verknüpfung,
+    link, nummerierte liste, aufzählung, aufzählungsliste, tabelle, schriftart, schriftgröße, textfarbe,
+    hintergrundfarbe, linksbündig, zentriert, rechtsbündig, blocksatz, linksbündig ausrichten, zentrieren,
+    rechtsbündig ausrichten, nur text, einzug vergrößern, einzug verkleinern, sonderzeichen, hochgestellt,
+    tiefgestellt, zitat, formatierung entfernen, horizontale linie, schnellbearbeitung, … schnell bearbeiten,
+    dateien hinzufügen, druckversion, auswahl einschränken, nachschlagen, visuell, text, ordner, identitäten,
+    antwortvorlagen, kopfzeilen, adressen, schlagwörter, konten, datum, uhrzeit, zeit, name, betreff,
+    absender, titel, autor, status, typ, größe, farbe, preis, menge, anzahl, adresse, rechnungen, bedingungen,
+    datenschutz, feedback, mehr erfahren, seite, seite … von …, schritt, schritt … von …, raster,
+    rasteransicht, karte, tabellenansicht, vollbild, auswahl aufheben, alle abwählen, vielleicht später,
+    später erinnern, zeile hinzufügen, menge erhöhen, menge verringern, design, filter entfernen,
+    filter hinzufügen, sprache …, seitenleiste, navigation, werkzeugleiste, datei, bild, nachricht,
+    in neuem … öffnen, in einem neuen … öffnen, zurück zu …, zurück zum …, zurück zur …
+  `,
+  next: 'weiter, nächste, nächster, nächstes, nächster schritt',
+  goesOn: 'fortfahren, bestätigen, ja',
+  grave: {
+    buys: 'kaufen, bezahlen, bestellen',
+    deletes: 'löschen, entfernen',
+    publishes: 'veröffentlichen',
+    sends: 'senden, absenden, abschicken',
+    comments: 'kommentieren',
+    creates: 'registrieren, erstellen',
+    bins: 'papierkorb',
+    passwords: 'passwort',
+  },
+  announces: {
+    security: `
+      passwort ändern, passwort zurücksetzen, zugriff gewähren, zugriff erlauben, zugriff entziehen
+    `,
+    purchase: 'überweisen, spenden, buchen, zur kasse, zahlung, überweisung',
+    delete: 'kündigen, stornieren, verwerfen',
+    publish: 'teilen',
+    communicate: 'einreichen, einladen, abstimmen',
+  },
+  linkActions: {
+    security: 'passwort ändern, passwort zurücksetzen, zugriff gewähren',
+    purchase: 'jetzt kaufen, kostenpflichtig bestellen, jetzt bestellen',
+    delete: 'löschen, entfernen',
+    publish: 'veröffentlichen',
+    communicate: 'newsletter abbestellen, abbestellen, bestätigen',
+  },
+  reply: 'antworten, allen antworten, auf … antworten, weiterleiten',
+  apply: 'anwenden, übernehmen, ändern, wechseln',
+  view: 'filter, filtern, sprache',
+  checkout: 'kasse, warenkorb, zahlung',
+  total: `
+    gesamt, gesamtsumme, gesamtbetrag, gesamtpreis, insgesamt, summe, endsumme, endbetrag, betrag,
+    rechnungsbetrag, zahlbetrag, zu zahlen
+  `,
+  variants: 'weiß, schwarz, grün, rot, blau, gelb, grau, braun, rosa, lila, violett',
+  secrets: `
+    passwort, kennwort, sicherheitscode, bestätigungscode, kartennummer, kreditkartennummer, prüfnummer
+  `,
+  codes: 'karte, code',
+  search: 'suche, suchen, suchbegriff, suchbegriffe, durchsuchen',
+  consent: {
+    cookies: 'cookie',
+    refusing: 'ablehn…, lehne, verweiger…, verbiet…, ohne, nicht akzeptieren, nicht zustimmen',
+    besideRefusing: 'nicht, zusätzlich…',
+    necessary: 'notwendig…, essenziell…, essentiell…, erforderlich…',
+    beside: `
+      akzeptier…, zulassen, erlauben, verwenden, nur, alle, alles, das, die, ich, ab, technisch, unbedingt,
+      weiter
+    `,
+    closing: 'schließen, ausblenden, abbrechen',
+    opening: `
+      fenster, einstellungen, anpassen, verwalten, konfigurieren, wählen, eigene, lassen, sie, mich, mehr,
+      erfahren, und
+    `,
+  },
+}

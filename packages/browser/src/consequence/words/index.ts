@@ -1,0 +1,106 @@
+import { type Matcher, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
+import type { ConsequenceClass } from '../verdict.ts'
+import { CHINESE } from './chinese.ts'
+import { DUTCH } from './dutch.ts'
+import { ENGLISH } from './english.ts'
+import { FRENCH } from './french.ts'
+import { GERMAN } from './german.ts'
+import { GREEK } from './greek.ts'
+import { ITALIAN } from './italian.ts'
+import { JAPANESE } from './japanese.ts'
+import type { GraveWords, LanguageWords } from './LanguageWords.ts'
+import { POLISH } from './polish.ts'
+import { PORTUGUESE } from './portuguese.ts'
+import { RUSSIAN } from './russian.ts'
+import { SPANISH } from './spanish.ts'
+import { TURKISH } from './turkish.ts'
+
+const BY_NAME = {
+  English: ENGLISH,
+  German: GERMAN,
+  French: FRENCH,
+  Spanish: SPANISH,
+  Italian: ITALIAN,
+  Portuguese: PORTUGUESE,
+  Dutch: DUTCH,
+  Polish: POLISH,
+  Greek: GREEK,
+  Russian: RUSSIAN,
+  Turkish: TURKISH,
+  Chinese: CHINESE,
+  Japanese: JAPANESE,
+}
+
+/** The languages whose buttons are known. A new one is a file like theirs, a line above, and samples of its buttons. */
+export const LANGUAGES: Readonly<Record<Language, LanguageWords>> = BY_NAME
+export type Language = keyof typeof BY_NAME
+
+/** One list of all languages. */
+export function wordsOf(listIn: (language: LanguageWords) => string): string {
+  return Object.values(LANGUAGES).map(listIn).join(', ')
+}
+
+type ClassTable = readonly (readonly [ConsequenceClass, Matcher])[]
+type GraveKind = keyof GraveWords
+
+/** By class the grave words that are commands wherever they stand. */
+const COMMANDS: readonly (readonly [ConsequenceClass, readonly GraveKind[]])[] = [
+  ['security', []],
+  ['purchase', ['buys']],
+  ['delete', ['deletes']],
+  ['publish', ['publishes', 'comments']],
+  ['communicate', ['sends', 'creates']],
+]
+
+const THINGS: readonly (readonly [ConsequenceClass, GraveKind])[] = [
+  ['delete', 'bins'],
+  ['security', 'passwords'],
+]
+
+/** What something to press announces. The first class that fits counts. */
+export const VOCABULARY: ClassTable = COMMANDS.map(([cls, grave]) => [
+  cls,
+  phrases(`${graveWords(...grave)}, ${wordsOf(({ announces }) => announces[cls])}`),
+])
+
+/** For what may be no more than a heading: "Order number" and "Email" tell nothing there. */
+export const CONTENT_VOCABULARY: ClassTable = COMMANDS.flatMap(([cls, grave]) =>
+  grave.length > 0 ? [[cls, phrases(graveWords(...grave))] as const] : [],
+)
+
+export const BUTTON_VOCABULARY: ClassTable = [
+  ...VOCABULARY,
+  ...THINGS.map(([cls, grave]) => [cls, phrases(graveWords(grave))] as const),
+]
+
+export const GRAVE: Matcher = phrases(
+  graveWords(...COMMANDS.flatMap(([, grave]) => grave), ...THINGS.map(([, grave]) => grave)),
+)
+
+/** For the short name of a link. Of what would need a form, only a button can be a command. */
+export const LINK_VOCABULARY: ClassTable = [
+  ['purchase', phrases(graveWords('buys'))],
+  ['delete', phrases(graveWords('deletes'))],
+  ['publish', phrases(graveWords('publishes'))],
+  ['communicate', phrases(graveWords('sends'))],
+]
+
+export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
+  cls,
+  prefixPhrases(wordsOf(({ linkActions }) => linkActions[cls])),
+])
+
+export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))
+export const GOES_ON: Matcher = prefixPhrases(wordsOf(({ goesOn, next }) => `${goesOn}, ${next}`))
+export const REPLY: Matcher = wholePhrases(wordsOf(({ reply }) => reply))
+export const APPLY: Matcher = wholePhrases(wordsOf(({ apply }) => apply))
+export const VIEW: Matcher = phrases(wordsOf(({ view }) => view))
+export const CHECKOUT: Matcher = phrases(wordsOf(({ checkout }) => checkout))
+export const TOTAL: Matcher = phrases(wordsOf(({ total }) => total))
+export const SECRET: Matcher = phrases(wordsOf(({ secrets }) => secrets))
+export const CODE: Matcher = wholePhrases(wordsOf(({ codes }) => codes))
+export const SEARCH: Matcher = phrases(wordsOf(({ search }) => search))
+
+function graveWords(...kinds: readonly GraveKind[]): string {
+  return wordsOf(({ grave }) => kinds.flatMap(kind => grave[kind] ?? []).join(', '))
+}
