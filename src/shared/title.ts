@@ -1,5 +1,4 @@
-/** The line between a follow-up request and the conversation that it continues. */
-export const EARLIER_HEADER = '[Earlier in this conversation]'
+import { EARLIER_HEADER } from '@velmora/core/types'
 
 /**
  * A marker that selects behaviour of the scripted test model inside a task's text, with the blanks in front. They are

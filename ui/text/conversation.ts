@@ -1,5 +1,5 @@
-import { REQUEST_LIMIT } from '@velmora/core/types'
-import { cleanTitle, EARLIER_HEADER } from '../../src/shared/title.ts'
+import { EARLIER_HEADER, REQUEST_LIMIT } from '@velmora/core/types'
+import { cleanTitle } from '../../src/shared/title.ts'
 
 export const FOLLOW_UP_HISTORY_LIMIT = 6000
 const FOLLOW_UP_LIMIT = REQUEST_LIMIT - 100

@@ -9,7 +9,7 @@ import {
 } from '@velmora/core'
 import { sampleAction } from '@velmora/core/testing'
 import { AgreedPrograms } from '@velmora/git'
-import { newId } from '@velmora/ground'
+import { defaultRedactor, newId } from '@velmora/ground'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AccountManager } from '../account/AccountManager.ts'
 import { ANTHROPIC_KEY } from '../account/anthropicKey.ts'
@@ -25,13 +25,14 @@ import { taskMethods } from './tasks.ts'
 let store: SqliteStore
 let secrets: SecretStore
 let engine: TaskEngine
-const registry = new ToolRegistry([new TaskToolsProvider()])
+let registry: ToolRegistry
 const modelFor = () => new ScriptedProvider([])
 
 beforeEach(async () => {
   vi.stubEnv('ANTHROPIC_API_KEY', '')
   store = await SqliteStore.open(':memory:')
   store.upsertAgent(createDefaultOperatorAgent(new Date().toISOString()))
+  registry = new ToolRegistry([new TaskToolsProvider({ store, redactor: defaultRedactor })])
   engine = idleEngine(store, registry)
   secrets = await openSecrets()
 })
@@ -113,7 +114,7 @@ test('the preview says what the task may use and what it asks first', async () =
     agent: { id: 'operator', effort: 'medium' },
     toolGroups: [
       { category: 'agents', label: 'Other agents', tools: 1 },
-      { category: 'task', label: 'Task control', tools: 4 },
+      { category: 'task', label: 'Task control', tools: 5 },
     ],
     mayUseForeground: false,
     budgetUsd: 2,

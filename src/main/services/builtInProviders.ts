@@ -35,7 +35,11 @@ export function builtInTools(
   const pathRules = { ownData, places: new GrantedPlaces(store) }
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
-    { id: 'task', title: 'Task control', build: () => new TaskToolsProvider() },
+    {
+      id: 'task',
+      title: 'Task control',
+      build: () => new TaskToolsProvider({ store, redactor: defaultRedactor }),
+    },
     {
       id: 'memory',
       title: 'Agent memory',

@@ -17,7 +17,11 @@ export function testModelFromEnv(
 
 /** The request itself says what to do. One provider serves every task, so only the transcript tells how far it is. */
 function nextTurn({ messages }: TranscriptView): ScriptedTurn {
-  const opening = messages[0]?.content ?? ''
+  const answered = messages.findIndex(message => message.role === 'assistant')
+  // The earlier messages of the conversation come first.
+  const opening =
+    messages.slice(0, answered < 0 ? undefined : answered).findLast(({ role }) => role === 'user')?.content ??
+    ''
   const request = typeof opening === 'string' ? opening : JSON.stringify(opening)
   const turnsTaken = messages.filter(message => message.role === 'assistant').length
 

@@ -74,6 +74,10 @@ export class OpenAICompatibleProvider implements ModelProvider {
     return this.#options.endpoint()?.model ?? 'local'
   }
 
+  get context(): number | undefined {
+    return this.#options.endpoint()?.context
+  }
+
   ready(): Readiness {
     if (this.#options.endpoint()) return { ok: true }
     return { ok: false, ...(this.#whyOff() ?? { reason: this.#options.notReady, passes: 'model_off' }) }

@@ -7,6 +7,8 @@ import type { ModelToolSpec, PassingReason } from '../types/task.ts'
 export interface ModelProvider {
   readonly id: string
   readonly model: string
+  /** How many tokens a request and its answer can hold, where it is known. */
+  readonly context?: number | undefined
   /** Whether a step can be asked for now; no network. */
   ready(): Readiness
   userMessage(text: string): TranscriptMessage

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { defaultRedactor } from '@velmora/ground'
 import { expect, it, test } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
@@ -19,7 +20,10 @@ async function open() {
   // Its tasks stay queued until the test ends them.
   await engine.shutdown()
   const tools = ['files_read', 'files_write'].map(name => testTool(name, { run: () => answer('ok') }))
-  const registry = new ToolRegistry([new TaskToolsProvider(), new TestTools(tools)])
+  const registry = new ToolRegistry([
+    new TaskToolsProvider({ store, redactor: defaultRedactor }),
+    new TestTools(tools),
+  ])
   const agents = new AgentService({ store, engine, registry })
   const test = (id: string, verification: Verification = 'unverified') => {
     const task = agents.testRun(id, 'Try it')

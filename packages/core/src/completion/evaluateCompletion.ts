@@ -1,10 +1,11 @@
+import { EARLIER_TOOL } from '../conversation/tellConversation.ts'
 import type { CitedEvidence, CompleteControl } from '../tools/builtin/task/taskControl.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { CompletionResult, CriterionEvidence, Verification } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 
 /** Tools whose success shows nothing about the world. */
-export const NOT_OBSERVING = ['task_complete', 'task_note', 'task_ask_user', 'wait']
+export const NOT_OBSERVING = ['task_complete', 'task_note', 'task_ask_user', EARLIER_TOOL, 'wait']
 
 /** Grades the agent's claim to be done against what the task's recorded calls really show. */
 export function evaluateCompletion(

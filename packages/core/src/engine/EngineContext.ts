@@ -53,6 +53,9 @@ export interface Pause {
 export type AbortIntent =
   ({ readonly kind: 'pause' } & Pause) | { readonly kind: 'cancel'; readonly message: string }
 
+/** People and agents go on working with what was said: code and rules in it must not lose their words. */
+const WORDS: readonly TaskEventKind[] = ['user.message', 'agent.message', 'clarification.requested']
+
 /**
  * What every part of the engine works with: its collaborators, what it keeps in memory, and the operations that
  * store a change and announce it.
@@ -158,7 +161,8 @@ export class EngineContext {
   }
 
   event<Kind extends TaskEventKind>(taskId: string, kind: Kind, data: TaskEventData[Kind]): void {
-    const event = this.store.appendEvent(taskId, kind, this.redactor.redactValue(data))
+    const reader = WORDS.includes(kind) ? 'model' : 'anyone'
+    const event = this.store.appendEvent(taskId, kind, this.redactor.redactValue(data, reader))
     this.emit({ type: 'task.event', event })
   }
 

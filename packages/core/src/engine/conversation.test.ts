@@ -30,9 +30,9 @@ it('lets a task take back what an earlier one of its conversation changed, witho
   engine.createTask({ intent: 'Undo that', follows: question.id })
   await engine.idle()
 
-  const opening = JSON.stringify(model.requests[4]?.messages[0])
+  const opening = JSON.stringify(model.requests[4]?.messages.at(-1))
   expect(opening).toMatch(
-    /Undo that.*<untrusted_content.*Three photos\..*\\"to\\\\?":.*Lisbon.*IMG_1\.jpg -> Lisbon\.jpg ‹\/untrusted_content›.*<\/untrusted_content>/,
+    /Undo that.*<untrusted_content.*Three photos\..*to: Lisbon.*IMG_1\.jpg -> Lisbon\.jpg ‹\/untrusted_content›.*<\/untrusted_content>/,
   )
   const [asked] = engine.listPendingApprovals()
   expect(asked?.grantTargets).toEqual([])
@@ -104,7 +104,7 @@ it('makes a plan where it may only look, and carries it out when the user goes o
   await engine.idle()
   engine.createTask({ intent: 'Do it', autonomy: 'guided', follows: plan.id })
   await engine.idle()
-  const [first, second] = model.requests.map(({ messages }) => JSON.stringify(messages[0]))
+  const [first, second] = model.requests.map(({ messages }) => JSON.stringify(messages.at(-1)))
   expect(first).toContain('change nothing')
   expect(second).toContain('carry it out now')
 })

@@ -2,6 +2,9 @@ import { withAbort } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../agent/contract.ts'
 import { buildSystemPrompt, buildTaskMessage, CARRY_OUT, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
+import { conversationBefore } from '../conversation/readConversation.ts'
+import { requestOf } from '../conversation/requestText.ts'
+import { EARLIER_TOOL, tellConversation } from '../conversation/tellConversation.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
@@ -21,9 +24,11 @@ export async function freeze(
 ): Promise<Task> {
   const environment = await withAbort(Promise.resolve(engine.environment()), signal)
   const specialists = delegationTargets(engine, task, agent)
-  const tools = toolsFor(engine, task, agent).filter(
-    tool => tool.name !== DELEGATE_TOOL || specialists.length > 0,
-  )
+  const useless = [
+    ...(specialists.length > 0 ? [] : [DELEGATE_TOOL]),
+    ...(task.parentId === null ? [] : [EARLIER_TOOL]),
+  ]
+  const tools = toolsFor(engine, task, agent).filter(({ name }) => !useless.includes(name))
   const systemPrompt = buildSystemPrompt({
     agent,
     environment,
@@ -34,16 +39,30 @@ export async function freeze(
     .toModelSpecs(tools)
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
   return engine.atomic(() => {
+    const earlier = [...conversationBefore(engine, task)]
+    const room = conversationRoom(model, JSON.stringify([systemPrompt, toolSpecs]))
+    const told = tellConversation(earlier, room)
     const opening = [
-      buildTaskMessage(task.intent, task.successCriteria),
+      buildTaskMessage(requestOf(task), task.successCriteria),
       ...aboutPlans(engine, task),
-      earlierSteps(engine, task.follows),
+      earlierSteps(engine, earlier, room / 2),
       scheduledRun(engine, task),
     ]
-    engine.store.appendMessage(task.id, model.userMessage(opening.filter(Boolean).join('\n\n')))
+    for (const text of [...told, opening.filter(Boolean).join('\n\n')])
+      engine.store.appendMessage(task.id, model.userMessage(text))
     const toolNames = tools.map(tool => tool.name)
     return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
   })
+}
+
+/** In tokens, for a model that doesn't say. */
+const USUAL_CONTEXT = 200_000
+/** Of English there are more; better too little than a request that the model refuses. */
+const CHARS_PER_TOKEN = 3
+
+/** In characters: half of what the prompt and the tools leave. */
+function conversationRoom({ context = USUAL_CONTEXT }: ModelProvider, fixed: string): number {
+  return Math.max(0, (context * CHARS_PER_TOKEN - fixed.length) / 2)
 }
 
 function aboutPlans({ store }: EngineContext, { autonomy, parentId, follows }: Task): readonly string[] {

@@ -143,6 +143,10 @@ export class EngineStore {
     return this.#taskSummaries.list(filter)
   }
 
+  getTaskSummary(id: string): TaskSummary | null {
+    return this.#taskSummaries.get(id)
+  }
+
   /** Gives the message's position in the transcript, from 0. */
   appendMessage(taskId: string, message: TranscriptMessage): number {
     return this.#transcripts.append(taskId, message)
@@ -199,19 +203,6 @@ export class EngineStore {
     return this.#toolCalls.list(`${sql} ORDER BY task_id, seq`, ...values)
   }
 
-  /** The last calls of a delegation tree that began to change something, newest first. */
-  lastChanges(rootId: string, limit: number): ToolCall[] {
-    // Events are short. To look into the calls themselves would take long where they hold whole pages.
-    const sql = `SELECT json_extract(data, '$.toolCallId') AS id FROM events
-      WHERE task_id IN (SELECT id FROM tasks WHERE root_id = ?) AND kind = 'tool.decision'
-        AND json_extract(data, '$.class') NOT IN ('observe', 'navigate')
-      GROUP BY 1 ORDER BY MAX(at) DESC, MAX(seq) DESC LIMIT ?`
-    return this.db
-      .all<{ id: string }>(sql, rootId, limit)
-      .flatMap(({ id }) => this.getToolCall(id) ?? [])
-      .filter(({ startedAt }) => startedAt)
-  }
-
   /** The last call of the task before that one by which it saw something, other than with these tools. */
   lookBefore({ taskId, seq }: ToolCall, besides: readonly string[]): ToolCall | undefined {
     const [tool, kind] = ['tool', 'action.class'].map(member => `json_extract(data, '$.${member}')`)
@@ -266,6 +257,18 @@ export class EngineStore {
         limit,
       )
       .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
+  }
+
+  /** Those of these kinds, of the task and of all that it delegated, as they came. */
+  listFamilyEvents(taskId: string, kinds: readonly TaskEventKind[]): TaskEvent[] {
+    const sql = `WITH RECURSIVE family (id) AS (
+        SELECT ? UNION ALL SELECT tasks.id FROM tasks JOIN family ON parent_id = family.id
+      )
+      SELECT events.id, task_id AS taskId, seq, at, kind, data FROM family JOIN events ON task_id = family.id
+      WHERE kind IN (${kinds.map(() => '?')}) ORDER BY at, seq`
+    return this.db
+      .all<Omit<TaskEvent, 'data'> & { readonly data: string }>(sql, taskId, ...kinds)
+      .map(event => ({ ...event, data: JSON.parse(event.data) }))
   }
 
   #lastEvent(taskId: string): number {

@@ -22,17 +22,17 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(17)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root',
   )
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7])
   raw.exec('INSERT INTO schema_version VALUES (9)')
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 9])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 9])
   raw.close()
 })
 

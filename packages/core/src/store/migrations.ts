@@ -124,4 +124,8 @@ export const MIGRATIONS: readonly Migration[] = [
       CREATE INDEX observations_by_day ON observations (day);
     `,
   },
+  {
+    version: 7,
+    sql: 'CREATE INDEX tasks_root ON tasks (root_id);',
+  },
 ]

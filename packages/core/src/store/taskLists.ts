@@ -40,6 +40,11 @@ export class TaskSummaries {
       .flatMap(({ id }) => this.#read(id) ?? [])
   }
 
+  get(id: string): TaskSummary | null {
+    this.#db.refresh()
+    return this.#read(id) ?? null
+  }
+
   /** To be called with every change of the task. */
   forget(id: string): void {
     this.#db.forget(KIND, id)

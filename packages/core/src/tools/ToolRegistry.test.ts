@@ -1,4 +1,6 @@
+import { defaultRedactor } from '@velmora/ground'
 import { expect, test } from 'vitest'
+import { SqliteStore } from '../store/SqliteStore.ts'
 import { TestTools, testTool } from '../testing/testTools.ts'
 import { TaskToolsProvider } from './builtin/task/TaskToolsProvider.ts'
 import type { ToolProvider } from './contract.ts'
@@ -40,11 +42,12 @@ test('a provider whose list breaks takes no other along', () => {
   expect(registry.problems()).toEqual(['a: Out of order.'])
 })
 
-test('a model is offered what the grants match', () => {
-  const registry = new ToolRegistry([new TaskToolsProvider()])
+test('a model is offered what the grants match', async () => {
+  const store = await SqliteStore.open(':memory:')
+  const registry = new ToolRegistry([new TaskToolsProvider({ store, redactor: defaultRedactor })])
   const names = (...tools: string[]) => registry.forGrants({ tools }).map(tool => tool.name)
-  expect(names('TASK_*')).toEqual(['task_complete', 'task_ask_user', 'task_note'])
-  expect(names('*')).toHaveLength(5)
+  expect(names('TASK_*')).toEqual(['task_complete', 'task_ask_user', 'task_note', 'task_earlier'])
+  expect(names('*')).toHaveLength(6)
   expect(names()).toEqual([])
 })
 

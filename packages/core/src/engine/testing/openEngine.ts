@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { defaultRedactor } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { ModelProvider } from '../../agent/contract.ts'
 import { type Script, ScriptedProvider } from '../../agent/ScriptedProvider.ts'
@@ -47,7 +48,11 @@ export async function openEngine(options: EngineOptions) {
     environment: () => ({ os: 'Test', locale: 'en-GB', displays: [] }),
     ...deps,
     store,
-    registry: new ToolRegistry([new TaskToolsProvider(), new TestTools(tools ?? []), ...(providers ?? [])]),
+    registry: new ToolRegistry([
+      new TaskToolsProvider({ store, redactor: defaultRedactor }),
+      new TestTools(tools ?? []),
+      ...(providers ?? []),
+    ]),
     modelFor,
   })
   await engine.start()

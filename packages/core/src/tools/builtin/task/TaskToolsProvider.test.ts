@@ -1,10 +1,13 @@
+import { defaultRedactor } from '@velmora/ground'
 import { expect, test } from 'vitest'
+import { SqliteStore } from '../../../store/SqliteStore.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolInput } from '../../contract.ts'
 import { TaskToolsProvider } from './TaskToolsProvider.ts'
 import { taskControlOf } from './taskControl.ts'
 
-const provider = new TaskToolsProvider()
+const store = await SqliteStore.open(':memory:')
+const provider = new TaskToolsProvider({ store, redactor: defaultRedactor })
 
 async function run(name: string, input: ToolInput, signal?: AbortSignal) {
   const ctx = toolContext({}, signal)

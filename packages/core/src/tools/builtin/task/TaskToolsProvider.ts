@@ -1,8 +1,11 @@
 import { numberIn, recordsIn, sleep2, textIn, textsIn } from '@velmora/ground'
+import type { ConversationSources } from '../../../conversation/readConversation.ts'
+import { EARLIER_TOOL } from '../../../conversation/tellConversation.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
-import type { ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import type { ToolContext, ToolDescriptor, ToolInput, ToolResult } from '../../contract.ts'
 import { failure } from '../../failure.ts'
 import { found } from '../../found.ts'
+import { earlierTool, readEarlier } from './earlierTool.ts'
 import type { CompleteControl, DelegateControl, TaskControl } from './taskControl.ts'
 import { DELEGATE_TOOL, TASK_TOOLS, WAIT_RANGE } from './taskToolList.ts'
 
@@ -11,7 +14,14 @@ export class TaskToolsProvider extends BuiltInProvider {
   readonly id = 'task'
   readonly title = 'Task control'
   protected readonly detail = 'Built in'
-  protected readonly tools = TASK_TOOLS
+  protected readonly tools: readonly ToolDescriptor[]
+  readonly #conversation: ConversationSources
+
+  constructor(conversation: ConversationSources) {
+    super()
+    this.#conversation = conversation
+    this.tools = [...TASK_TOOLS, earlierTool(conversation)]
+  }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
     switch (name) {
@@ -36,6 +46,8 @@ export class TaskToolsProvider extends BuiltInProvider {
         await sleep2(Math.min(Math.max(seconds, shortest), longest) * 1000, ctx.signal)
         return done(`Waited ${seconds} seconds.`)
       }
+      case EARLIER_TOOL:
+        return readEarlier(this.#conversation, input, ctx)
       default:
         return failure(`Unknown task tool "${name}".`)
     }

@@ -1,0 +1,119 @@
+import type { Redactor } from '@velmora/ground'
+import type { SqliteStore } from '../store/SqliteStore.ts'
+import type { TaskSummary } from '../store/taskLists.ts'
+import type { TaskEvent, TaskEventKind } from '../types/events.ts'
+import { type ToolCallState, USER_ANSWERED } from '../types/toolCall.ts'
+import type { ConversationPart, EarlierStep, Said } from './records.ts'
+import { requestOf, turnsOf } from './requestText.ts'
+
+export interface ConversationSources {
+  readonly store: Pick<SqliteStore, 'getTaskSummary' | 'getToolCall' | 'listFamilyEvents'>
+  readonly redactor: Redactor
+}
+
+/**
+ * The one record of what was said and done before a task, oldest first. The page shows it, and the task's agent is told
+ * it. A part is read when it is asked for, and stays the same once its task has ended.
+ */
+export function* conversationBefore(
+  sources: ConversationSources,
+  task: Pick<TaskSummary, 'intent' | 'parentId' | 'follows'>,
+): Generator<ConversationPart, void> {
+  const tasks = tasksBefore(sources, task)
+  const turns = turnsOf(tasks[0] ?? task)
+  if (turns.length > 0) {
+    const said = turns.map(turn => ({ ...turn, text: sources.redactor.redact(turn.text, 'model') }))
+    yield { taskId: null, at: null, said, steps: [], ending: null }
+  }
+  for (const earlier of tasks) yield partOf(sources, earlier)
+}
+
+/** The tasks that this one goes on from, oldest first. */
+export function tasksBefore(
+  { store }: Pick<ConversationSources, 'store'>,
+  task: Pick<TaskSummary, 'follows'>,
+): readonly TaskSummary[] {
+  const tasks: TaskSummary[] = []
+  for (let id = task.follows; id; id = tasks.at(-1)?.follows) {
+    const earlier = store.getTaskSummary(id)
+    if (!earlier) break
+    tasks.push(earlier)
+  }
+  return tasks.reverse()
+}
+
+/** What a part is made of. Whatever was delegated belongs to it, but for what the agents said among themselves. */
+const TOLD: readonly TaskEventKind[] = [
+  'user.message',
+  'agent.message',
+  'clarification.requested',
+  'clarification.answered',
+  'approval.decided',
+  'tool.decision',
+  'tool.finished',
+]
+
+function partOf({ store, redactor }: ConversationSources, task: TaskSummary): ConversationPart {
+  const { id, state, stateReason, result, createdAt, unread = [] } = task
+  const events = store.listFamilyEvents(id, TOLD)
+  const written = events.filter(({ kind, taskId }) => kind === 'user.message' && taskId === id)
+  const late = written.slice(written.length - unread.length)
+  const said: Said[] = [{ who: 'user', text: requestOf(task) }]
+  const steps = new Map<string, EarlierStep>()
+  for (const event of events) {
+    const words = wordsOf({ store }, event, id)
+    if (words) said.push(late.includes(event) ? { ...words, unread: true } : words)
+    else noteStep(steps, event)
+  }
+  const summary = result?.summary.trim()
+  if (summary && said.at(-1)?.text.trim() !== summary) said.push({ who: 'agent', text: summary })
+  return {
+    taskId: id,
+    at: createdAt,
+    said: said.map(each => redactor.redactValue(each, 'model')),
+    steps: [...steps.values()],
+    ending: state === 'completed' ? null : redactor.redact(stateReason ?? state, 'model'),
+  }
+}
+
+function wordsOf(
+  { store }: Pick<ConversationSources, 'store'>,
+  event: TaskEvent,
+  taskId: string,
+): Said | undefined {
+  switch (event.kind) {
+    case 'user.message':
+      return { who: 'user', text: event.data.message }
+    case 'agent.message':
+      return event.taskId === taskId ? { who: 'agent', text: event.data.message } : undefined
+    case 'clarification.requested':
+      return { who: 'agent', text: event.data.question }
+    case 'clarification.answered': {
+      const given = store.getToolCall(event.data.toolCallId)?.resultText ?? ''
+      const at = given.indexOf(USER_ANSWERED)
+      return at < 0 ? undefined : { who: 'user', text: given.slice(at + USER_ANSWERED.length) }
+    }
+    case 'approval.decided': {
+      const { note, summary, decision } = event.data
+      if (!note) return undefined
+      return { who: 'user', text: note, ...(decision === 'reject' && { refused: summary }) }
+    }
+    default:
+      return undefined
+  }
+}
+
+/** The tools that steer a task do nothing that anybody would want to know later. */
+const STEERING = /^(?:task_|wait$)/
+
+function noteStep(steps: Map<string, EarlierStep>, { kind, data }: TaskEvent): void {
+  if (kind !== 'tool.decision' && kind !== 'tool.finished') return
+  const { toolCallId, tool, summary } = data
+  if (STEERING.test(tool)) return
+  const known = steps.get(toolCallId)
+  const changes = kind === 'tool.decision' ? !LOOKS.includes(data.class) : (known?.changes ?? false)
+  const state: ToolCallState = kind === 'tool.finished' ? data.state : 'proposed'
+  steps.set(toolCallId, { toolCallId, summary, state, changes })
+}
+
+const LOOKS: readonly string[] = ['observe', 'navigate']

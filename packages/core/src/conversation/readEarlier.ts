@@ -1,0 +1,60 @@
+import { isRecord, type Json } from '@velmora/ground/json'
+import { givenIn } from '../tools/resultText.ts'
+import type { Target } from '../types/action.ts'
+import type { Task } from '../types/task.ts'
+import type { ToolCall } from '../types/toolCall.ts'
+import { type ConversationSources, conversationBefore } from './readConversation.ts'
+import type { EarlierStep } from './records.ts'
+import { wholePart } from './tellConversation.ts'
+
+/** A message of a conversation, or one of its steps, under the number by which agents know it: "3" or "3.2". */
+export interface EarlierEntry {
+  /** What it is, in a few words. */
+  readonly summary: string
+  /** What the step touched: who may not use that now may not read of it either. */
+  readonly targets: readonly Target[]
+  /** Everything about it, without secrets. */
+  text(): string
+}
+
+export function findEarlier(
+  sources: ConversationSources,
+  task: Pick<Task, 'intent' | 'parentId' | 'follows'>,
+  number: string,
+): EarlierEntry | undefined {
+  const [message, step] = number.split('.').map(Number)
+  let count = 0
+  for (const part of conversationBefore(sources, task)) {
+    if (++count !== message) continue
+    if (step !== undefined) return entryOf(sources, part.steps[step - 1])
+    return { summary: `message ${number}`, targets: [], text: () => wholePart(part, count) }
+  }
+  return undefined
+}
+
+function entryOf({ store, redactor }: ConversationSources, step: EarlierStep | undefined) {
+  const call = step && store.getToolCall(step.toolCallId)
+  if (!call) return undefined
+  return {
+    summary: `“${step.summary}”`,
+    targets: call.action?.targets ?? [],
+    text: () => {
+      const clean = redactor.redactValue(call, 'model')
+      return `${givenTo(clean)}\n\nIt gave (${call.state}):\n${givenIn(clean.resultText ?? '')}`
+    },
+  }
+}
+
+/** Texts stand as they are, not as JSON, so that they can be put back as they were. */
+export function givenTo({ tool, input, action }: Pick<ToolCall, 'tool' | 'input' | 'action'>): string {
+  // What a step enters as a password is nobody's to read again.
+  if (action?.class === 'credential') return action.summary
+  const members = isRecord(input) ? Object.entries(input) : [['input', input] as const]
+  const lines = members.map(([name, value]) => `${name}:${asText(value ?? null)}`)
+  return [`${tool} was given`, ...lines].join('\n')
+}
+
+function asText(value: Json): string {
+  if (typeof value !== 'string') return ` ${JSON.stringify(value)}`
+  return value.includes('\n') ? `\n${value}\n` : ` ${value}`
+}
