@@ -1,9 +1,11 @@
 import { realpath, stat } from 'node:fs/promises'
 import { isMissing, systemPath } from '@velmora/ground'
+import { placeOf } from './entries.ts'
 import { gitEnvironment } from './environment.ts'
-import { refuseShares } from './refuseShares.ts'
+import { refuseTraps } from './refuseTraps.ts'
 import { type GitRun, runGit } from './runGit.ts'
-import { type Git, settingsIn } from './settings.ts'
+import type { Git } from './settings.ts'
+import { settingsOf } from './settingsOf.ts'
 import { pathInText, smallText } from './smallText.ts'
 
 /** Where a repository has what, with all links followed. */
@@ -30,7 +32,7 @@ export async function findRepository(
   { file, cwd, env }: Omit<GitRun, 'args'>,
   signal?: AbortSignal,
 ): Promise<Found> {
-  await onWayUp(cwd, place => refuseShares(place, { file, env }))
+  await onWayUp(cwd, place => refuseTraps(place, { file, env }))
   const args = ['rev-parse', '--git-dir', '--git-common-dir']
   const plain = { ...gitEnvironment(env), LC_ALL: 'C' }
   const { ok, out, err } = await runGit({ file, args, cwd, env: plain }, { signal })
@@ -85,33 +87,34 @@ async function ownFolderIn(folder: string): Promise<string | undefined> {
 }
 
 export async function commonFolderOf(own: string): Promise<string> {
-  const { join, resolve } = systemPath()
-  const text = await smallText(join(own, 'commondir'))
+  const { resolve } = systemPath()
+  const text = await smallText(placeOf({ own, common: own }, 'commondir'))
   const common = text === undefined ? own : resolve(own, pathInText(text))
   return realpath(common).catch(() => common)
 }
 
 /** Whether some of its versions may be on a server only, which git then asks for them with any command. */
-export async function isPartial({ common }: Repository, git: Git): Promise<boolean> {
-  const settings = await settingsIn(systemPath().join(common, 'config'), git)
-  return settings?.some(({ name }) => /^remote\..*\.promisor$/s.test(name)) ?? false
+export async function isPartial(repository: Repository, git: Git): Promise<boolean> {
+  const settings = await settingsOf(repository, git)
+  return settings.some(({ name }) => /^remote\..*\.promisor$/s.test(name))
 }
 
 /**
  * Whether the repository knows the work tree that led to it, as those of `git worktree` and of submodules do. Whoever
  * packed the files could write where they lead, but not what stands there.
  */
-export async function leadsBack({ own, common, tree }: Repository, git: Git): Promise<boolean> {
+export async function leadsBack(repository: Repository, git: Git): Promise<boolean> {
+  const { own, common, tree } = repository
   if (tree === undefined) return false
   const { dirname, join, resolve } = systemPath()
   if (own === common) {
-    const settings = await settingsIn(join(own, 'config'), git)
-    const place = settings?.findLast(({ name }) => name === 'core.worktree')?.value
+    const settings = await settingsOf(repository, git)
+    const place = settings.findLast(({ name }) => name === 'core.worktree')?.value
     return place !== undefined && (await isSame(resolve(own, place), tree))
   }
   // The files could also bring a repository of their own that leads on to another one.
   if (dirname(dirname(own)) !== common) return false
-  const entry = await smallText(join(own, 'gitdir'))
+  const entry = await smallText(placeOf(repository, 'gitdir'))
   return entry !== undefined && isSame(resolve(own, pathInText(entry)), join(tree, '.git'))
 }
 

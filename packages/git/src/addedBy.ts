@@ -10,7 +10,8 @@ export function addedBy(line: GitLine, settings: readonly GitSetting[]): readonl
   const remotes = remotesIn(settings)
   const given = [
     ...(command === 'config' ? settingIn(rest) : []),
-    ...[...valuesOf(line, '-c'), ...valuesOf(ofClone, '-c'), ...valuesOf(ofClone, '--config')].map(settingOf),
+    ...settingsInFront(line),
+    ...[...valuesOf(ofClone, '-c'), ...valuesOf(ofClone, '--config')].map(settingOf),
   ]
     .filter(setting => !isHarmless(setting, remotes))
     .map(({ name, value }) => `${name}=${value}`)
@@ -20,6 +21,11 @@ export function addedBy(line: GitLine, settings: readonly GitSetting[]): readonl
   // Such as "ext::", behind which a program stands.
   const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
   return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
+}
+
+/** What the command sets for itself alone. */
+export function settingsInFront(line: GitLine): readonly GitSetting[] {
+  return valuesOf(line, '-c').map(settingOf)
 }
 
 /** What "git config" is to set. For the user's own settings nobody would ask again, so an unknown option counts as well. */
@@ -36,7 +42,8 @@ const SAYS_HOW =
   /^(?:-z|--(?:global|system|local|worktree|add|replace-all|unset|unset-all|remove-section|edit|null|name-only|includes|show-origin|show-scope|bool|int|bool-or-int|path|type=.*|file=.*))$/s
 
 function settingOf(given: string): GitSetting {
-  const [name = '', ...parts] = given.split('=')
+  const [spelt = '', ...parts] = given.split('=')
+  const name = spelt.replace(/^[^.]*|[^.]*$/g, part => part.toLowerCase())
   return { name, value: parts.length > 0 ? parts.join('=') : 'true' }
 }
 

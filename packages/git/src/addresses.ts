@@ -1,7 +1,7 @@
-import { systemPath } from '@velmora/ground'
+import { placeOf } from './entries.ts'
 import type { GitLine } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
-import { type Git, type GitSetting, settingsOfUser } from './settings.ts'
+import type { GitSetting } from './settings.ts'
 import { smallText } from './smallText.ts'
 
 /** The commands that talk to another repository, with their options whose value stands behind them. */
@@ -15,12 +15,11 @@ const TALKS: Readonly<Record<string, string>> = {
   push: '-o --push-option --receive-pack --exec',
 }
 
-/** With whom a command talks, as it says itself or as the repository is set up. */
+/** With whom a command talks, as it says itself or by all settings that git would use. */
 export async function addressesOf(
   { command, rest }: GitLine,
   repository: Repository | undefined,
-  settings: readonly GitSetting[],
-  git: Git,
+  all: readonly GitSetting[],
 ): Promise<readonly string[]> {
   const withValue = Object.hasOwn(TALKS, command) ? TALKS[command]?.split(' ') : undefined
   if (!withValue) return []
@@ -28,7 +27,6 @@ export async function addressesOf(
   const words = given.filter(
     (arg, index) => !arg.startsWith('-') && !withValue.includes(given[index - 1] ?? ''),
   )
-  const all = [...(await settingsOfUser(git)), ...settings]
   const values = (name: string) => all.filter(setting => setting.name === name).map(({ value }) => value)
   const remotes = [...new Set(all.flatMap(({ name }) => /^remote\.(.*)\.url$/s.exec(name)?.[1] ?? []))]
   const isToAll = rest.includes('--all') && command !== 'push'
@@ -62,7 +60,7 @@ function inFull(url: string, rule: string, settings: readonly GitSetting[]): str
   return best ? best.base + url.slice(best.length) : url
 }
 
-async function branchOf({ own }: Repository): Promise<string> {
-  const head = await smallText(systemPath().join(own, 'HEAD'))
+async function branchOf(repository: Repository): Promise<string> {
+  const head = await smallText(placeOf(repository, 'HEAD'))
   return /^ref: refs\/heads\/(.*)/.exec(head ?? '')?.[1] ?? ''
 }

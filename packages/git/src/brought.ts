@@ -1,9 +1,10 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import { digestOf, isExecutable, isWithin, systemPath } from '@velmora/ground'
+import { placeOf, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { type Repository, repositoryIn } from './Repository.ts'
-import { type Git, type GitSetting, settingsIn, stampOf } from './settings.ts'
+import { type Git, type GitSetting, stampOf } from './settings.ts'
+import { isInclude, pathOf, settingsFilesOf, settingsOf } from './settingsOf.ts'
 import { smallText } from './smallText.ts'
 
 /** Something of a repository that git would run or follow, and that isn't known to be harmless. */
@@ -22,6 +23,8 @@ interface Part extends Repository {
   readonly top: string
   /** Whether a folder that is set as a server needs no word: it isn't used, or judged itself. */
   readonly isSettled: (address: string) => boolean
+  /** Where the user has git look for the hooks of all repositories, if somewhere else. */
+  readonly usersHooks?: string | undefined
 }
 
 /**
@@ -29,43 +32,32 @@ interface Part extends Repository {
  * that has stopped, and addresses in files.
  */
 export async function broughtBy(part: Part, git: Git): Promise<readonly Brought[]> {
-  const { own, common } = part
-  const { join } = systemPath()
-  const groups = await Promise.all([
-    settingsFrom(join(common, 'config'), part, git),
-    settingsFrom(join(own, 'config.worktree'), part, git),
-    hooksIn(part),
-    stepsIn(part),
-    addressesIn(part),
-  ])
+  const groups = await Promise.all([settingsFrom(part, git), hooksOf(part), stepsIn(part), addressesIn(part)])
   return groups.flat()
 }
 
-/** As deep as git itself follows them. */
-const MAX_INCLUDED = 10
-
-async function settingsFrom(file: string, part: Part, git: Git, depth = 0): Promise<readonly Brought[]> {
+async function settingsFrom(part: Part, git: Git): Promise<readonly Brought[]> {
   const { dirname } = systemPath()
-  const place = placeIn(part, file)
-  const settings = await settingsIn(file, git)
-  if (!settings) return [{ text: `settings that can't be read (${place})` }]
-  const remotes = remotesIn(settings)
+  const files = await settingsFilesOf(part, git)
+  const remotes = remotesIn(await settingsOf(part, git))
   const brought: Brought[] = []
-  for (const setting of settings) {
-    if (await isHarmless(setting, remotes, part)) continue
-    const { name, value } = setting
-    if (IS_SERVER.test(name) && isFolder(value) && part.isSettled(value)) continue
-    const [, address] = /^url\.(.*)\.(?:push)?insteadof$/s.exec(name) ?? []
-    const text = address ? `${value} leads to ${address} (${place})` : `${value} (${name} in ${place})`
-    if (name === 'core.hookspath') {
-      const folder = pathOf(value, part.tree ?? part.own)
-      const digest = digestOf([...(await programsIn(folder))])
-      brought.push({ ...versionOf(text, digest), isInTree: isInTree(folder, part) })
-    } else if (/^include(?:if\..*)?\.path$/s.test(name)) {
-      const included = pathOf(value, dirname(file))
-      brought.push({ text, isInTree: isInTree(included, part) })
-      if (depth < MAX_INCLUDED) brought.push(...(await settingsFrom(included, part, git, depth + 1)))
-    } else brought.push({ text })
+  for (const { file, settings } of files) {
+    const place = placeIn(part, file)
+    if (!settings) brought.push({ text: `settings that can't be read (${place})` })
+    for (const setting of settings ?? []) {
+      if (await isHarmless(setting, remotes, part)) continue
+      const { name, value } = setting
+      if (IS_SERVER.test(name) && isFolder(value) && part.isSettled(value)) continue
+      const [, address] = /^url\.(.*)\.(?:push)?insteadof$/s.exec(name) ?? []
+      const text = address ? `${value} leads to ${address} (${place})` : `${value} (${name} in ${place})`
+      if (name === 'core.hookspath') {
+        const folder = pathOf(value, part.tree ?? part.own)
+        const digest = digestOf([...(await programsIn(folder))])
+        brought.push({ ...versionOf(text, digest), isInTree: isInTree(folder, part) })
+      } else if (isInclude(name))
+        brought.push({ text, isInTree: isInTree(pathOf(value, dirname(file)), part) })
+      else brought.push({ text })
+    }
   }
   return brought
 }
@@ -80,9 +72,10 @@ function isFolder(address: string): boolean {
 async function isHarmless(
   { name, value }: GitSetting,
   remotes: ReadonlySet<string>,
-  { own, common, tree, top }: Part,
+  part: Part,
 ): Promise<boolean> {
-  const { join, resolve } = systemPath()
+  const { own, tree, top } = part
+  const { resolve } = systemPath()
   const harmless = harmlessValue(name)
   switch (harmless) {
     case undefined:
@@ -98,7 +91,7 @@ async function isHarmless(
         : tree === undefined && own !== top && place !== top && isWithin(place, top)
     }
     case 'hooks': {
-      const [is, should] = await Promise.all([value, join(common, 'hooks')].map(realPlace))
+      const [is, should] = await Promise.all([value, placeOf(part, 'hooks')].map(realPlace))
       return is !== undefined && is === should
     }
   }
@@ -106,12 +99,22 @@ async function isHarmless(
 }
 
 /** Every one that git would run, unless it is one of Git LFS. */
-async function hooksIn(part: Part): Promise<readonly Brought[]> {
-  const { join } = systemPath()
-  const folder = join(part.common, 'hooks')
+async function hooksOf(part: Part): Promise<readonly Brought[]> {
+  const { usersHooks, tree, own } = part
+  const groups = placesWith(part, 'hooks').map(({ place }) => hooksIn(place, part))
+  const folder = usersHooks === undefined ? undefined : pathOf(usersHooks, tree ?? own)
+  // The user's own hooks are the user's; those that a project has put in their place aren't.
+  if (folder !== undefined && isWithin(folder, part.top)) groups.push(hooksIn(folder, part))
+  return (await Promise.all(groups)).flat()
+}
+
+async function hooksIn(folder: string, part: Part): Promise<readonly Brought[]> {
   return [...(await programsIn(folder))]
     .filter(([, content]) => !HOOK_OF_LFS.test(content))
-    .map(([name, content]) => versionOf(`${placeIn(part, join(folder, name))} (hook)`, digestOf(content)))
+    .map(([name, content]) => {
+      const place = placeIn(part, systemPath().join(folder, name))
+      return { ...versionOf(`${place} (hook)`, digestOf(content)), isInTree: isInTree(folder, part) }
+    })
 }
 
 /** The text changes too, so that an answer counts only for what was there when it was read. */
@@ -142,37 +145,21 @@ async function programsIn(folder: string): Promise<ReadonlyMap<string, string>> 
 
 /** Git goes on with these where a rebase, a cherry-pick or a revert has stopped. */
 async function stepsIn(part: Part): Promise<readonly Brought[]> {
-  const steps = Object.entries(STEPS).map(async ([path, pattern]) => {
-    const file = systemPath().join(part.own, path)
-    const lines = (await smallText(file))?.split('\n') ?? []
-    const programs = lines.flatMap(line => pattern.exec(line)?.[1] ?? [])
-    return programs.map(program => ({ text: `${program} (step in ${placeIn(part, file)})` }))
+  const steps = placesWith(part, 'steps').map(async ({ place, program }) => {
+    const lines = (await smallText(place))?.split('\n') ?? []
+    const programs = lines.flatMap(line => program?.exec(line)?.[1] ?? [])
+    return programs.map(program => ({ text: `${program} (step in ${placeIn(part, place)})` }))
   })
   return (await Promise.all(steps)).flat()
 }
 
-/** The lines that name a program, with their files. A strategy is a program unless it is one of git's own. */
-const STEPS: Readonly<Record<string, RegExp>> = {
-  'rebase-merge/git-rebase-todo': /^\s*(?:x|exec)\s+(.*)/,
-  'rebase-merge/strategy': /^(?!(?:ort|recursive)\s*$)(.+)/,
-  'sequencer/opts': /^\s*strategy\s*=\s*(?!(?:ort|recursive)\s*$)(.+)/,
-}
-
 /** An old way to name servers, which can also be folders. */
 async function addressesIn(part: Part): Promise<readonly Brought[]> {
-  const { join } = systemPath()
-  const folders = ['remotes', 'branches'].map(name => join(part.common, name))
-  const files = folders.map(async folder => {
-    const names = await readdir(folder).catch(() => [])
-    return names.map(name => ({ text: `${placeIn(part, join(folder, name))} (address)` }))
+  const files = placesWith(part, 'addresses').map(async ({ place }) => {
+    const names = await readdir(place).catch(() => [])
+    return names.map(name => ({ text: `${placeIn(part, systemPath().join(place, name))} (address)` }))
   })
   return (await Promise.all(files)).flat()
-}
-
-/** A path of a setting, as git reads it. */
-function pathOf(value: string, folder: string): string {
-  const { join, resolve } = systemPath()
-  return /^~[\\/]/.test(value) ? join(homedir(), value.slice(2)) : resolve(folder, value)
 }
 
 function isInTree(path: string, { own, common, top }: Part): boolean {

@@ -1,6 +1,6 @@
-import { realpath } from 'node:fs/promises'
+import { lstat, realpath } from 'node:fs/promises'
 import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
-import { addedBy } from './addedBy.ts'
+import { addedBy, settingsInFront } from './addedBy.ts'
 import { addressesOf } from './addresses.ts'
 import { type Brought, broughtBy, placeIn } from './brought.ts'
 import { environmentToChange } from './environment.ts'
@@ -9,8 +9,9 @@ import { ADDRESS } from './harmlessSettings.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { commonFolderOf, isPartial, type Repository } from './Repository.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
+import { refuseTraps } from './refuseTraps.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
-import { settingsIn } from './settings.ts'
+import { settingsInUse } from './settingsOf.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
@@ -20,51 +21,63 @@ export async function judgeChange(
   repository: Repository | undefined,
 ): Promise<PreparedGit> {
   const git = { file, env }
-  const { join, resolve } = systemPath()
-  const settings = repository ? ((await settingsIn(join(repository.common, 'config'), git)) ?? []) : []
-  const addresses = await addressesOf(line, repository, settings, git)
-  const named = [
-    ...valuesOf(line, '--git-dir'),
-    ...(line.options.includes('--bare') ? ['.'] : []),
-    ...addresses.filter(address => !ADDRESS.test(address)),
-  ]
+  const { resolve } = systemPath()
   // Git takes some names from the top of the project.
   const from = [...new Set([folder, repository?.tree ?? folder])]
-  const others = await Promise.all(
-    named.map(async name => {
-      const address = name.replace(/^file:\/\/(?=\/)/, '')
-      const places = from.map(each => repositoriesAt(resolve(each, address), refusalOf))
-      return (await Promise.all(places)).flat()
-    }),
-  )
-  const compared = line.command === 'diff' ? line.rest.filter(arg => !arg.startsWith('-')) : []
-  const refusals = [
-    ...compared.map(name => refusalToShow(resolve(folder, name), refusalOf)),
-    ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
-    ...others.flat().map(other => refusalOfAny(other, refusalOf, git)),
+  const repositoriesOf = async (name: string) => {
+    const address = name.replace(/^file:\/\/(?=\/)/, '')
+    return (await Promise.all(from.map(each => repositoriesAt(resolve(each, address), refusalOf)))).flat()
+  }
+  const refusedOf = async (repositories: readonly Repository[]) =>
+    (await Promise.all(repositories.map(each => refusalOfAny(each, refusalOf, git)))).find(each => each)
+
+  const chosen = [...valuesOf(line, '--git-dir'), ...(line.options.includes('--bare') ? ['.'] : [])]
+  const used = (await Promise.all(chosen.map(repositoriesOf))).flat()
+  for (const { own } of used) await refuseTraps(own, git)
+  const refusedUse = await refusedOf(used)
+  if (refusedUse) return { ok: false, error: refusedUse.reason }
+  const settings = [
+    ...(await settingsInUse(used.at(-1) ?? repository, folder, git)),
+    ...settingsInFront(line).map(setting => ({ ...setting, isOfUser: false })),
   ]
-  const refusal = (await Promise.all(refusals)).find(each => each !== undefined)
+  const addresses = await addressesOf(line, used.at(-1) ?? repository, settings)
+  const servers = addresses.filter(address => !ADDRESS.test(address))
+  const served = await Promise.all(servers.map(repositoriesOf))
+  for (const { own } of served.flat()) await refuseTraps(own, git)
+  const others = [...used, ...served.flat()]
+  const shown = SHOWS_FILES.has(line.command) ? line.rest.filter(arg => !arg.startsWith('-')) : []
+  const refusals = await Promise.all([
+    ...shown.map(name => refusalToShow(resolve(folder, name), refusalOf)),
+    ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
+    refusedOf(served.flat()).then(refusal => refusal?.reason),
+  ])
+  const refusal = refusals.find(each => each !== undefined)
   if (refusal) return { ok: false, error: refusal }
 
   const inside = repository ? await repositoriesInside(repository, git, signal) : []
-  const all = [...(repository ? [repository] : []), ...inside, ...others.flat()]
+  const all = [...(repository ? [repository] : []), ...inside, ...others]
   const top = repository?.tree ?? repository?.common ?? folder
+  const usersHooks = settings.findLast(({ name, isOfUser }) => isOfUser && name === 'core.hookspath')?.value
   const mayAskServers = async (each: Repository) =>
-    (!STAYS_HERE.has(line.command) && !others.flat().includes(each)) || (await isPartial(each, git))
+    (!STAYS_HERE.has(line.command) && !others.includes(each)) || (await isPartial(each, git))
   const groups = await Promise.all([
     ...all.map(async each => {
       const asks = await mayAskServers(each)
       const isSettled = (address: string) => !asks || (each === repository && addresses.includes(address))
-      return broughtBy({ ...each, top, isSettled }, git)
+      return broughtBy({ ...each, top, isSettled, usersHooks }, git)
     }),
     ...inside.map(async each => {
-      const isElsewhere = await refusalOfAny(each, refusalOf, git)
-      return isElsewhere
+      const refusal = await refusalOfAny(each, refusalOf, git)
+      if (refusal && !refusal.isElsewhere) throw new Error(refusal.reason)
+      return refusal
         ? [{ text: `${each.own} (repository of ${placeIn({ top }, each.tree ?? each.own)})` }]
         : []
     }),
   ])
-  const unknown = named.filter((_, index) => others[index]?.length === 0)
+  const unknown = [
+    ...(used.length < chosen.length ? chosen : []),
+    ...servers.filter((_, index) => served[index]?.length === 0),
+  ]
   const brought: readonly Brought[] = [
     ...groups.flat(),
     ...unknown.map(name => ({ text: `${name} (address)` })),
@@ -91,6 +104,9 @@ function withoutSignIn(address: string): string {
   return address.replace(/^(\w+:\/\/)[^/]*@/, '$1')
 }
 
+/** Given a path, these show the file that is there now. */
+export const SHOWS_FILES: ReadonlySet<string> = new Set(['blame', 'diff'])
+
 /** These leave the project's files as they are. */
 const KEEPS_FILES = new Set(
   `add blame branch cat-file commit config describe diff fetch grep log ls-files push remote rev-parse show status
@@ -103,14 +119,23 @@ const STAYS_HERE = new Set(
   tag`.split(/\s+/),
 )
 
-/**
- * Why git may not show a file, by where links lead: of two of which one isn't the repository's, it shows both. What isn't
- * there is the name of a version.
- */
+/** Why git may not show a file, by where it really is. What isn't there is the name of a version. */
 async function refusalToShow(place: string, refusalOf: RefusalOf): Promise<string | undefined> {
+  const shown = await shownPlace(place)
+  return shown === undefined ? undefined : refusalOf(shown)
+}
+
+/**
+ * Where git finds the file at a path, if there is one. It goes through linked folders, and shows of a link itself only
+ * where that leads.
+ */
+export async function shownPlace(place: string): Promise<string | undefined> {
+  const { basename, dirname, join } = systemPath()
   // Windows signs the user in wherever it only looks at a share.
-  const real = (await shareBehind(place)) ?? (await realpath(place).catch(() => undefined))
-  return real === undefined ? undefined : refusalOf(real)
+  const share = await shareBehind(place)
+  if (share !== undefined) return share
+  const isThere = await lstat(place).catch(() => undefined)
+  return isThere && join(await realpath(dirname(place)), basename(place))
 }
 
 /** A folder as an address can stand for itself or for what lies in it. */

@@ -1,9 +1,11 @@
 import { copyFile, cp, mkdir, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { ifPresent, isWindows, systemPath } from '@velmora/ground'
+import { type Place, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { makeLinkFolder, removeLinkFolder } from './linkFolder.ts'
 import type { Repository } from './Repository.ts'
-import { type Git, type GitSetting, settingsIn, settingsText, stampOf } from './settings.ts'
+import { type Git, type GitSetting, settingsText, stampOf } from './settings.ts'
+import { settingsOf } from './settingsOf.ts'
 
 interface LookFolder {
   readonly stamp: string
@@ -21,11 +23,10 @@ const copies = new Set<string>()
  * A folder through which git sees the versions of a repository, but none of its hooks, and of its settings only those
  * that a look needs. It is made once, and anew after a change there.
  */
-export async function lookFolderOf({ own, common }: Repository, git: Git): Promise<string> {
-  const { join } = systemPath()
-  const files = [join(common, 'config'), join(own, 'config.worktree')]
-  const links = await Promise.all(LINKED.map(name => linkTo(common, name)))
-  const stamps = await Promise.all(files.map(stampOf))
+export async function lookFolderOf(repository: Repository, git: Git): Promise<string> {
+  const { own } = repository
+  const links = await Promise.all(placesWith(repository, 'versions').map(linkTo))
+  const stamps = await Promise.all(placesWith(repository, 'settings').map(({ place }) => stampOf(place)))
   // Some systems clear away temporary files that have grown old.
   const stamp = [...stamps, ...links.map(link => link?.stamp), Math.floor(Date.now() / DAY_MS)].join('\n')
   const present = known.get(own)
@@ -33,7 +34,7 @@ export async function lookFolderOf({ own, common }: Repository, git: Git): Promi
   void present?.before?.then(remove, () => {})
   const folder = make(
     links.filter(link => link !== undefined),
-    () => Promise.all(files.map(file => settingsIn(file, git))),
+    settingsOf(repository, git),
   )
   known.set(own, { stamp, folder, before: present?.folder })
   folder.catch(() => known.delete(own))
@@ -50,9 +51,6 @@ async function isThere(known: LookFolder): Promise<boolean> {
   return !copies.has(folder) && (await stampOf(systemPath().join(folder, 'config'))) !== undefined
 }
 
-/** What a look needs of the folder that all work trees share. */
-export const LINKED = ['refs', 'logs', 'info', 'packed-refs', 'shallow', 'reftable', 'worktrees']
-
 interface Link {
   readonly name: string
   readonly target: string
@@ -60,8 +58,7 @@ interface Link {
   readonly stamp: string
 }
 
-async function linkTo(common: string, name: string): Promise<Link | undefined> {
-  const target = systemPath().join(common, name)
+async function linkTo({ name, place: target }: Place): Promise<Link | undefined> {
   const status = await ifPresent(stat(target))
   if (!status) return undefined
   const isFolder = status.isDirectory()
@@ -70,12 +67,9 @@ async function linkTo(common: string, name: string): Promise<Link | undefined> {
   return { name, target, isFolder, stamp: `${name} ${content}` }
 }
 
-async function make(
-  links: readonly Link[],
-  read: () => Promise<readonly (readonly GitSetting[] | undefined)[]>,
-): Promise<string> {
+async function make(links: readonly Link[], read: Promise<readonly GitSetting[]>): Promise<string> {
   const { join } = systemPath()
-  const settings = (await read()).flatMap(each => each ?? [])
+  const settings = await read
   const folder = await makeLinkFolder()
   for (const { name, target, isFolder } of links) {
     const place = join(folder, name)

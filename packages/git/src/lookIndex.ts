@@ -1,5 +1,6 @@
 import { copyFile, rm, stat, utimes } from 'node:fs/promises'
 import { ifPresent, systemPath } from '@velmora/ground'
+import { placeOf } from './entries.ts'
 import type { Repository } from './Repository.ts'
 import { stampOf } from './settings.ts'
 
@@ -17,9 +18,10 @@ let count = 0
  * A copy of the index, in which git notes which files it has read and found unchanged. Without it every look at a
  * project that was unpacked or moved would read all files again, and the project's own index is the user's to change.
  */
-export async function lookIndexOf({ own }: Repository, folder: string): Promise<string> {
+export async function lookIndexOf(repository: Repository, folder: string): Promise<string> {
   const { join } = systemPath()
-  const index = join(own, 'index')
+  const { own } = repository
+  const index = placeOf(repository, 'index')
   const stamp = `${folder} ${await stampOf(index)}`
   const present = known.get(own)
   if (present?.stamp === stamp) return present.file
@@ -32,7 +34,7 @@ export async function lookIndexOf({ own }: Repository, folder: string): Promise<
 
 async function copyOf(index: string, copy: string): Promise<string> {
   const status = await ifPresent(stat(index))
-  if (!status) return copy
+  if (!status?.isFile()) return copy
   await copyFile(index, copy)
   // Git reads again what changed when the index was written or later, so the copy must not seem newer.
   await utimes(copy, status.atime, (status.mtimeMs - 1) / 1000)

@@ -1,4 +1,5 @@
-import { messageOf, programOnPath, sessionEnv, systemPath } from '@velmora/ground'
+import { messageOf, programOnPath, sessionEnv } from '@velmora/ground'
+import { placeOf } from './entries.ts'
 import { prepareLook } from './prepareGit.ts'
 import { findRepository, type Repository } from './Repository.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
@@ -29,7 +30,7 @@ export async function stageWithGit(
 ): Promise<GitResult> {
   return runApart(folder, refusalOf, entries, async (repository, git) => {
     const { env, ...run } = await prepareLook(['update-index', '-z', '--index-info'], folder, repository, git)
-    return { ...run, env: { ...env, GIT_INDEX_FILE: systemPath().join(repository.own, 'index') } }
+    return { ...run, env: { ...env, GIT_INDEX_FILE: placeOf(repository, 'index') } }
   })
 }
 
@@ -46,8 +47,8 @@ async function runApart(
     const found = await findRepository({ ...git, cwd: folder })
     if (found.kind !== 'found') return failedGit(found.kind === 'none' ? 'No repository.' : found.reason)
     const { repository } = found
-    const refusal = await refusalOfAny(repository, refusalOf, git)
-    return refusal ? failedGit(refusal) : await runGit(await prepare(repository, git), { input })
+    const refusal = await refusalOfAny(repository, refusalOf, git, { isLook: true })
+    return refusal ? failedGit(refusal.reason) : await runGit(await prepare(repository, git), { input })
   } catch (error) {
     return failedGit(messageOf(error))
   }

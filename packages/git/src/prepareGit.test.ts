@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -302,6 +303,51 @@ test('no other repository shows through one that borrows from it', async () => {
   expect(programsOf(await prepare(`-C ${diary.root} log`, root))).toBe(`Not ${diary.root}.`)
   mkdirSync(join(root, 'part'))
   expect(programsOf(await prepare('status', join(root, 'part')))).toContain(`elsewhere. Not ${root}.`)
+})
+
+test('no link in a git folder leads to anything but such a folder, and no pipe holds git', async () => {
+  const { top, root, git } = project()
+  const diary = join(top, 'diary.txt')
+  writeFileSync(diary, '[diary]\n\ttoday = Sunny\n')
+  git('worktree', 'add', '-q', '../beside')
+  git('clone', '-q', '.', 'inside')
+  const lines = ['status', 'commit -m x']
+  const spoilt = async (name: string, spoil: (place: string) => void, cwd = root) => {
+    const place = join(root, name)
+    const kept = `${place}.kept`
+    mkdirSync(join(place, '..'), { recursive: true })
+    if (existsSync(place)) renameSync(place, kept)
+    spoil(place)
+    const answers = await Promise.all(
+      lines.map(async line => programsOf(await prepare(line, cwd, top)) ?? ''),
+    )
+    rmSync(place)
+    if (existsSync(kept)) renameSync(kept, place)
+    return answers.map(answer => answer.includes(place))
+  }
+  const places = `COMMIT_EDITMSG BISECT_START FETCH_HEAD config config.worktree index packed-refs info/grafts
+    rebase-merge/done refs/heads/x logs/HEAD objects/pack/pack-x.pack worktrees/beside/HEAD unheard/of`
+  for (const name of places.split(/\s+/)) {
+    const link = (place: string) => symlinkSync(diary, place)
+    expect(await spoilt(`.git/${name}`, link), name).toEqual([true, true])
+    const pipe = (place: string) => execFileSync('mkfifo', [place])
+    expect(await spoilt(`.git/${name}`, pipe), name).toEqual([true, true])
+  }
+  // Git itself takes no such link for a repository.
+  expect(await spoilt('.git/HEAD', place => execFileSync('mkfifo', [place]))).toEqual([true, true])
+  const linkTo = (target: string) => (place: string) => symlinkSync(target, place)
+  const beside = join(top, 'beside')
+  expect(await spoilt('.git/worktrees/beside/ORIG_HEAD', linkTo(diary), beside)).toEqual([true, true])
+  // What a message is written to would set how git works.
+  expect(await spoilt('.git/COMMIT_EDITMSG', linkTo('config'))).toEqual([true, true])
+  // No look comes to what lies in other repositories.
+  expect(await spoilt('inside/.git/COMMIT_EDITMSG', linkTo(diary))).toEqual([false, true])
+  // Emacs says by such a link who edits a file.
+  expect(await spoilt('.git/.#COMMIT_EDITMSG', linkTo('ana@boat.7:1'))).toEqual([false, false])
+  expect(await spoilt('.git/refs/heads/y', linkTo(join(root, 'inside/.git/refs/heads/main')))).toEqual([
+    false,
+    false,
+  ])
 })
 
 test('outside of repositories, no file from elsewhere shows through a link', async () => {

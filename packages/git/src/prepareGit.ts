@@ -2,7 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { isWithin, messageOf, systemPath } from '@velmora/ground'
 import { gitEnvironment } from './environment.ts'
 import { folderOf, type GitLine, gitLine, isLook, isVersion } from './gitLine.ts'
-import { judgeChange } from './judgeChange.ts'
+import { judgeChange, SHOWS_FILES, shownPlace } from './judgeChange.ts'
 import { lookFolderOf } from './lookFolder.ts'
 import { lookIndexOf } from './lookIndex.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
@@ -37,11 +37,17 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
   const found = await findRepository({ ...git, cwd: folder }, signal)
   if (found.kind === 'unusable') return { ok: false, error: `Nothing was run. ${found.reason}` }
   const repository = found.kind === 'found' ? found.repository : undefined
-  const elsewhere = repository && (await refusalOfAny(repository, refusalOf, git))
-  if (elsewhere)
-    return { ok: false, error: `The repository of this folder is elsewhere. ${elsewhere}`, isElsewhere: true }
-  if (!repository || !isLook(line) || !(await staysInside(line, folder, repository)))
-    return judgeChange(command, line, folder, repository)
+  if (!repository) return judgeChange(command, line, folder, repository)
+  const onlyLooks = isLook(line) && (await staysInside(line, folder, repository))
+  const refused = await refusalOfAny(repository, refusalOf, git, { isLook: onlyLooks })
+  if (refused?.isElsewhere)
+    return {
+      ok: false,
+      error: `The repository of this folder is elsewhere. ${refused.reason}`,
+      isElsewhere: true,
+    }
+  if (refused) return { ok: false, error: `Nothing was run. ${refused.reason}` }
+  if (!onlyLooks) return judgeChange(command, line, folder, repository)
   return {
     ok: true,
     toRun: () => prepareLook([line.command, ...line.rest], folder, repository, git),
@@ -50,15 +56,16 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
   }
 }
 
-/** Of two paths of which one leads out of the project, git would show both files. */
+/** Git would also show files that lie elsewhere: of two paths both, and what is in a linked folder. */
 async function staysInside(
-  { rest }: GitLine,
+  { command, rest }: GitLine,
   folder: string,
   { common, tree = common }: Repository,
 ): Promise<boolean> {
   const real = await realpath(folder)
-  const { resolve } = systemPath()
-  return rest.every(arg => arg.startsWith('-') || isWithin(resolve(real, arg), tree))
+  const paths = rest.filter(arg => !arg.startsWith('-')).map(arg => systemPath().resolve(real, arg))
+  const shown = SHOWS_FILES.has(command) ? await Promise.all(paths.map(shownPlace)) : []
+  return [...paths, ...shown].every(place => place === undefined || isWithin(place, tree))
 }
 
 /** Git then sees nothing of a repository but its versions and files, and asks no server for others. */

@@ -1,7 +1,9 @@
-import { type Dirent, existsSync, readdirSync } from 'node:fs'
+import { type Dirent, readdirSync } from 'node:fs'
 import { systemPath, TimeSlice } from '@velmora/ground'
+import { placeOf } from './entries.ts'
+import { isGitFolder } from './isGitFolder.ts'
 import { commonFolderOf, type Repository, repositoryIn } from './Repository.ts'
-import { refuseShares } from './refuseShares.ts'
+import { refuseTraps } from './refuseTraps.ts'
 import type { Git } from './settings.ts'
 
 /**
@@ -9,11 +11,12 @@ import type { Git } from './settings.ts'
  * their settings. Ignored folders count too, because another branch can make them submodules.
  */
 export async function repositoriesInside(
-  { common, tree }: Repository,
+  repository: Repository,
   git: Git,
   signal?: AbortSignal,
 ): Promise<readonly Repository[]> {
   const { join } = systemPath()
+  const { tree } = repository
   const found: Repository[] = []
   const slice = new TimeSlice()
 
@@ -23,7 +26,7 @@ export async function repositoriesInside(
     for (const entry of entriesOf(folder)) {
       if (entry.name.toLowerCase() === '.git') {
         if (isTop) continue
-        await refuseShares(folder, git)
+        await refuseTraps(folder, git)
         const inside = await repositoryIn(folder)
         if (inside) found.push(inside)
       } else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
@@ -34,17 +37,17 @@ export async function repositoriesInside(
     for (const entry of entriesOf(folder)) {
       const own = join(folder, entry.name)
       if (!entry.isDirectory()) continue
-      if (!existsSync(join(own, 'HEAD'))) await enterModules(own)
+      if (!isGitFolder(own)) await enterModules(own)
       else {
-        await refuseShares(own, git)
+        await refuseTraps(own, git)
         found.push({ own, common: await commonFolderOf(own), tree: undefined })
-        await enterModules(join(own, 'modules'))
+        await enterModules(placeOf({ own, common: own }, 'modules'))
       }
     }
   }
 
   if (tree !== undefined) await enterTree(tree, true)
-  await enterModules(join(common, 'modules'))
+  await enterModules(placeOf(repository, 'modules'))
   // The tree of a submodule was found first, and its settings may name it.
   return [...new Map(found.reverse().map(each => [each.own, each])).values()]
 }

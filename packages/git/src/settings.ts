@@ -50,30 +50,18 @@ function stampFrom({ ino, size, mtimeNs, ctimeNs }: BigIntStats): string {
   return [ino, size, mtimeNs, ctimeNs].join()
 }
 
-/** What holds for all repositories of this user. */
-export async function settingsOfUser(git: Git): Promise<readonly GitSetting[]> {
-  return (await listSettings(git, process.execPath, [])) ?? []
-}
-
-function readSettings(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
-  return listSettings(git, file, ['--file', file, '--no-includes'])
-}
-
-/** `file` is any that is there. */
-async function listSettings(
-  git: Git,
-  file: string,
-  options: readonly string[],
-): Promise<readonly GitSetting[] | undefined> {
+async function readSettings(file: string, git: Git): Promise<readonly GitSetting[] | undefined> {
   const { join, parse } = systemPath()
   const cwd = parse(file).root
   // Nothing can be there.
   const env = { ...gitEnvironment(git.env), GIT_DIR: join(file, 'none') }
-  const { ok, out } = await runGit({ ...git, args: ['config', ...options, '--list', '-z'], cwd, env })
+  const args = ['config', '--file', file, '--no-includes', '--list', '-z']
+  const { ok, out } = await runGit({ ...git, args, cwd, env })
   return ok ? out.split('\0').filter(Boolean).map(settingFrom) : undefined
 }
 
-function settingFrom(entry: string): GitSetting {
+/** From one of the entries that "git config --list -z" gives. */
+export function settingFrom(entry: string): GitSetting {
   const end = entry.indexOf('\n')
   // A name alone stands for "true".
   return end < 0 ? { name: entry, value: 'true' } : { name: entry.slice(0, end), value: entry.slice(end + 1) }

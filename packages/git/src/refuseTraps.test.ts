@@ -24,7 +24,8 @@ test.each<Packed>([
 ])('nothing of a repository signs the user of Windows in elsewhere: %o', async packed => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   const nameOf = (path: unknown) => String(path).replace('C:\\packed\\', '')
-  vi.mocked(smallText).mockImplementation(async file => packed.texts?.[nameOf(file)])
+  const texts: Packed['texts'] = { '.git\\HEAD': 'ref: refs/heads/main', ...packed.texts }
+  vi.mocked(smallText).mockImplementation(async file => texts[nameOf(file)])
   vi.mocked(settingsIn).mockImplementation(async file =>
     packed.setting && nameOf(file) === '.git\\config' ? [packed.setting] : [],
   )
