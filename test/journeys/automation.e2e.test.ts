@@ -110,10 +110,8 @@ function zoneInTheAfternoon(): string {
 /** As if the application had been closed for that many days. */
 async function beAway(database: string, days: number): Promise<void> {
   const store = await SqliteStore.open(database)
+  const countsFrom = new Date(Date.now() - days * DAY).toISOString()
   for (const schedule of store.listSchedules())
-    store.upsertSchedule({
-      ...schedule,
-      checkedThrough: new Date(Date.now() - days * DAY).toISOString(),
-    })
+    store.upsertSchedule({ ...schedule, checkedThrough: countsFrom, countsFrom })
   store.close()
 }

@@ -61,8 +61,14 @@ export async function checkSchedules(
     scheduler?.setEnabled(schedule.id, true)
     const enabled = store.getSchedule(schedule.id) ?? schedule
     const minute = new Date(now - 5 * MINUTE_MS).getMinutes()
-    const checkedThrough = new Date(now - 10 * MINUTE_MS).toISOString()
-    store.upsertSchedule({ ...enabled, cron: `${minute} * * * *`, checkedThrough })
+    const countsFrom = new Date(now - 10 * MINUTE_MS).toISOString()
+    store.upsertSchedule({
+      ...enabled,
+      cron: `${minute} * * * *`,
+      checkedThrough: countsFrom,
+      countsFrom,
+    })
+    scheduler?.trustClock()
     scheduler?.wake()
   }
 }

@@ -1,3 +1,4 @@
+import { Scheduler } from '@velmora/core'
 import { messageOf } from '@velmora/ground'
 import { createPlatform, type Page, type Platform } from '@velmora/platform'
 import { DOWNLOAD_ORIGIN } from '@velmora/updates'
@@ -34,6 +35,13 @@ const platform: Platform = {
     if (options.frame === 'overlay') page = window.page
     return window
   },
+}
+
+// This computer's clock is right from the start.
+const { start } = Scheduler.prototype
+Scheduler.prototype.start = function () {
+  start.call(this)
+  this.trustClock()
 }
 
 process.on('message', async ({ id, script, inQuestion }: PageOrder) => {

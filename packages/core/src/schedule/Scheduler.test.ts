@@ -1,4 +1,4 @@
-import { expect, it, test } from 'vitest'
+import { expect, it, onTestFinished, test, vi } from 'vitest'
 import { specialist } from '../engine/testing/openEngine.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
 import type { Verification } from '../types/task.ts'
@@ -136,19 +136,82 @@ test.each<[policy: MissedPolicy, now: Date, runs: object[]]>([
   expect(runs(id)).toMatchObject([...expected, { outcome: 'test' }])
 })
 
+const IN_2035 = new Date(2035, 0, 1, 12)
+
 it.each([
   ['behind', [at(2, 8), at(1, 12), at(2, 8, 1)], ['Jun 02']],
-  ['ahead', [at(4, 8), at(1, 12), at(2, 8), at(3, 8), at(4, 8)], ['Jun 02', 'Jun 03', 'Jun 04']],
-] as const)('starts no time twice when the clock was %s for a moment', async (_, moments, expected) => {
-  const { scheduler, clock, turnedOn, runs, end } = await open()
-  const { id } = turnedOn('run_once')
-  for (const moment of moments) {
-    clock.time = moment
-    scheduler.tick()
-    end(scheduler.get(id)?.lastTask?.id)
+  ['ahead', [at(4, 8), at(1, 12), at(2, 8), at(3, 8), at(4, 8)], ['Jun 04', 'Jun 02', 'Jun 03']],
+  ['behind after a catch-up', [at(4, 9), at(4, 7), at(4, 8), at(4, 9)], ['Jun 04']],
+  [
+    'years ahead, and again',
+    [IN_2035, at(1, 12), at(2, 8), IN_2035, at(3, 9)],
+    ['Jan 01', 'Jun 02', 'Jun 03'],
+  ],
+] as const)(
+  'starts no time twice and leaves none out when the clock was %s',
+  async (_, moments, expected) => {
+    const { scheduler, clock, turnedOn, runs, end } = await open()
+    const { id } = turnedOn('run_once')
+    for (const moment of moments) {
+      clock.time = moment
+      scheduler.tick()
+      const task = scheduler.get(id)?.lastTask
+      if (task) end(task.id)
+    }
+    const started = runs(id).filter(run => run.started && run.outcome !== 'test')
+    const days = started.map(run => run.for?.slice(0, 6))
+    expect(days.sort()).toEqual([...expected].sort())
+  },
+)
+
+const MINUTE = 60_000
+const WRONG_CLOCKS = {
+  'at 1970': (_, awake) => awake,
+  'at 2015': (_, awake) => Date.UTC(2015, 0, 1) + awake,
+  'two hours behind': time => time - 120 * MINUTE,
+  'two hours ahead': time => time + 120 * MINUTE,
+  'years ahead': time => time + 9 * 365 * 24 * 60 * MINUTE,
+} satisfies Record<string, (time: number, awake: number) => number>
+
+test.each<[name: keyof typeof WRONG_CLOCKS, minutes: number]>([
+  ['at 1970', 1],
+  ['at 1970', 60],
+  ['at 2015', 1],
+  ['at 2015', 60],
+  ['two hours behind', 1],
+  ['two hours behind', 60],
+  ['two hours ahead', 1],
+  ['two hours ahead', 60],
+  ['years ahead', 1],
+])('repeats and loses no run when each start finds the clock %s for %i min', async (name, minutes) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { clock, store, engine, end, turnedOn } = await open()
+  turnedOn('run_once')
+  /** How many runs start while the computer is on. */
+  const startsWhileOn = (day: number, from: number, to: number) => {
+    const scheduler = new Scheduler({ store, engine, clock })
+    const tasks = store.listTasks().length
+    const start = at(day, from).getTime()
+    for (let time = start; time < at(day, to).getTime(); time += MINUTE / 2) {
+      const awake = time - start
+      clock.time = new Date(awake < minutes * MINUTE ? WRONG_CLOCKS[name](time, awake) : time)
+      if (awake === 0) scheduler.start()
+      else vi.advanceTimersByTime(MINUTE / 2)
+      for (const task of store.listTasks({ states: ['queued'] })) end(task.id)
+    }
+    scheduler.stop()
+    return store.listTasks().length - tasks
   }
-  const started = runs(id).filter(run => run.outcome === 'started')
-  expect(started.map(run => run.for?.slice(0, 6)).reverse()).toEqual(expected)
+  expect([
+    startsWhileOn(2, 6, 10),
+    startsWhileOn(2, 11, 14),
+    startsWhileOn(2, 15, 18),
+    // Missed, and made up for.
+    startsWhileOn(3, 11, 14),
+    startsWhileOn(3, 15, 18),
+    startsWhileOn(4, 6, 10),
+  ]).toEqual([1, 0, 0, 1, 0, 1])
 })
 
 it('ends a paused run when the next one is due, and never skips that one for it', async () => {

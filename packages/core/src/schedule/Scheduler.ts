@@ -20,12 +20,15 @@ import { runSteps } from './runSteps.ts'
 import { ScheduleError } from './ScheduleError.ts'
 import { ScheduleRecords } from './ScheduleRecords.ts'
 import { passTime, testState } from './testRun.ts'
+import { decidedUntil, undecidedTimes } from './undecidedTimes.ts'
 import { mustComeAgain, readTimetable, validateSchedule } from './validateSchedule.ts'
 
 const DEFAULT_OPTIONS = {
   tickMs: 30_000,
   /** How late a run may be and still count as on time. */
   graceMs: 120_000,
+  /** How long missed runs wait after a start: the clock may have lost its date, until the network sets it right. */
+  settleMs: 120_000,
 }
 
 interface SchedulerDeps {
@@ -50,7 +53,9 @@ export class Scheduler {
   readonly #options: typeof DEFAULT_OPTIONS
   readonly #log: (message: string) => void
   readonly #records: ScheduleRecords
+  readonly #madeAt = performance.now()
   #timer: NodeJS.Timeout | undefined
+  #settling: NodeJS.Timeout | undefined
   #isTicking = false
 
   constructor({ store, engine, clock = systemClock, options, log = () => {} }: SchedulerDeps) {
@@ -64,13 +69,29 @@ export class Scheduler {
 
   start(): void {
     if (this.#timer) return
-    this.#timer = setInterval(() => this.tick(), this.#options.tickMs).unref()
+    const { tickMs, settleMs } = this.#options
+    // Whoever let it wait for something else has waited for the clock, too.
+    const waited = performance.now() - this.#madeAt
+    this.#timer = setInterval(() => this.tick(), tickMs).unref()
+    this.#settling = setTimeout(() => this.trustClock(), Math.max(0, settleMs - waited)).unref()
     this.tick()
   }
 
   stop(): void {
     clearInterval(this.#timer)
+    clearTimeout(this.#settling)
     this.#timer = undefined
+    this.#settling = undefined
+  }
+
+  /** Ends the wait of what was missed before the start. */
+  trustClock(): void {
+    if (!this.#settling) return
+    clearTimeout(this.#settling)
+    this.#settling = undefined
+    const { graceMs, settleMs } = this.#options
+    // What had to wait isn't late for that.
+    this.#decide(graceMs + settleMs)
   }
 
   /** To be called when the computer is back, for what fell due meanwhile. Does nothing before the start. */
@@ -123,7 +144,7 @@ export class Scheduler {
       return this.#saved({ ...changed, enabled: false, testTaskId: null, testPassedAt: null, allowed: [] })
     // What the new timetable would have started earlier was not missed.
     const isRetimed = stored.enabled && stored.cron !== changed.cron
-    return this.#saved(isRetimed ? { ...changed, checkedThrough: now } : changed)
+    return this.#saved(isRetimed ? { ...changed, checkedThrough: now, countsFrom: now } : changed)
   }
 
   /** Its runs are forgotten with it; tasks that it has started go on. */
@@ -163,7 +184,7 @@ export class Scheduler {
     if (!this.#store.getAgent(schedule.agentId)?.enabled)
       throw new ScheduleError('The agent for this schedule is missing or turned off.')
     mustComeAgain(readTimetable(schedule.cron), this.#clock.now())
-    return this.#saved({ ...schedule, enabled, checkedThrough: now, updatedAt: now })
+    return this.#saved({ ...schedule, enabled, checkedThrough: now, countsFrom: now, updatedAt: now })
   }
 
   /** Lets every run do these of its steps without asking, and no others. */
@@ -177,19 +198,28 @@ export class Scheduler {
   /** Whether a run fell due about which nothing is decided yet. */
   isDue(id: string): boolean {
     const schedule = this.#records.get(id)
-    if (!schedule?.enabled || schedule.checkedThrough === null) return false
-    const timetable = describeTimetable(schedule.cron, new Date(schedule.checkedThrough))
-    return timetable.ok && timetable.next !== null && timetable.next <= this.#now()
+    const now = this.#clock.now().getTime()
+    const decided = schedule?.enabled ? decidedUntil(schedule, now) : undefined
+    if (!schedule || decided === undefined) return false
+    try {
+      return undecidedTimes(this.#store, id, readTimetable(schedule.cron), [decided, now]).count > 0
+    } catch {
+      return false
+    }
   }
 
   /** Decides about everything that fell due until now. */
   tick(): void {
+    this.#decide(this.#options.graceMs)
+  }
+
+  #decide(graceMs: number): void {
     if (this.#isTicking) return
     this.#isTicking = true
     try {
       refreshTimeZone()
       const now = this.#clock.now().getTime()
-      for (const { id, enabled } of this.#records.list()) if (enabled) this.#runDue(id, now)
+      for (const { id, enabled } of this.#records.list()) if (enabled) this.#runDue(id, now, graceMs)
     } catch (error) {
       this.#log(messageOf(error))
     } finally {
@@ -198,9 +228,9 @@ export class Scheduler {
   }
 
   /** In one commit, so that a process which ends in the middle loses no run and starts none twice. */
-  #runDue(id: string, now: number): void {
-    const { graceMs } = this.#options
-    const runner = { records: this.#records, store: this.#store, engine: this.#engine, graceMs }
+  #runDue(id: string, now: number, graceMs: number): void {
+    const isClockNew = this.#settling !== undefined
+    const runner = { records: this.#records, store: this.#store, engine: this.#engine, graceMs, isClockNew }
     try {
       this.#records.commit(() => {
         // Whoever heard of the schedules before it may have changed it.

@@ -26,6 +26,8 @@ export interface Schedule extends TestRun {
   readonly allowed?: readonly RunPermission[]
   /** Until when it has been decided what falls due. */
   readonly checkedThrough: string | null
+  /** Since when its timetable counts: it was turned on then, or changed. Older records lack it. */
+  readonly countsFrom?: string
   readonly createdAt: string
   readonly updatedAt: string
 }

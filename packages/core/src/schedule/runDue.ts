@@ -3,17 +3,13 @@ import type { TaskInput } from '../engine/inputs.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { CronSpec } from './cron/CronSpec.ts'
-import { fireTimesBetween } from './cron/fireTimes.ts'
 import { type Decision, decideDue } from './decideDue.ts'
 import { openRuns } from './openRuns.ts'
 import type { Schedule, ScheduleRun } from './records.ts'
 import type { ScheduleRecords } from './ScheduleRecords.ts'
 import { stateInWords } from './testRun.ts'
+import { decidedUntil, undecidedTimes } from './undecidedTimes.ts'
 import { readTimetable } from './validateSchedule.ts'
-import { withoutDecided } from './withoutDecided.ts'
-
-/** As many newer runs may stand before those that are looked for, from when the clock was ahead. */
-const RUNS_AHEAD = 500
 
 interface Runner {
   readonly records: ScheduleRecords
@@ -21,15 +17,16 @@ interface Runner {
   readonly engine: Pick<TaskEngine, 'cancelIfPaused' | 'createTask' | 'isAutomationEnabled'>
   /** How late a run may be and still count as on time. */
   readonly graceMs: number
+  /** Whether the clock may still be wrong: what was missed is decided later. */
+  readonly isClockNew: boolean
 }
 
 /** Decides what fell due of one schedule until now, and starts it. To be called inside a commit. */
 export function runDue(runner: Runner, schedule: Schedule, now: number): void {
-  const { records, graceMs } = runner
+  const { records, store, graceMs, isClockNew } = runner
   const checked = { ...schedule, checkedThrough: new Date(now).toISOString() }
-  const from = schedule.checkedThrough === null ? now : Date.parse(schedule.checkedThrough)
-  if (now < from) {
-    // The clock was set back.
+  const decided = decidedUntil(schedule, now)
+  if (decided === undefined) {
     records.save(checked)
     return
   }
@@ -42,13 +39,14 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
     records.record(schedule, { scheduledFor: null, outcome: 'failed', taskId: null, detail })
     return
   }
-  const fallen = fireTimesBetween(timetable, from, now)
-  if (fallen.count === 0) return
+  const due = undecidedTimes(store, schedule.id, timetable, [decided, now])
+  if (due.count === 0) return
+  const decisions = decideDue(due, schedule.missed, now, graceMs)
+  const isMissed = decisions.some(({ outcome, missedCount }) => outcome !== 'started' || missedCount > 0)
+  if (isMissed && isClockNew) return
   records.save(checked)
-  const due = withoutDecided(fallen, records.runs(schedule.id, fallen.times.length + RUNS_AHEAD))
-  if (due.times.length === 0) return
   endPaused(runner, schedule)
-  for (const decision of decideDue(due, schedule.missed, now, graceMs)) {
+  for (const decision of decisions) {
     if (decision.outcome === 'missed_skipped') records.record(schedule, { ...decision, taskId: null })
     else fire(runner, schedule, decision)
   }

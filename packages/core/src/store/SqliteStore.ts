@@ -92,6 +92,19 @@ export class SqliteStore extends EngineStore {
     )
   }
 
+  /** The latest time that a run stands for, after the one and until the other. */
+  lastScheduledTime(scheduleId: string, after: Date, until: Date): Date | undefined {
+    // No run is decided before its time.
+    const row = this.db.get<{ readonly time: string | null }>(
+      `SELECT max(json_extract(data, '$.scheduledFor')) AS time FROM schedule_runs
+       WHERE schedule_id = ? AND decided_at > ? AND json_extract(data, '$.scheduledFor') <= ?`,
+      scheduleId,
+      after.toISOString(),
+      until.toISOString(),
+    )
+    return row?.time ? new Date(row.time) : undefined
+  }
+
   insertMemory(memory: MemoryEntry): void {
     this.#memories.insert(memory)
   }
