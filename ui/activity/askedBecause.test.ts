@@ -1,24 +1,20 @@
-import type { Action } from '@velmora/core/types'
+import type { Action, DecisionCause } from '@velmora/core/types'
 import { expect, test } from 'vitest'
 import { sampleApproval } from '../testing/samples.ts'
 import { askedBecause } from './askedBecause.ts'
 
 const SITE = [{ kind: 'domain', value: 'example.com' }] as const
 
-test.each<[string, Partial<Action>, string]>([
-  ['"write_local" asks first by default.', { class: 'write_local' }, 'Velmora asks before it saves a file.'],
+test.each<[DecisionCause | undefined, Partial<Action>, string]>([
+  [{ kind: 'class', class: 'write_local' }, { class: 'write_local' }, 'Velmora asks before it saves a file.'],
+  [{ kind: 'class', class: 'purchase' }, { class: 'purchase' }, 'Velmora always asks before it buys.'],
   [
-    '"purchase" actions always need the user\'s approval.',
-    { class: 'purchase' },
-    'Velmora always asks before it buys.',
-  ],
-  [
-    'First use of domain "example.com", which is not in this agent\'s allowed list.',
+    { kind: 'outside_grants', targets: SITE },
     { class: 'navigate' },
-    'Velmora may not use this site without asking.',
+    'Velmora asks before it first uses this site.',
   ],
   [
-    '"communicate" actions need the user\'s approval.',
+    { kind: 'class', class: 'communicate' },
     {
       class: 'communicate',
       tool: 'browser_click',
@@ -27,7 +23,7 @@ test.each<[string, Partial<Action>, string]>([
     'Velmora asks because it may send something.',
   ],
   [
-    '"system" actions need the user\'s approval.',
+    { kind: 'class', class: 'system' },
     {
       class: 'system',
       tool: 'desktop_type',
@@ -35,9 +31,14 @@ test.each<[string, Partial<Action>, string]>([
     },
     'Velmora asks because it can run a command.',
   ],
-  ['A rule asks first: ask me on Fridays', { class: 'delete' }, 'A rule asks first: ask me on Fridays'],
-])('%s', (given, action, reason) => {
-  const approval = sampleApproval({ grantTargets: SITE, reason: given })
+  [{ kind: 'rule', note: 'ask me on Fridays' }, { class: 'delete' }, 'As it was recorded.'],
+  [undefined, { class: 'delete' }, 'As it was recorded.'],
+])('%j', (cause, action, reason) => {
+  const approval = sampleApproval({
+    grantTargets: SITE,
+    reason: 'As it was recorded.',
+    ...(cause && { cause }),
+  })
   expect(askedBecause({ ...approval, action: { ...approval.action, ...action } }).reason).toBe(reason)
 })
 

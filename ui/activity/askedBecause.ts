@@ -9,9 +9,10 @@ export interface AskedBecause {
 }
 
 /** What speaks for asking, and against approving without a second look. */
-export function askedBecause({ action, reason, notes, grantTargets }: ApprovalView): AskedBecause {
+export function askedBecause(approval: ApprovalView): AskedBecause {
+  const { action, notes } = approval
   return {
-    reason: plainReason(reason, action, grantTargets),
+    reason: plainReason(approval),
     warnings: [
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
@@ -36,17 +37,18 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
   system: 'Velmora always asks before it changes the system.',
 }
 
-/** The policy's usual reasons in plain words; any other, such as the user's own rule, as it comes. */
-function plainReason(
-  given: string,
-  action: ApprovalView['action'],
-  grantTargets: ApprovalView['grantTargets'],
-): string {
-  if (/^"\w+" (asks first by default|actions (always )?need the user's approval)\.$/.test(given))
-    return uncertainty(action) ?? CLASS_REASONS[action.class]
-  if (/^First use of /.test(given) && grantTargets.length > 0)
-    return `Velmora may not use ${grantedNoun('this', grantTargets)} without asking.`
-  return given
+/** The policy's usual reasons in plain words; any other, such as the user's own rule, as it was recorded. */
+function plainReason({ cause, reason, action, grantTargets }: ApprovalView): string {
+  switch (cause?.kind) {
+    case 'class':
+      return uncertainty(action) ?? CLASS_REASONS[action.class]
+    case 'outside_grants': {
+      const targets = grantTargets.length > 0 ? grantTargets : cause.targets
+      return `Velmora asks before it first uses ${grantedNoun('this', targets)}.`
+    }
+    default:
+      return reason
+  }
 }
 
 /** Steps in the browser and on the desktop end their summaries with what speaks for asking. */

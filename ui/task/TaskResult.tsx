@@ -18,7 +18,7 @@ interface TaskResultProps {
 
 /** How a task ended: the verdict, what came of it, and each criterion beside the evidence that was cited. */
 export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
-  const { result, state, stateReason, error } = task
+  const { result, state, stateReason } = task
   if (!result) {
     if (state === 'cancelled') {
       return (
@@ -29,9 +29,7 @@ export function TaskResult({ task, toolCalls, onShowCall }: TaskResultProps) {
       )
     }
     if (state !== 'failed') return null
-    const { what, detail, refused } = failureWords(
-      error || stateReason || 'The task stopped because of an error.',
-    )
+    const { what, detail, refused } = failureWords(task)
     return (
       <ResultCard status={verificationStatus('failed')} summary={<Reason text={what} />}>
         {detail && (

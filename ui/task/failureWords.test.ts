@@ -1,19 +1,19 @@
+import type { TaskCause } from '@velmora/core/types'
 import { expect, test } from 'vitest'
 import { failureWords } from './failureWords.ts'
 
-test.each([
+const IMAGE = 'messages.1: image exceeds 5 MB'
+
+test.each<[TaskCause | null, ReturnType<typeof failureWords>]>([
   [
-    'The model declined to continue this task (cyber). It could harm others.',
+    { kind: 'refused', category: 'cyber', explanation: 'It could harm others.' },
     { what: 'The model declined to do this. It could harm others.', refused: true },
   ],
   [
-    'Model request failed: messages.1: image exceeds 5 MB',
-    {
-      what: 'The model’s service couldn’t take what Velmora sent it.',
-      detail: 'messages.1: image exceeds 5 MB',
-    },
+    { kind: 'request_refused', detail: IMAGE },
+    { what: 'The model’s service couldn’t take what Velmora sent it.', detail: IMAGE },
   ],
-  ['The page asked for a sign-in.', { what: 'The page asked for a sign-in.' }],
-])('%s', (error, words) => {
-  expect(failureWords(error)).toEqual(words)
+  [null, { what: 'The page asked for a sign-in.' }],
+])('%j', (cause, words) => {
+  expect(failureWords({ cause, stateReason: 'The page asked for a sign-in.' })).toEqual(words)
 })

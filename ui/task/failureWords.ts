@@ -1,3 +1,5 @@
+import { causeWords, type Task } from '@velmora/core/types'
+
 export interface FailureWords {
   /** What happened, for somebody who knows no more than what they asked for. */
   readonly what: string
@@ -7,15 +9,16 @@ export interface FailureWords {
   readonly refused?: boolean
 }
 
-/** The engine's reason for a failed task, told to the user. */
-export function failureWords(error: string): FailureWords {
-  const [refusal, why] = /^The model declined to continue this task[^.]*\.(.*)/s.exec(error) ?? []
-  if (refusal) return { what: `The model declined to do this.${why}`, refused: true }
-  const [, source, detail] = /^(Model request failed|Internal error): (.+)/s.exec(error) ?? []
-  if (!source || !detail) return { what: error }
-  const what =
-    source === 'Internal error'
-      ? 'Something went wrong inside Velmora.'
-      : 'The model’s service couldn’t take what Velmora sent it.'
-  return { what, detail }
+/** Why a task failed, told to the user. */
+export function failureWords({
+  cause,
+  stateReason,
+  error,
+}: Pick<Task, 'cause' | 'stateReason'> & Partial<Pick<Task, 'error'>>): FailureWords {
+  if (!cause) return { what: error || stateReason || 'The task stopped because of an error.' }
+  return {
+    what: causeWords(cause).told,
+    ...('detail' in cause && { detail: cause.detail }),
+    ...(cause.kind === 'refused' && { refused: true }),
+  }
 }

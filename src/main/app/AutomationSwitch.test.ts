@@ -22,7 +22,7 @@ test('the user is told that everything stopped only when it did', () => {
   const automation = new AutomationSwitch({ engine, notifier: { confirm }, dialogs: { errorBox }, log })
 
   automation.stopFromShortcut()
-  expect(engine.stopAll).toHaveBeenCalledWith('Stop shortcut pressed')
+  expect(engine.stopAll).toHaveBeenCalledWith('Stop shortcut pressed', 'shortcut')
   expect(shown.splice(0)).toEqual([
     expect.stringMatching(/^Velmora stopped all automation: Every task is paused\./),
   ])

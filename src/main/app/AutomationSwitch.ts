@@ -1,4 +1,4 @@
-import type { TaskEngine } from '@velmora/core'
+import type { StopSource, TaskEngine } from '@velmora/core'
 import type { Logger } from '@velmora/ground'
 import type { Dialogs } from '@velmora/platform'
 import type { Notifier } from '../desktop/notifications.ts'
@@ -21,9 +21,9 @@ export class AutomationSwitch {
   }
 
   /** Fails when not everything could be stopped; nobody may be told otherwise. */
-  stopAll(reason: string): void {
+  stopAll(reason: string, source: StopSource = 'window'): void {
     try {
-      this.#with.engine.stopAll(reason)
+      this.#with.engine.stopAll(reason, source)
     } catch (error) {
       this.#with.log.error('stop all failed', error)
       throw error
@@ -31,7 +31,7 @@ export class AutomationSwitch {
   }
 
   stopFromShortcut(): void {
-    if (!this.#stopOrWarn('Stop shortcut pressed')) return
+    if (!this.#stopOrWarn('Stop shortcut pressed', 'shortcut')) return
     this.#with.notifier.confirm(
       'Velmora stopped all automation',
       'Every task is paused. Turn automation back on from the tray or the app when you are ready.',
@@ -39,7 +39,7 @@ export class AutomationSwitch {
   }
 
   stopFromTray(): void {
-    this.#stopOrWarn('Stopped from the tray')
+    this.#stopOrWarn('Stopped from the tray', 'tray')
   }
 
   resumeAutomation(reason: string): void {
@@ -63,9 +63,9 @@ export class AutomationSwitch {
     }
   }
 
-  #stopOrWarn(reason: string): boolean {
+  #stopOrWarn(reason: string, source: StopSource): boolean {
     try {
-      this.stopAll(reason)
+      this.stopAll(reason, source)
       return true
     } catch {
       this.#warn()

@@ -36,7 +36,7 @@ export function agentMethods({ agents, store, model, agentsChanged }: AgentServi
       const readiness = drafter.ready()
       if (!readiness.ok)
         throw new InvalidInput(
-          `Drafting from a description needs the model. ${readinessText(readiness.reason)} You can also fill in the form yourself.`,
+          `Drafting from a description needs the model. ${readiness.plain ?? readiness.reason} You can also fill in the form yourself.`,
         )
       return agents.draft(job, drafter)
     },
@@ -44,11 +44,6 @@ export function agentMethods({ agents, store, model, agentsChanged }: AgentServi
     deleteMemory: id => store.deleteMemory(memoryId(id)),
     shareMemory: id => shareMemory(store, memoryId(id)),
   }
-}
-
-/** The reason is written for a task, which the user would then resume. */
-export function readinessText(reason: string): string {
-  return reason.replace(/,?\s*then resume\.?$/i, '.')
 }
 
 function memoryId(value: unknown): string {

@@ -8,7 +8,6 @@ import {
 } from '@velmora/core/types'
 import { entityId, InvalidInput, oneOf, optionalRecord, str, whenSent } from '@velmora/ground/validate'
 import type { DiscoveryMethods } from '../../shared/bridge/index.ts'
-import { readinessText } from './agents.ts'
 import type { Handlers } from './registerIpc.ts'
 
 interface DiscoveryServices {
@@ -43,7 +42,7 @@ export function discoveryMethods({
       const readiness = ideas.ready()
       if (!readiness.ok)
         throw new InvalidInput(
-          `More ideas from the model need a model key. ${readinessText(readiness.reason)} The suggestions above work without one.`,
+          `More ideas from the model need a model key. ${readiness.plain ?? readiness.reason} The suggestions above work without one.`,
         )
       return changed(await discovery.suggestWithModel(ideas))
     },

@@ -41,7 +41,7 @@ function textOf({ enabled, lastTask, lastRun }: ScheduleView): string | undefine
     case 'awaiting_clarification':
       return `The last run waits for you. ${why}`
     case 'failed':
-      return `The last run failed. ${failureWords(why).what}`
+      return `The last run failed. ${failureWords(lastTask).what}`
     default:
       return undefined
   }

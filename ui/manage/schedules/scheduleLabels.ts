@@ -24,7 +24,7 @@ export function runLabel(run: ScheduleRunView): StatusInfo {
 export function runDetail(run: ScheduleRunView): string {
   const task = unfinished(run)
   if (!task?.stateReason) return run.detail
-  return task.state === 'failed' ? failureWords(task.stateReason).what : whyPaused(task)
+  return task.state === 'failed' ? failureWords(task).what : whyPaused(task)
 }
 
 /** The task of a run that has started, unless it is completed. */

@@ -74,7 +74,7 @@ describe('changes of state', () => {
     ['planning', 'running', null, undefined],
     ['paused', 'queued', null, 'Resumed'],
     ['waiting_for_resource', 'queued', null, 'Ready to continue'],
-    ['running', 'paused', 'Paused by you.', 'Paused by you.'],
+    ['running', 'paused', 'The disk is full.', 'Paused — The disk is full.'],
     ['running', 'waiting_for_resource', null, 'Waiting'],
     ['running', 'failed', null, 'Failed'],
     ['running', 'awaiting_approval', 'Delete 2 files', undefined],

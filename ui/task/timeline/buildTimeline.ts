@@ -162,7 +162,13 @@ function repeats(item: TimelineItem, last: TimelineItem | undefined): boolean {
 }
 
 /** The words for a change of the task's state; null for one that needs none. */
-function stateChangeText({ from, to, reason, passingReason }: TaskEventData['task.state']): string | null {
+function stateChangeText({
+  from,
+  to,
+  reason,
+  pauseReason,
+  ...why
+}: TaskEventData['task.state']): string | null {
   const because = reason ? ` — ${reason}` : ''
   switch (to) {
     case 'planning':
@@ -171,12 +177,11 @@ function stateChangeText({ from, to, reason, passingReason }: TaskEventData['tas
     case 'queued':
       if (from === 'paused') return 'Resumed'
       return from === 'waiting_for_resource' ? 'Ready to continue' : null
-    case 'paused': {
-      const why = whyPaused({ stateReason: reason, passingReason })
-      return why ? `Paused — ${why}` : (reason ?? 'Paused')
-    }
+    case 'paused':
+      if (pauseReason === 'user') return reason ?? 'Paused'
+      return `Paused — ${whyPaused({ stateReason: reason, ...why })}`
     case 'waiting_for_resource':
-      return whyPaused({ stateReason: reason }) || 'Waiting'
+      return whyPaused({ stateReason: reason, ...why }) || 'Waiting'
     case 'completed':
       return 'Finished'
     case 'failed':

@@ -2,24 +2,21 @@ import type { PolicyDecision } from '@velmora/core/types'
 import { expect, test } from 'vitest'
 import { errorWords, permissionWords, summaryWords } from './stepWords.ts'
 
-test.each<[PolicyDecision['effect'], PolicyDecision['layer'], string, string | null]>([
-  ['allow', 'default', '"navigate" is allowed by default within this agent\'s grants.', null],
-  [
-    'deny',
-    'autonomy',
-    'This task runs in Suggest mode: only observation is allowed.',
-    'This task only makes a plan.',
-  ],
-  ['deny', 'parent', 'The tool "web_read" is not granted to this agent.', 'This agent may not do that.'],
-  [
-    'deny',
-    'grant',
-    'This agent is not allowed to use path "/a", domain "b.c".',
-    'This agent may not use "/a", "b.c".',
-  ],
-  ['deny', 'rule', 'Denied by a rule: no mails', 'Denied by a rule: no mails'],
-])('%s, %s: %s', (effect, layer, reason, words) => {
-  expect(permissionWords({ effect, layer, reason, alwaysAsk: false })).toBe(words)
+const PLACES = [
+  { kind: 'path', value: '/a' },
+  { kind: 'domain', value: 'b.c' },
+] as const
+
+test.each<[PolicyDecision['effect'], PolicyDecision['cause'], string | null]>([
+  ['allow', { kind: 'class', class: 'navigate' }, null],
+  ['deny', { kind: 'only_plan' }, 'This task only makes a plan.'],
+  ['deny', { kind: 'tool_not_granted', tool: 'web_read' }, 'This agent may not do that.'],
+  ['deny', { kind: 'outside_grants', targets: PLACES }, 'This agent may not use "/a", "b.c".'],
+  ['deny', { kind: 'rule' }, 'As it was recorded.'],
+  ['deny', undefined, 'As it was recorded.'],
+])('%s, %j', (effect, cause, words) => {
+  const decision = { effect, layer: 'rule', alwaysAsk: false, reason: 'As it was recorded.' } as const
+  expect(permissionWords({ ...decision, ...(cause && { cause }) })).toBe(words)
 })
 
 test.each([

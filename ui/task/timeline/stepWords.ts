@@ -6,19 +6,22 @@ import type { PolicyDecision } from '@velmora/core/types'
  */
 
 /** Why a step was denied, or could be done without a question. */
-export function permissionWords({ effect, layer, reason }: PolicyDecision): string | null {
-  switch (layer) {
-    case 'kill-switch':
+export function permissionWords({ effect, cause, reason }: PolicyDecision): string | null {
+  switch (cause?.kind) {
+    case 'automation_off':
       return 'Automation was off.'
-    case 'autonomy':
+    case 'only_plan':
       return 'This task only makes a plan.'
-    case 'default':
+    case 'tool_not_granted':
+      return 'This agent may not do that.'
+    case 'outside_grants':
+      return `This agent may not use ${cause.targets.map(({ value }) => `"${value}"`).join(', ')}.`
+    case 'class':
+    case 'only_looks':
       return effect === 'allow' ? null : reason
+    default:
+      return reason
   }
-  return reason
-    .replace(/^The tool ".*" is not granted to this agent\.$/, 'This agent may not do that.')
-    .replace(/^This agent is not allowed to use /, 'This agent may not use ')
-    .replace(/\b(?:app|path|url|domain|command|text) (?=")/g, '')
 }
 
 /** What a step did, without the references by which the agent finds what has no name on a page. Quoted text stays. */

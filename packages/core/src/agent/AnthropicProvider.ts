@@ -65,6 +65,8 @@ export class AnthropicProvider implements ModelProvider {
       ok: false,
       reason:
         'No Anthropic API key is set. Add one in Settings → Account and AI (it is stored in your system keychain), then resume.',
+      plain:
+        'No Anthropic API key is set. Add one in Settings → Account and AI (it is stored in your system keychain).',
     }
   }
 

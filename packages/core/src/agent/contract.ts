@@ -26,7 +26,13 @@ export interface ModelProvider {
 }
 
 export type Readiness =
-  { readonly ok: true } | { readonly ok: false; readonly reason: string; readonly passes?: PassingReason }
+  | { readonly ok: true }
+  | ({ readonly ok: false; readonly reason: string; readonly passes?: PassingReason } & PlainWords)
+
+/** The same sentences for somebody who has no task to resume. */
+interface PlainWords {
+  readonly plain?: string
+}
 
 /** One stored message, in the wire shape of the provider that made it. */
 export interface TranscriptMessage {
@@ -83,7 +89,7 @@ export interface ToolResultInput {
   readonly summary?: string
 }
 
-export interface ErrorExplanation {
+export interface ErrorExplanation extends PlainWords {
   readonly pause: true
   readonly message: string
   /** Only of a failure that passes by itself. */

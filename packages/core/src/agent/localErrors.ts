@@ -36,12 +36,18 @@ export const TOO_LONG =
 const TOO_SLOW =
   'The local model took too long to answer. Resume to try again, or pick a faster model in Models.'
 
-const OFF: ErrorExplanation = { pause: true, message: NOT_RUNNING, passes: 'model_off' }
+const OFF: ErrorExplanation = {
+  pause: true,
+  message: NOT_RUNNING,
+  plain: 'The local model is not running. Start a model in Models.',
+  passes: 'model_off',
+}
 
 /** Told in its place where more memory would do. */
 export const LACKS_MEMORY: ErrorExplanation = {
   pause: true,
   message: 'There is too little free memory for so long a task. Close some programs, then resume.',
+  plain: 'There is too little free memory for so long a task. Close some programs.',
   passes: 'model_loading',
 }
 
@@ -56,6 +62,7 @@ export function explainLocalError(error: unknown): ErrorExplanation | undefined 
     return {
       pause: true,
       message: 'The local model is still loading. Resume in a moment.',
+      plain: 'The local model is still loading.',
       passes: 'model_loading',
     }
   if (status >= 500) {

@@ -3,6 +3,7 @@ import { type Clock, systemClock } from '@velmora/ground/clock'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { Approval, ApprovalDetail, Decider } from '../types/approval.ts'
+import type { DecisionCause } from '../types/decisionCause.ts'
 import { NOTE_LIMIT } from '../types/limits.ts'
 
 export const DEFAULT_APPROVAL_TTL_MS = 24 * 60 * 60 * 1000
@@ -13,6 +14,7 @@ export interface ApprovalRequest {
   readonly action: Action
   /** What the user reads before deciding. */
   readonly preview: string
+  readonly cause?: DecisionCause | undefined
   readonly details?: readonly ApprovalDetail[]
   readonly pictured?: boolean
   /** Targets that approving adds to the grants. */
@@ -60,6 +62,7 @@ export class ApprovalService {
       toolCallId,
       action,
       preview,
+      cause,
       details = [],
       pictured,
       grantTargets = [],
@@ -75,6 +78,7 @@ export class ApprovalService {
       toolCallId,
       action,
       preview,
+      ...(cause && { cause }),
       ...(details.length > 0 && { details }),
       ...(pictured && { pictured }),
       grantTargets,

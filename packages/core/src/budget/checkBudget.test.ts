@@ -45,8 +45,8 @@ it('caps what models cost since local midnight, per agent and over all', async (
   expect(check()).toEqual({ ok: true })
   spend(store, now, 0.01)
   const reason = "Velmora's daily budget reached: $10.00 of $10.00."
-  expect(check()).toEqual({ ok: false, scope: 'agent_day', reason })
-  expect(check({ ...operator, id: 'other' })).toEqual({
+  expect(check()).toMatchObject({ ok: false, scope: 'agent_day', reason })
+  expect(check({ ...operator, id: 'other' })).toMatchObject({
     ok: false,
     scope: 'global_day',
     reason: 'Daily model budget reached: $10.00 of $10.00.',

@@ -1,6 +1,8 @@
+import { limitReached } from '../engine/causeWords.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Task } from '../types/task.ts'
+import type { ReachedLimit } from '../types/taskCause.ts'
 import { roundUsd } from './pricing.ts'
 
 export const GLOBAL_DAILY_BUDGET_SETTING = 'budget.globalDailyUsd'
@@ -8,7 +10,12 @@ export const DEFAULT_GLOBAL_DAILY_USD = 10
 
 export type BudgetResult =
   | { readonly ok: true }
-  | { readonly ok: false; readonly scope: 'task' | 'agent_day' | 'global_day'; readonly reason: string }
+  | {
+      readonly ok: false
+      readonly scope: 'task' | 'agent_day' | 'global_day'
+      readonly reason: string
+      readonly reached: ReachedLimit
+    }
 
 type Ledger = Pick<SqliteStore, 'sumUsage' | 'getSetting'>
 
@@ -25,24 +32,30 @@ export function checkBudget(
 ): BudgetResult {
   const { budget, usage } = task
   if (usage.costUsd >= budget.maxCostUsd) {
-    return refuse('task', `Task budget reached: ${usd(usage.costUsd)} of ${usd(budget.maxCostUsd)}.`)
+    return refuse('task', { limit: 'task_cost', usedUsd: usage.costUsd, ofUsd: budget.maxCostUsd })
   }
   if (usage.modelCalls >= budget.maxSteps) {
-    return refuse('task', `Step limit reached: ${usage.modelCalls} of ${budget.maxSteps} model steps.`)
+    return refuse('task', { limit: 'steps', used: usage.modelCalls, of: budget.maxSteps })
   }
   if (usage.activeMs >= budget.maxDurationMs) {
-    const [active, limit] = [minutes(usage.activeMs), minutes(budget.maxDurationMs)]
-    return refuse('task', `Time limit reached: ${active} of ${limit} minutes of active work.`)
+    const [usedMinutes, ofMinutes] = [minutes(usage.activeMs), minutes(budget.maxDurationMs)]
+    return refuse('task', { limit: 'time', usedMinutes, ofMinutes })
   }
   const { perDayUsd } = agent.budget
   const agentSpent = spentToday(store, now, agent.id)
   if (agentSpent >= perDayUsd) {
-    const reason = `${agent.name}'s daily budget reached: ${usd(agentSpent)} of ${usd(perDayUsd)}.`
-    return refuse('agent_day', reason)
+    const { id: agentId, name: agentName } = agent
+    return refuse('agent_day', {
+      limit: 'agent_day',
+      usedUsd: agentSpent,
+      ofUsd: perDayUsd,
+      agentId,
+      agentName,
+    })
   }
   const cap = globalDailyCap(store)
   const spent = spentToday(store, now)
-  if (spent >= cap) return refuse('global_day', `Daily model budget reached: ${usd(spent)} of ${usd(cap)}.`)
+  if (spent >= cap) return refuse('global_day', { limit: 'all_day', usedUsd: spent, ofUsd: cap })
   return { ok: true }
 }
 
@@ -63,12 +76,8 @@ function startOfDay(now: Date): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate())
 }
 
-function refuse(scope: 'task' | 'agent_day' | 'global_day', reason: string): BudgetResult {
-  return { ok: false, scope, reason }
-}
-
-function usd(amount: number): string {
-  return `$${amount.toFixed(2)}`
+function refuse(scope: 'task' | 'agent_day' | 'global_day', reached: ReachedLimit): BudgetResult {
+  return { ok: false, scope, reason: limitReached(reached), reached }
 }
 
 function minutes(ms: number): number {

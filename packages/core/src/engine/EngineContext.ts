@@ -12,6 +12,7 @@ import type { Agent } from '../types/agent.ts'
 import type { EnvironmentRecord } from '../types/environment.ts'
 import type { EngineEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
 import type { PassingReason, PauseReason, Task } from '../types/task.ts'
+import type { TaskCause } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { DEFAULT_OPTIONS, type TaskEngineOptions } from './options.ts'
 
@@ -45,7 +46,7 @@ export interface Run {
 
 export interface Pause {
   readonly reason: PauseReason
-  readonly message: string
+  readonly cause: TaskCause
   /** Set when the task may go on by itself. */
   readonly passingReason?: PassingReason | null
 }
@@ -96,7 +97,7 @@ export class EngineContext {
   /** Set by the global stop, which holds even when it could not be stored. */
   halted = false
   /** What a stop tells of its tasks, until that is stored. */
-  unsavedStop: string | undefined
+  unsavedStop: TaskCause | undefined
 
   /** Announced changes that nobody has heard of yet. */
   readonly #outbox: EngineEvent[] = []

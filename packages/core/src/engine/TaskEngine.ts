@@ -8,6 +8,7 @@ import { createDefaultOperatorAgent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import type { Approval, Decider } from '../types/approval.ts'
 import type { EngineEvent } from '../types/events.ts'
 import type { PauseReason, Task } from '../types/task.ts'
+import type { StopSource, TaskCause } from '../types/taskCause.ts'
 import { answerClarification, type DecisionOptions, decideApproval } from './answers.ts'
 import { isAutomationEnabled, setAutomationEnabled, stopAll } from './automation.ts'
 import { createTask } from './createTask.ts'
@@ -78,12 +79,11 @@ export class TaskEngine {
     const engine = this.#engine
     engine.started = false
     clearInterval(this.#housekeepingTimer)
-    const message = 'Velmora was closed while this task was running.'
     for (const taskId of engine.running.keys()) {
       abortRunner(engine, taskId, {
         kind: 'pause',
         reason: 'app_restarted',
-        message,
+        cause: { kind: 'closed' },
         passingReason: 'restart',
       })
     }
@@ -163,12 +163,12 @@ export class TaskEngine {
   }
 
   /** The global stop. All work has stopped also when this throws. */
-  stopAll(reason: string): void {
-    stopAll(this.#engine, reason)
+  stopAll(reason: string, source: StopSource = 'window'): void {
+    stopAll(this.#engine, reason, source)
   }
 
-  setAutomationEnabled(enabled: boolean, reason: string): void {
-    setAutomationEnabled(this.#engine, enabled, reason)
+  setAutomationEnabled(enabled: boolean, reason: string, source: StopSource = 'window'): void {
+    setAutomationEnabled(this.#engine, enabled, reason, source)
   }
 
   isAutomationEnabled(): boolean {
@@ -213,15 +213,15 @@ export class TaskEngine {
     const was = this.#engine.desktop.available
     this.#engine.desktop = { available, reason }
     if (was && !available) {
-      this.interruptForeground('screen_locked', `Paused: ${reason}. Resume when you are back.`)
+      this.interruptForeground('screen_locked', { kind: 'desktop_away', reason })
     }
     if (!was && available) requeueWaiting(this.#engine)
   }
 
   /** Pauses the task that holds the mouse and keyboard. */
-  interruptForeground(reason: PauseReason, detail: string): void {
+  interruptForeground(reason: PauseReason, cause: TaskCause): void {
     const owner = this.foregroundOwner()
-    if (owner) pauseNow(this.#engine, owner.id, reason, detail)
+    if (owner) pauseNow(this.#engine, owner.id, reason, cause)
   }
 
   foregroundOwner(): Task | null {

@@ -16,7 +16,7 @@ import type { JudgedCall } from './calls/judgeCall.ts'
 import { askForeseen, concludeCall, resolveCall } from './calls/resolveCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { subtreeCostUsd } from './family.ts'
-import { finishWithoutCompletion } from './lastWords.ts'
+import { finishWithoutCompletion, latestWords } from './lastWords.ts'
 import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
 import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
@@ -145,7 +145,8 @@ export class TaskRun {
     if (this.#turn.length > 0) this.#sendResults()
     else if (!this.#nudge()) return undefined
     if (problem) {
-      pauseNow(this.#engine, this.#taskId, 'error', problem)
+      const said = latestWords(this.#engine, this.#taskId)
+      pauseNow(this.#engine, this.#taskId, 'error', { ...problem, said })
       return undefined
     }
     if (this.#pausedByBudget()) return undefined
@@ -160,7 +161,7 @@ export class TaskRun {
     }
   }
 
-  #repeatedFailure(): string | undefined {
+  #repeatedFailure(): ReturnType<typeof repeatedFailure> {
     const last = this.#engine.mustCall(this.#turn.at(-1) ?? '')
     // What the user has just written may help.
     if (last.state === 'succeeded' || hasUnread(this.#engine, this.#taskId)) return undefined
@@ -175,7 +176,8 @@ export class TaskRun {
     if (task.state === 'planning') transition(this.#engine, task, 'running')
     if (this.#turn.length > 0) return true
     if (step.stopReason === 'refusal') {
-      failTask(this.#engine, this.#taskId, refusalText(step))
+      const { category = null, explanation = null } = step.refusal ?? {}
+      failTask(this.#engine, this.#taskId, { kind: 'refused', category, explanation })
       return false
     }
     if (step.stopReason === 'max_tokens' || step.stopReason === 'pause_turn') this.#say(CUT_OFF)
@@ -259,14 +261,7 @@ export class TaskRun {
     }
     const budget = checkBudget({ ...task, usage }, engine.agentFor(task), engine.store, engine.clock.now())
     if (budget.ok) return false
-    const message = `${budget.reason} Raise the budget or resume to continue.`
-    pauseNow(engine, this.#taskId, 'budget', message)
+    pauseNow(engine, this.#taskId, 'budget', { kind: 'budget', ...budget.reached })
     return true
   }
-}
-
-function refusalText({ refusal }: ModelStep): string {
-  const category = refusal?.category ? ` (${refusal.category})` : ''
-  const explanation = refusal?.explanation ? ` ${refusal.explanation}` : ''
-  return `The model declined to continue this task${category}.${explanation}`
 }

@@ -1,4 +1,5 @@
 import { messageOf } from '@velmora/ground'
+import type { StopSource, TaskCause } from '../types/taskCause.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { abortRunner, pauseNow } from './lifecycle.ts'
 import { ACTIVE_STATES } from './states.ts'
@@ -11,9 +12,14 @@ export function isAutomationEnabled(engine: EngineContext): boolean {
 }
 
 /** Turning automation on resumes nothing: what the stop paused waits for the user. */
-export function setAutomationEnabled(engine: EngineContext, enabled: boolean, reason: string): void {
+export function setAutomationEnabled(
+  engine: EngineContext,
+  enabled: boolean,
+  reason: string,
+  source: StopSource,
+): void {
   if (!enabled) {
-    stopAll(engine, reason)
+    stopAll(engine, reason, source)
     return
   }
   saveStop(engine)
@@ -27,13 +33,13 @@ export function setAutomationEnabled(engine: EngineContext, enabled: boolean, re
  * The global stop. Work stops in memory whatever the disk does, and a write that failed is reported once it has
  * stopped.
  */
-export function stopAll(engine: EngineContext, reason: string): void {
-  const message = `Stopped: ${reason}`
+export function stopAll(engine: EngineContext, reason: string, source: StopSource): void {
+  const cause: TaskCause = { kind: 'stopped', source, reason }
   engine.halted = true
-  engine.unsavedStop = message
+  engine.unsavedStop = cause
   // Before anything is written: a locked database holds up every write for seconds.
   for (const taskId of engine.running.keys()) {
-    abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', message })
+    abortRunner(engine, taskId, { kind: 'pause', reason: 'global_stop', cause })
   }
   let failure: unknown
   try {
@@ -55,13 +61,13 @@ export function stopAll(engine: EngineContext, reason: string): void {
  * with the next turning on.
  */
 export function saveStop(engine: EngineContext): void {
-  const message = engine.unsavedStop
-  if (message === undefined) return
+  const cause = engine.unsavedStop
+  if (cause === undefined) return
   engine.atomic(() => {
     engine.store.setSetting(AUTOMATION_SETTING, false)
     // Of the paused tasks, those change that would go on by themselves.
     for (const { id } of engine.store.listTasks({ states: [...ACTIVE_STATES, 'paused'] })) {
-      pauseNow(engine, id, 'global_stop', message)
+      pauseNow(engine, id, 'global_stop', cause)
     }
   })
   engine.store.sync()

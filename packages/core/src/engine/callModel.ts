@@ -1,7 +1,7 @@
 import { sleep2 } from '@velmora/ground'
 import type { ModelProvider, ModelRequest, ModelStep } from '../agent/contract.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { pauseNow } from './lifecycle.ts'
+import { failTask, pauseNow } from './lifecycle.ts'
 import { classifyModelError, judgeFailure } from './modelErrors.ts'
 import { recordUsage } from './recordStep.ts'
 
@@ -11,8 +11,7 @@ const MAX_BROKEN_ANSWERS = 6
 
 /**
  * One step of the model, asked once more after a failure that may pass. Gives nothing when the run must stop: it was
- * aborted, or the failure paused the task, with `passingReason` when it passes by itself. A request that can never
- * work throws.
+ * aborted, or the failure paused the task, with `passingReason` when it passes by itself, or ended it.
  */
 export async function callModel(
   engine: EngineContext,
@@ -31,16 +30,16 @@ export async function callModel(
       if (cost) engine.atomic(() => recordUsage(engine, taskId, cost, 0))
       if (signal.aborted) return undefined
       if (cost && isLastBroken(engine, taskId)) {
-        pauseNow(engine, taskId, 'error', BROKEN_OFF)
+        pauseNow(engine, taskId, 'error', { kind: 'answers_break_off', times: MAX_BROKEN_ANSWERS })
         return undefined
       }
       const kind = classifyModelError(error)
       const mayPass = kind === 'network' || kind === 'overloaded'
       if (!mayPass || retries >= engine.options.modelRetryLimit) {
         const failure = judgeFailure(error, model)
-        const message = engine.redactor.redact(failure.message)
-        if (failure.next === 'give_up') throw new Error(message)
-        pauseNow(engine, taskId, 'error', message, failure.next === 'wait' ? failure.passes : null)
+        const cause = engine.redactor.redactValue(failure.cause)
+        if (failure.next === 'give_up') failTask(engine, taskId, cause)
+        else pauseNow(engine, taskId, 'error', cause, failure.next === 'wait' ? failure.passes : null)
         return undefined
       }
     }
@@ -48,8 +47,6 @@ export async function callModel(
     if (signal.aborted) return undefined
   }
 }
-
-const BROKEN_OFF = `The model's service has broken off its answer ${MAX_BROKEN_ANSWERS} times in a row, and each time costs money. Resume to try again.`
 
 function isLastBroken({ brokenAnswers }: EngineContext, taskId: string): boolean {
   const count = (brokenAnswers.get(taskId) ?? 0) + 1

@@ -3,7 +3,6 @@ import { saveStop } from './automation.ts'
 import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
-import { UNSAVED } from './taskTexts.ts'
 
 export function housekeeping(engine: EngineContext): void {
   engine.awake.now()
@@ -21,8 +20,7 @@ export function expireApprovals(engine: EngineContext): void {
     for (const approval of engine.approvals.expireDue()) {
       engine.emit({ type: 'approval.updated', approval })
       if (engine.store.getTask(approval.taskId)?.state !== 'awaiting_approval') continue
-      const message = 'The approval request expired. Resume to ask again.'
-      pauseNow(engine, approval.taskId, 'approval_expired', message)
+      pauseNow(engine, approval.taskId, 'approval_expired', { kind: 'approval_expired' })
     }
   })
 }
@@ -48,7 +46,7 @@ function pauseLostTasks(engine: EngineContext): void {
   }
   for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (engine.running.has(id)) continue
-    pauseNow(engine, id, 'error', UNSAVED)
+    pauseNow(engine, id, 'error', { kind: 'not_saved' })
   }
 }
 

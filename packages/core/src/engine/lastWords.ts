@@ -20,9 +20,19 @@ export function finishWithoutCompletion(
   })
 }
 
-export function lastWords({ content }: TranscriptMessage): string {
-  const said = extractText(content).trim().slice(0, MAX_SUMMARY_CHARS)
-  return said || 'The agent stopped without reporting a result.'
+export function lastWords(message: TranscriptMessage): string {
+  return wordsIn(message) || 'The agent stopped without reporting a result.'
+}
+
+/** What the model of a task said last, however long ago; empty if it never said anything. */
+export function latestWords({ store, redactor }: EngineContext, taskId: string): string {
+  const messages = store.listMessages(taskId).map(({ message }) => message)
+  const last = messages.findLast(message => message.role === 'assistant' && wordsIn(message))
+  return last ? redactor.redact(wordsIn(last), 'model') : ''
+}
+
+function wordsIn({ content }: TranscriptMessage): string {
+  return extractText(content).trim().slice(0, MAX_SUMMARY_CHARS)
 }
 
 /** What the model said in a stored message of either shape. */

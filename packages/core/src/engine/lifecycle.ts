@@ -1,16 +1,29 @@
 import type { CompletionResult, PassingReason, PauseReason, Task } from '../types/task.ts'
+import type { TaskCause } from '../types/taskCause.ts'
+import { recordedSentence } from './causeWords.ts'
 import type { AbortIntent, EngineContext, Pause } from './EngineContext.ts'
 import { waitingOnChild } from './family.ts'
 import { hasEnded, isAtWork, type WaitingState } from './states.ts'
-import { CHECK_FIRST, verificationLabel } from './taskTexts.ts'
+import { verificationLabel } from './taskTexts.ts'
 import { transition } from './transition.ts'
 
 const MAX_ERROR_CHARS = 2_000
 
 /** Lets a task at work wait. One that was paused or cancelled meanwhile stays what it is. */
-export function suspend(engine: EngineContext, taskId: string, state: WaitingState, reason: string): void {
+export function suspend(
+  engine: EngineContext,
+  taskId: string,
+  state: WaitingState,
+  reason: string | TaskCause,
+): void {
   const task = engine.mustTask(taskId)
-  if (isAtWork(task.state)) transition(engine, task, state, { stateReason: reason })
+  if (!isAtWork(task.state)) return
+  transition(engine, task, state, typeof reason === 'string' ? { stateReason: reason } : because(reason))
+}
+
+/** What a task keeps of why it is as it is. */
+export function because(cause: TaskCause): Pick<Task, 'cause' | 'stateReason'> {
+  return { cause, stateReason: recordedSentence(cause) }
 }
 
 /**
@@ -21,13 +34,13 @@ export function pauseNow(
   engine: EngineContext,
   taskId: string,
   reason: PauseReason,
-  message: string,
+  cause: TaskCause,
   passingReason: PassingReason | null = null,
 ): Task {
   const task = engine.mustTask(taskId)
   const staysPaused = task.state === 'paused' && (!task.passingReason || passingReason)
   if (staysPaused || task.state === 'draft' || hasEnded(task.state)) return task
-  const pausing = { reason, message, passingReason }
+  const pausing = { reason, cause, passingReason }
   let paused: Task
   try {
     paused = pause(engine, task, pausing)
@@ -43,15 +56,13 @@ export function pauseNow(
 export function pause(
   engine: EngineContext,
   task: Task,
-  { reason, message, passingReason = null }: Pause,
+  { reason: pauseReason, cause, passingReason = null }: Pause,
 ): Task {
-  if (!passingReason) return transition(engine, task, 'paused', { pauseReason: reason, stateReason: message })
-  const isUnsure = isLastStepUnsure(engine, task.id)
-  return transition(engine, task, 'paused', {
-    pauseReason: reason,
-    passingReason: isUnsure ? null : passingReason,
-    stateReason: isUnsure ? `${message} ${CHECK_FIRST}` : message,
-  })
+  if (passingReason && isLastStepUnsure(engine, task.id)) {
+    const unsure = because({ ...cause, lastStepUnsure: true })
+    return transition(engine, task, 'paused', { pauseReason, ...unsure })
+  }
+  return transition(engine, task, 'paused', { pauseReason, passingReason, ...because(cause) })
 }
 
 /** Whether the task's last calls include one that may or may not have taken effect. */
@@ -69,7 +80,7 @@ export function abortRunner(engine: EngineContext, taskId: string, intent: Abort
   const run = engine.running.get(taskId)
   if (!run) return
   if (!run.abortIntent || intent.kind === 'cancel') run.abortIntent = intent
-  run.controller.abort(new Error(intent.message))
+  run.controller.abort(new Error(intent.kind === 'cancel' ? intent.message : recordedSentence(intent.cause)))
 }
 
 /** Moves the task of an aborted run, unless whoever aborted it has done so already. */
@@ -87,15 +98,22 @@ export function applyAbortIntent(engine: EngineContext, taskId: string): void {
 }
 
 /** Called from inside the task's own run, which ends right after. */
-export function failTask(engine: EngineContext, taskId: string, message: string): void {
+export function failTask(engine: EngineContext, taskId: string, why: TaskCause): void {
   const task = engine.store.getTask(taskId)
   if (!task || hasEnded(task.state)) return
-  const error = engine.redactor.redact(message).slice(0, MAX_ERROR_CHARS)
+  const cause = withoutSecrets(engine, why)
+  const error = recordedSentence(cause).slice(0, MAX_ERROR_CHARS)
   engine.atomic(() => {
     engine.event(taskId, 'error', { message: error })
-    transition(engine, task, 'failed', { error, stateReason: error, endedAt: engine.nowIso() })
+    transition(engine, task, 'failed', { error, stateReason: error, cause, endedAt: engine.nowIso() })
   })
   releaseLocks(engine, taskId)
+}
+
+/** What others said of a failure may hold a secret, and be of any length. */
+function withoutSecrets({ redactor }: EngineContext, cause: TaskCause): TaskCause {
+  if (!('detail' in cause)) return redactor.redactValue(cause)
+  return { ...cause, detail: redactor.redact(cause.detail).slice(0, MAX_ERROR_CHARS) }
 }
 
 /** Ends a task with the graded result of its own work. */

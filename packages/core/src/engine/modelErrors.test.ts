@@ -2,6 +2,7 @@ import Anthropic from '@anthropic-ai/sdk'
 import { expect, it, onTestFinished } from 'vitest'
 import { AnthropicProvider } from '../agent/AnthropicProvider.ts'
 import { startAnthropicServer } from '../agent/testing/anthropicServer.ts'
+import { recordedSentence } from './causeWords.ts'
 import { classifyModelError, judgeFailure } from './modelErrors.ts'
 
 it.each([
@@ -30,7 +31,9 @@ it.each([
 ])('after %o from Claude, a task will %s', (failure, next, message) => {
   const error = failure instanceof Error ? failure : Object.assign(new Error(), failure)
   const model = new AnthropicProvider({ apiKey: () => undefined, model: 'claude-haiku-5-5' })
-  expect(judgeFailure(error, model)).toMatchObject({ next, message: expect.stringContaining(message) })
+  const setback = judgeFailure(error, model)
+  expect(setback.next).toBe(next)
+  expect(recordedSentence(setback.cause)).toContain(message)
 })
 
 it("knows what Anthropic's library makes of a service that is busy, slow or out of reach", async () => {

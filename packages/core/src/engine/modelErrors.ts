@@ -3,15 +3,16 @@ import { isRecord } from '@velmora/ground/json'
 import { asSentence } from '../agent/asSentence.ts'
 import type { ModelProvider } from '../agent/contract.ts'
 import type { PassingReason } from '../types/task.ts'
+import type { TaskCause } from '../types/taskCause.ts'
 
 /** What a task does after a model's failure, and what the user reads about it. */
 export type ModelSetback =
   /** Paused until the reason has passed, which it does by itself. */
-  | { readonly next: 'wait'; readonly passes: PassingReason; readonly message: string }
+  | { readonly next: 'wait'; readonly passes: PassingReason; readonly cause: TaskCause }
   /** Paused until the user has mended something or wants to try again. */
-  | { readonly next: 'ask_user'; readonly message: string }
+  | { readonly next: 'ask_user'; readonly cause: TaskCause }
   /** Failed: this request can never work. */
-  | { readonly next: 'give_up'; readonly message: string }
+  | { readonly next: 'give_up'; readonly cause: TaskCause }
 
 const LABELS = { rate_limit: 'rate limited', overloaded: 'overloaded', network: 'unreachable' } as const
 
@@ -19,32 +20,34 @@ const LABELS = { rate_limit: 'rate limited', overloaded: 'overloaded', network: 
 export function judgeFailure(error: unknown, model: Pick<ModelProvider, 'explainError'>): ModelSetback {
   const explained = model.explainError?.(error)
   if (explained) {
-    const { message, passes } = explained
-    return passes ? { next: 'wait', passes, message } : { next: 'ask_user', message }
+    const { message, plain, passes } = explained
+    const cause = { kind: 'model', message, ...(plain && { plain }) } as const
+    return passes ? { next: 'wait', passes, cause } : { next: 'ask_user', cause }
   }
   const kind = classifyModelError(error)
-  const failed = `Model request failed: ${messageOf(error)}`
+  const detail = messageOf(error)
   switch (kind) {
     case 'auth':
-      return {
-        next: 'ask_user',
-        message: 'The model provider rejected the API key. Update it in Settings, then resume.',
-      }
+      return { next: 'ask_user', cause: { kind: 'key_rejected' } }
     case 'bad_request':
-      return { next: 'give_up', message: failed }
+      return { next: 'give_up', cause: { kind: 'request_refused', detail } }
     case 'other': {
-      const message = `${asSentence(failed)} Resume to try again.`
+      const cause = tryAgain(asSentence(`Model request failed: ${detail}`))
       return isServiceFault(error)
-        ? { next: 'wait', passes: 'overloaded', message }
-        : { next: 'ask_user', message }
+        ? { next: 'wait', passes: 'overloaded', cause }
+        : { next: 'ask_user', cause }
     }
     default:
       return {
         next: 'wait',
         passes: kind,
-        message: `The model provider is ${LABELS[kind]} right now. Resume to try again.`,
+        cause: tryAgain(`The model provider is ${LABELS[kind]} right now.`),
       }
   }
+}
+
+function tryAgain(plain: string): TaskCause {
+  return { kind: 'model', message: `${plain} Resume to try again.`, plain }
 }
 
 export type ModelErrorKind = 'auth' | 'rate_limit' | 'overloaded' | 'bad_request' | 'network' | 'other'

@@ -1,18 +1,12 @@
 import { cutByRestart, endedCall } from './calls/callEndings.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { pause, requeueWaiting } from './lifecycle.ts'
+import { because, pause, requeueWaiting } from './lifecycle.ts'
 import { transition } from './transition.ts'
 
-const ONCE = {
-  message: 'Velmora was restarted while this task was running. Resume to continue.',
-  passingReason: 'restart',
-} as const
+const ONCE = { cause: { kind: 'restarted' }, passingReason: 'restart' } as const
 
 /** The task's own work may be what ends Velmora, and would end it again after each start. */
-const TWICE = {
-  message:
-    'Velmora has ended without warning twice while this task was running, so it does not go on by itself. Resume to try again.',
-}
+const TWICE = { cause: { kind: 'ended_twice' } } as const
 
 /**
  * Settles what the last process left half done, before anything runs. Tasks that were at work are paused, and wait for
@@ -24,7 +18,7 @@ export function recover(engine: EngineContext): void {
     if (uncertain.has(task.id)) {
       transition(engine, task, 'paused', {
         pauseReason: 'recovery_needed',
-        stateReason: 'Velmora stopped while a step was running. Check the result of that step, then resume.',
+        ...because({ kind: 'step_cut_off' }),
       })
     } else {
       pause(engine, task, { reason: 'app_restarted', ...(task.wasCutOff ? TWICE : ONCE) })

@@ -1,3 +1,4 @@
+import { decidedAnew } from '../policy/decisionReason.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
 import type { RunPermission } from '../types/runPermission.ts'
@@ -22,7 +23,5 @@ export function asPermitted(
   const isPermitted = permissions.some(
     each => each.kind === 'step' && each.tool === tool && inEachRun?.includes(each.sentence),
   )
-  return isPermitted ? { ...decision, effect: 'allow', layer: 'rule', reason: PERMITTED } : decision
+  return isPermitted ? decidedAnew(decision, 'allow', 'rule', { kind: 'allowed_in_runs' }) : decision
 }
-
-const PERMITTED = 'You allowed this for every run of the schedule.'

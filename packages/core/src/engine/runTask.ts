@@ -6,7 +6,6 @@ import type { EngineContext } from './EngineContext.ts'
 import { freeze } from './freeze.ts'
 import { applyAbortIntent, failTask, pauseNow, releaseLocks } from './lifecycle.ts'
 import { TaskRun } from './TaskRun.ts'
-import { UNSAVED } from './taskTexts.ts'
 import { transition } from './transition.ts'
 import { WorkTime } from './WorkTime.ts'
 
@@ -18,7 +17,8 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
   const model = engine.modelFor(agent)
   const readiness = model.ready()
   if (!readiness.ok) {
-    pauseNow(engine, taskId, 'error', readiness.reason, readiness.passes)
+    const { reason: message, plain, passes } = readiness
+    pauseNow(engine, taskId, 'error', { kind: 'model', message, ...(plain && { plain }) }, passes)
     return
   }
   const time = new WorkTime(engine.awake)
@@ -28,8 +28,8 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     await new TaskRun(engine, taskId, model, signal, time).loop()
   } catch (error) {
     if (signal.aborted) return
-    if (isDiskFault(error)) pauseNow(engine, taskId, 'error', UNSAVED)
-    else failTask(engine, taskId, messageOf(error))
+    if (isDiskFault(error)) pauseNow(engine, taskId, 'error', { kind: 'not_saved' })
+    else failTask(engine, taskId, { kind: 'fault', during: 'run', detail: messageOf(error) })
   } finally {
     end(engine, taskId, signal, Math.round(time.ms))
   }

@@ -31,7 +31,7 @@ function launch(engine: EngineContext, { id, agentId }: Task): void {
   engine.running.set(id, run)
   const refill = () => engine.schedule()
   run.ended = runTask(engine, id, run.controller.signal)
-    .catch(error => failTask(engine, id, `Internal error: ${messageOf(error)}`))
+    .catch(error => failTask(engine, id, { kind: 'fault', during: 'start', detail: messageOf(error) }))
     .finally(() => engine.running.delete(id))
     .then(
       () => void setImmediate(refill),

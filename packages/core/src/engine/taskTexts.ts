@@ -6,9 +6,6 @@ export const NUDGE =
 
 export const CUT_OFF = 'Velmora: your reply was cut off at the output limit. Continue from where you stopped.'
 
-export const UNSAVED =
-  'Velmora could not save how far this task got. Check that the disk has room, then resume.'
-
 /** What the model is told when a paused task goes on; nothing after an error, which was not its doing. */
 export function resumeNote(reason: PauseReason | null): string | undefined {
   switch (reason) {
@@ -31,9 +28,6 @@ export function resumeNote(reason: PauseReason | null): string | undefined {
       return undefined
   }
 }
-
-/** Follows why a task is paused. */
-export const CHECK_FIRST = 'Its last step may have taken effect already: check that, then resume.'
 
 /** The state reason of a completed task. */
 export function verificationLabel(result: CompletionResult): string {

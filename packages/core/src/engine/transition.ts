@@ -26,12 +26,23 @@ export function transition(
       cancelOpenCalls(engine, task, state)
     }
     const hasComeThrough = task.wasCutOff && isAtWork(task.state) && !isAtWork(state)
-    const given = { passingReason: null, ...(hasComeThrough && { wasCutOff: false }), ...patch }
+    const given = {
+      passingReason: null,
+      ...('stateReason' in patch && { cause: null }),
+      ...(hasComeThrough && { wasCutOff: false }),
+      ...patch,
+    }
     const moved = engine.store.updateTask(task.id, { ...given, state })
     if (state !== task.state || 'stateReason' in patch) {
-      const { stateReason: reason, pauseReason, passingReason } = moved
-      const change = { from: task.state, to: state, reason, pauseReason }
-      engine.event(task.id, 'task.state', { ...change, ...(passingReason && { passingReason }) })
+      const { stateReason: reason, cause, pauseReason, passingReason } = moved
+      engine.event(task.id, 'task.state', {
+        from: task.state,
+        to: state,
+        reason,
+        pauseReason,
+        ...(passingReason && { passingReason }),
+        ...(cause && { cause }),
+      })
     }
     engine.emit({ type: 'task.updated', task: moved })
     if (state !== task.state) onChildChanged(engine, moved)
@@ -47,7 +58,10 @@ function onChildChanged(engine: EngineContext, child: Task): void {
     transition(engine, parent, 'queued', { stateReason: null })
     setImmediate(() => engine.schedule())
   } else {
-    engine.updateTask(parent.id, { stateReason: waitingForChild(child, agentName(engine, child)) })
+    engine.updateTask(parent.id, {
+      stateReason: waitingForChild(child, agentName(engine, child)),
+      cause: null,
+    })
   }
 }
 

@@ -24,7 +24,7 @@ export function pauseTask(engine: EngineContext, taskId: string): Task {
   for (const child of childrenOf(engine, taskId)) {
     if (!hasEnded(child.state) && child.state !== 'draft') pauseTask(engine, child.id)
   }
-  return pauseNow(engine, taskId, 'user', 'Paused by you.')
+  return pauseNow(engine, taskId, 'user', { kind: 'paused_by_user' })
 }
 
 /** Takes up a paused task and what it delegated. Children that wait for a decision of their own stay paused. */

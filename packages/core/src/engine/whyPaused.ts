@@ -1,4 +1,6 @@
 import type { PassingReason, PauseReason, Task } from '../types/task.ts'
+import type { TaskCause } from '../types/taskCause.ts'
+import { causeWords, unsureWords } from './causeWords.ts'
 
 /** The pauses that wait for the user. The user's own are none of them: nobody is told of what they did themselves. */
 export const BLOCKING_PAUSES: readonly PauseReason[] = [
@@ -28,38 +30,15 @@ export function needsMending({
  */
 export function whyPaused({
   stateReason,
+  cause,
   passingReason,
 }: {
+  /** All there is where an earlier version paused the task. */
   readonly stateReason: string | null
+  readonly cause?: TaskCause | null | undefined
   readonly passingReason?: PassingReason | null | undefined
 }): string {
-  const plain = PLAIN_WORDS.reduce(
-    (text, [words, meaning]) => text.replace(words, meaning),
-    stateReason ?? '',
-  )
-  const reason = plain.charAt(0).toUpperCase() + plain.slice(1)
-  if (!passingReason) return reason
-  const withoutRequest = reason.replace(/, then resume\.$/, '.').replace(/ Resume [^.]*\.$/, '')
-  return `${withoutRequest} The task will go on by itself.`
+  const { told, waiting = told } = cause ? causeWords(cause) : { told: stateReason ?? '' }
+  if (passingReason) return `${waiting} The task will go on by itself.`
+  return cause?.lastStepUnsure ? unsureWords(waiting) : told
 }
-
-/** What can be done about a reached budget depends on whose it is. */
-const PLAIN_WORDS: readonly (readonly [RegExp, string])[] = [
-  [/^Paused by you\.$/, ''],
-  [/^Stopped: Stop shortcut pressed$/, 'Stopped by the stop shortcut.'],
-  [/^Stopped: remote: (.*)$/s, 'Stopped from another device: $1.'],
-  [/^Stopped: (Stopped|Turned off) (.*)$/s, '$1 $2.'],
-  [/^Paused: /, ''],
-  [/^Waiting for browser: /, 'Waiting for the browser: '],
-  [
-    /^((?:Daily model|Velmora's daily) .*) Raise the budget .*$/s,
-    '$1 Raise it in Settings → Autonomy & budgets, or resume tomorrow.',
-  ],
-  [/^(.*'s daily .*) Raise the budget .*$/s, '$1 Raise it in Agents, or resume tomorrow.'],
-  [/ Update it in Settings, /, ' Update it in Settings → Account and AI, '],
-  [
-    /^Task budget reached: (.*) Raise the budget .*$/s,
-    'Spending limit reached: $1 Resume to let it spend more.',
-  ],
-  [/ Raise the budget or resume to continue\.$/, ' Resume to let it go on.'],
-]

@@ -88,6 +88,7 @@ it('says what it is about, and names the rule', () => {
     ruleId: 'deny',
     alwaysAsk: true,
     reason: 'Denied by a rule: Not here.',
+    cause: { kind: 'rule', note: 'Not here.' },
   })
 })
 

@@ -1,4 +1,5 @@
 import type { ActionClass, TargetKind } from '../types/action.ts'
+import type { DecisionCause } from '../types/decisionCause.ts'
 import type { TaskOrigin } from '../types/task.ts'
 
 /** What an agent, or a task of it, may use. */
@@ -49,6 +50,8 @@ export interface PolicyDecision {
   readonly ruleId?: string
   /** Whether the action's class always asks for this agent, whichever layer decided. */
   readonly alwaysAsk: boolean
-  /** One sentence for the user and, when denied, for the model. */
+  /** One sentence, made of `cause`. The model reads it when denied. */
   readonly reason: string
+  /** Absent in records of earlier versions. */
+  readonly cause?: DecisionCause
 }

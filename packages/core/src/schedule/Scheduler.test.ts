@@ -221,7 +221,11 @@ it('ends a paused run when the next one is due, and never skips that one for it'
   scheduler.tick()
   const paused = scheduler.get(id)?.lastTask?.id ?? ''
   engine.pauseTask(paused)
-  expect(scheduler.get(id)?.lastTask).toMatchObject({ state: 'paused', stateReason: 'Paused by you.' })
+  expect(scheduler.get(id)?.lastTask).toMatchObject({
+    state: 'paused',
+    stateReason: 'Paused by you.',
+    cause: { kind: 'paused_by_user' },
+  })
   clock.time = at(3, 8)
   scheduler.tick()
   expect(runs(id)).toMatchObject([{ outcome: 'started' }, { outcome: 'interrupted' }, { outcome: 'test' }])

@@ -71,7 +71,7 @@ export interface ScheduleRunView extends ScheduleRun {
   readonly task: RunTask | null
 }
 
-export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>
+export type RunTask = Pick<Task, 'id' | 'state' | 'stateReason' | 'cause' | 'passingReason'>
 
 /** Something that a run does, and about which the user was asked. */
 export interface RunStep {

@@ -127,9 +127,12 @@ export class EngineStore {
   /** How these tasks stand, as far as they exist. */
   taskStates(
     ids: readonly string[],
-  ): readonly Pick<Task, 'id' | 'state' | 'stateReason' | 'passingReason'>[] {
-    const why = ['stateReason', 'passingReason'].map(name => `json_extract(data, '$.${name}') AS ${name}`)
-    return this.db.all(`SELECT id, state, ${why} FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
+  ): readonly Pick<Task, 'id' | 'state' | 'stateReason' | 'cause' | 'passingReason'>[] {
+    const fields = ['id', 'state', 'stateReason', 'cause', 'passingReason']
+    const read = `json_object(${fields.map(name => `'${name}', json_extract(data, '$.${name}')`)})`
+    return this.db
+      .all<{ task: string }>(`SELECT ${read} AS task FROM tasks WHERE id IN (${ids.map(() => '?')})`, ...ids)
+      .map(({ task }) => JSON.parse(task))
   }
 
   /** Newest first. */

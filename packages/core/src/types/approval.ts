@@ -1,4 +1,5 @@
 import type { Action, Target } from './action.ts'
+import type { DecisionCause } from './decisionCause.ts'
 
 export type ApprovalState = 'pending' | 'approved' | 'rejected' | 'expired' | 'superseded'
 
@@ -20,6 +21,8 @@ export interface Approval {
   /** Its `digest` binds the decision to exactly this action. */
   readonly action: Action
   readonly preview: string
+  /** Why the user is asked. Absent in records of earlier versions, whose preview says it. */
+  readonly cause?: DecisionCause
   /** What the tool saw when it looked ahead. */
   readonly details?: readonly ApprovalDetail[]
   /** The tool also gave a picture, which lasts as long as this process. */

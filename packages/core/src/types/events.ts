@@ -3,7 +3,9 @@ import type { ModelUsage } from '../agent/contract.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { ActionClass } from './action.ts'
 import type { Approval, Decider } from './approval.ts'
+import type { DecisionCause } from './decisionCause.ts'
 import type { CompletionResult, PassingReason, PauseReason, Task, TaskState } from './task.ts'
+import type { TaskCause } from './taskCause.ts'
 import type { CallVerification, ToolCall, ToolCallState } from './toolCall.ts'
 
 /** What the history of a task says of each kind of event. The page and paired devices read exactly these fields. */
@@ -16,6 +18,7 @@ export interface TaskEventData {
     readonly pauseReason: PauseReason | null
     /** As in the task, when it goes on by itself. */
     readonly passingReason?: PassingReason
+    readonly cause?: TaskCause
   }
   'tool.proposed': { readonly toolCallId: string; readonly tool: string; readonly input: Json }
   'tool.decision': {
@@ -26,6 +29,7 @@ export interface TaskEventData {
     readonly effect: PolicyDecision['effect']
     readonly reason: string
     readonly layer: PolicyDecision['layer']
+    readonly cause?: DecisionCause
   }
   'tool.started': {
     readonly toolCallId: string

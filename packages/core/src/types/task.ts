@@ -1,4 +1,5 @@
 import type { Autonomy } from './agent.ts'
+import type { TaskCause } from './taskCause.ts'
 
 export const TASK_STATES = [
   'draft',
@@ -120,7 +121,10 @@ export interface Task {
   /** The task whose conversation this one goes on with. */
   readonly follows?: string
   readonly state: TaskState
+  /** One sentence, made of `cause` where there is one. */
   readonly stateReason: string | null
+  /** Absent where the sentence says all, and in records of earlier versions. */
+  readonly cause?: TaskCause | null
   readonly pauseReason: PauseReason | null
   /** Set only while the task is paused for something that passes by itself: then it goes on without the user. */
   readonly passingReason?: PassingReason | null

@@ -103,11 +103,11 @@ export class RemoteCommands {
         return this.#approval(api.decideApproval(approvalId, 'reject', decider, note ? { note } : {}))
       }
       case 'stop_all':
-        api.stopAll(`remote: ${textIn(fields, 'reason').slice(0, MAX_REASON) || by}`)
+        api.stopAll(`remote: ${textIn(fields, 'reason').slice(0, MAX_REASON) || by}`, 'device')
         return done()
       case 'set_automation':
         if (typeof fields.enabled !== 'boolean') throw new Error('enabled must be true or false')
-        api.setAutomationEnabled(fields.enabled, `remote: ${by}`)
+        api.setAutomationEnabled(fields.enabled, `remote: ${by}`, 'device')
         return done()
       case 'push_subscribe':
         return this.#subscribePush(deviceId, fields)

@@ -72,6 +72,7 @@ function requestApproval(
     toolCallId: call.id,
     action,
     preview: previewFor(judged, engine.redactor, maybeDone, details),
+    cause: decision.cause,
     details,
     pictured: picture !== undefined,
     grantTargets: grantTargets(engine, judged),

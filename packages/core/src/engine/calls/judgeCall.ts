@@ -1,6 +1,7 @@
 import { messageOf } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
+import { decidedAnew } from '../../policy/decisionReason.ts'
 import { evaluatePolicy, stricter } from '../../policy/evaluatePolicy.ts'
 import type { Grants, PolicyDecision } from '../../policy/rules.ts'
 import type { ToolDescriptor, ToolInput, ToolProvider } from '../../tools/contract.ts'
@@ -65,6 +66,7 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
     effect: decision.effect,
     reason: decision.reason,
     layer: decision.layer,
+    ...(decision.cause && { cause: decision.cause }),
   })
   if (decision.effect === 'deny') return refuse(denied(decision.reason))
   return { task, agent, call: judged, tool, provider, input, grants, action, decision, resources }
@@ -99,12 +101,9 @@ function decide(
   }
   const mayInterrupt = permissions.some(({ kind }) => kind === 'control')
   return !mayInterrupt && interruptsUser(engine, task, action, decision)
-    ? { ...decision, effect: 'ask', layer: 'unattended', reason: UNATTENDED }
+    ? decidedAnew(decision, 'ask', 'unattended', { kind: 'interrupts_user' })
     : decision
 }
-
-const UNATTENDED =
-  'A scheduled run wants to use the mouse and keyboard, which may interrupt what you are doing.'
 
 /**
  * A scheduled run asks before it takes the mouse and keyboard, unless it holds them already or a rule for

@@ -1,5 +1,6 @@
 import { isRecord } from '@velmora/ground/json'
 import { evaluateCompletion } from '../../completion/evaluateCompletion.ts'
+import { decidedAnew } from '../../policy/decisionReason.ts'
 import { taskControlOf } from '../../tools/builtin/task/taskControl.ts'
 import type { Foresight, ToolResult } from '../../tools/contract.ts'
 import { callHeader } from '../../tools/resultText.ts'
@@ -91,7 +92,8 @@ export function concludeCall(
   signal: AbortSignal,
 ): CallOutcome {
   if (result.unread && !signal.aborted) {
-    const decision = { ...judged.decision, effect: 'ask', reason: UNREAD } as const
+    const { layer } = judged.decision
+    const decision = decidedAnew(judged.decision, 'ask', layer, { kind: 'not_all_agreed' })
     // What the call was judged by didn't include it.
     const action = { consequential: true, reversible: false }
     return ask(engine, { ...judged, decision }, { possible: true, action, details: result.unread })
@@ -101,7 +103,7 @@ export function concludeCall(
   if (signal.aborted) return 'aborted'
   if (clean.interrupt) {
     const { reason, detail } = clean.interrupt
-    pauseNow(engine, judged.task.id, reason, `Paused: ${detail}`)
+    pauseNow(engine, judged.task.id, reason, { kind: 'gave_way', reason, detail })
     return 'suspended'
   }
   return followUp(engine, judged, result)
@@ -116,8 +118,6 @@ function readFirst(engine: EngineContext, call: ToolCall): boolean {
   if (unread) settleCall(engine, call, READ_FIRST)
   return unread
 }
-
-const UNREAD = "You haven't agreed to all of this yet."
 
 function giveText(engine: EngineContext, call: ToolCall): void {
   if (call.resultText !== null) return

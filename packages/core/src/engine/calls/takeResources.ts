@@ -1,4 +1,5 @@
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
+import type { TaskCause } from '../../types/taskCause.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { suspend } from '../lifecycle.ts'
 import type { JudgedCall } from './judgeCall.ts'
@@ -6,7 +7,7 @@ import type { JudgedCall } from './judgeCall.ts'
 /** Takes the locks that the call needs, which the task then keeps. If one of them is taken, the task waits. */
 export function takeResources(engine: EngineContext, judged: JudgedCall): boolean {
   const { task, call, resources } = judged
-  const wait = (reason: string) => {
+  const wait = (reason: string | TaskCause) => {
     engine.updateCall(call.id, { state: 'waiting_for_resource' })
     suspend(engine, task.id, 'waiting_for_resource', reason)
     return false
@@ -16,7 +17,6 @@ export function takeResources(engine: EngineContext, judged: JudgedCall): boolea
   }
   const lock = engine.locks.tryAcquire(resources, task.id)
   if (lock.ok) return true
-  const label = lock.resource === FOREGROUND_RESOURCE ? 'the mouse and keyboard' : lock.resource
   const holder = engine.store.getTask(lock.heldBy)?.title ?? lock.heldBy
-  return wait(`Waiting for ${label}: in use by "${holder}".`)
+  return wait({ kind: 'resource', resource: lock.resource, holder })
 }

@@ -1,0 +1,155 @@
+import { asSentence } from '../agent/asSentence.ts'
+import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
+import { DEFAULT_AGENT_ID } from '../types/agent.ts'
+import type { ReachedLimit, StopSource, TaskCause } from '../types/taskCause.ts'
+
+interface CauseWords {
+  /** For the user, with what they can do. */
+  readonly told: string
+  /** For one who only has to wait, because the task goes on by itself. */
+  readonly waiting?: string
+  /** For the task's record, which models and other devices read; the same as `told` unless it is given. */
+  readonly record?: string
+}
+
+/** The sentence that a task keeps as the reason of its state. */
+export function recordedSentence(cause: TaskCause): string {
+  const { told, record = told } = causeWords(cause)
+  return cause.lastStepUnsure ? unsureWords(record) : record
+}
+
+/** Of a task that would go on by itself if its last step couldn't have taken effect already. */
+export function unsureWords(why: string): string {
+  return `${why} Its last step may have taken effect already: check that, then resume.`
+}
+
+/** The words of every cause. */
+export function causeWords(cause: TaskCause): CauseWords {
+  switch (cause.kind) {
+    case 'paused_by_user':
+      // Nobody is told of what they did themselves.
+      return { told: '', record: 'Paused by you.' }
+    case 'stopped':
+      return { told: STOPPED[cause.source], record: `Stopped: ${cause.reason}` }
+    case 'closed':
+      return { told: 'Velmora was closed while this task was running.' }
+    case 'restarted': {
+      const waiting = 'Velmora was restarted while this task was running.'
+      return { told: `${waiting} Resume to continue.`, waiting }
+    }
+    case 'ended_twice':
+      return {
+        told: 'Velmora has ended without warning twice while this task was running, so it does not go on by itself. Resume to try again.',
+      }
+    case 'step_cut_off':
+      return { told: 'Velmora stopped while a step was running. Check the result of that step, then resume.' }
+    case 'budget':
+      return {
+        told: limitWords(cause),
+        record: `${limitReached(cause)} Raise the budget or resume to continue.`,
+      }
+    case 'approval_expired':
+      return { told: 'The approval request expired. Resume to ask again.' }
+    case 'desktop_away': {
+      const why = `${cause.reason}. Resume when you are back.`
+      return { told: capitalised(why), record: `Paused: ${why}` }
+    }
+    case 'gave_way':
+      return { told: capitalised(asSentence(cause.detail)), record: `Paused: ${cause.detail}` }
+    case 'not_saved':
+      return {
+        told: 'Velmora could not save how far this task got. Check that the disk has room, then resume.',
+      }
+    case 'model':
+      return { told: cause.message, ...(cause.plain && { waiting: cause.plain }) }
+    case 'key_rejected': {
+      const rejected = 'The model provider rejected the API key. Update it in Settings'
+      return { told: `${rejected} → Account and AI, then resume.`, record: `${rejected}, then resume.` }
+    }
+    case 'answers_break_off':
+      return {
+        told: `The model's service has broken off its answer ${cause.times} times in a row, and each time costs money. Resume to try again.`,
+      }
+    case 'repeated_failure': {
+      const step = asSentence(cause.step ?? cause.tool)
+      return {
+        told: `The same step has failed ${cause.times} times in a row: ${step} ${asSentence(cause.error)} Resume to let the agent go on, or cancel the task and ask in another way.`,
+      }
+    }
+    case 'resource': {
+      const { resource, holder } = cause
+      const isDesktop = resource === FOREGROUND_RESOURCE
+      const waitingFor = (name: string) => `Waiting for ${name}: in use by "${holder}".`
+      return isDesktop
+        ? { told: waitingFor('the mouse and keyboard') }
+        : { told: waitingFor(`the ${resource}`), record: waitingFor(resource) }
+    }
+    case 'refused': {
+      const category = cause.category ? ` (${cause.category})` : ''
+      const why = cause.explanation ? ` ${cause.explanation}` : ''
+      return {
+        told: `The model declined to do this.${why}`,
+        record: `The model declined to continue this task${category}.${why}`,
+      }
+    }
+    case 'request_refused':
+      return {
+        told: 'The model’s service couldn’t take what Velmora sent it.',
+        record: `Model request failed: ${cause.detail}`,
+      }
+    case 'fault':
+      return {
+        told: 'Something went wrong inside Velmora.',
+        record: cause.during === 'run' ? cause.detail : `Internal error: ${cause.detail}`,
+      }
+  }
+}
+
+const STOPPED: Readonly<Record<StopSource, string>> = {
+  window: 'Stopped from the Velmora window.',
+  shortcut: 'Stopped by the stop shortcut.',
+  tray: 'Stopped from the tray.',
+  device: 'Stopped from another device.',
+}
+
+export function limitReached(reached: ReachedLimit): string {
+  switch (reached.limit) {
+    case 'task_cost':
+      return `Task budget reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}.`
+    case 'steps':
+      return `Step limit reached: ${reached.used} of ${reached.of} model steps.`
+    case 'time':
+      return `Time limit reached: ${reached.usedMinutes} of ${reached.ofMinutes} minutes of active work.`
+    case 'agent_day':
+      return `${reached.agentName}'s daily budget reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}.`
+    case 'all_day':
+      return `Daily model budget reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}.`
+  }
+}
+
+/** What can be done about a reached budget depends on whose it is. */
+function limitWords(reached: ReachedLimit): string {
+  const sentence = limitReached(reached)
+  switch (reached.limit) {
+    case 'task_cost':
+      return `Spending limit reached: ${usd(reached.usedUsd)} of ${usd(reached.ofUsd)}. Resume to let it spend more.`
+    case 'steps':
+    case 'time':
+      return `${sentence} Resume to let it go on.`
+    case 'agent_day':
+      if (reached.agentId !== DEFAULT_AGENT_ID) return `${sentence} Raise it in Agents, or resume tomorrow.`
+      return `${sentence} ${IN_SETTINGS}`
+    case 'all_day':
+      return `${sentence} ${IN_SETTINGS}`
+  }
+}
+
+const IN_SETTINGS = 'Raise it in Settings → Autonomy & budgets, or resume tomorrow.'
+
+function usd(amount: number): string {
+  return `$${amount.toFixed(2)}`
+}
+
+function capitalised(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}

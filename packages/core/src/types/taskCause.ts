@@ -1,0 +1,66 @@
+import type { PauseReason } from './task.ts'
+
+/** From where the user stopped everything. */
+export type StopSource = 'window' | 'shortcut' | 'tray' | 'device'
+
+/** The limit that a task has reached, with what was used of it. */
+export type ReachedLimit =
+  | { readonly limit: 'task_cost' | 'all_day'; readonly usedUsd: number; readonly ofUsd: number }
+  | {
+      readonly limit: 'agent_day'
+      readonly usedUsd: number
+      readonly ofUsd: number
+      readonly agentId: string
+      readonly agentName: string
+    }
+  | { readonly limit: 'steps'; readonly used: number; readonly of: number }
+  | { readonly limit: 'time'; readonly usedMinutes: number; readonly ofMinutes: number }
+
+/**
+ * Why a task stands still, waits or has failed: the kind, and what its sentences name. Whoever adds one gives it its
+ * words in `causeWords`; nothing reads those again to learn what happened.
+ */
+export type TaskCause = (
+  | { readonly kind: 'paused_by_user' | 'closed' | 'restarted' | 'ended_twice' | 'step_cut_off' }
+  | { readonly kind: 'approval_expired' | 'not_saved' }
+  | { readonly kind: 'stopped'; readonly source: StopSource; readonly reason: string }
+  | ({ readonly kind: 'budget' } & ReachedLimit)
+  /** The screen is locked or the computer sleeps, as `reason` says. */
+  | { readonly kind: 'desktop_away'; readonly reason: string }
+  /** A tool gave way to the user. */
+  | { readonly kind: 'gave_way'; readonly reason: PauseReason; readonly detail: string }
+  /** The model can't be asked now, in the words of whoever knows why. */
+  | ModelTrouble
+  | { readonly kind: 'key_rejected' }
+  | { readonly kind: 'answers_break_off'; readonly times: number }
+  | RepeatedFailure
+  | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
+  /** The rest end a task. */
+  | { readonly kind: 'refused'; readonly category: string | null; readonly explanation: string | null }
+  | { readonly kind: 'request_refused'; readonly detail: string }
+  /** Something that should never happen, before or in a run. */
+  | { readonly kind: 'fault'; readonly during: 'start' | 'run'; readonly detail: string }
+) & {
+  /** The step before may have taken effect, so that the task doesn't go on by itself. */
+  readonly lastStepUnsure?: true
+}
+
+export interface ModelTrouble {
+  readonly kind: 'model'
+  /** Whole sentences, the last of which may ask to resume the task. */
+  readonly message: string
+  /** The same for somebody who has nothing to resume. */
+  readonly plain?: string
+}
+
+/** The model did the same in vain, again and again. */
+export interface RepeatedFailure {
+  readonly kind: 'repeated_failure'
+  readonly times: number
+  readonly tool: string
+  /** What the step was to do, if the model wrote it so that it could be read. */
+  readonly step: string | null
+  readonly error: string
+  /** The model's last words. */
+  readonly said: string
+}
