@@ -4,6 +4,7 @@ import type { McpToolResult } from '@velmora/mcp'
 import type { FormField } from '../consequence/classifyEntry.ts'
 import { answerText } from '../session/answerSections.ts'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { PageElement, ServerPage } from '../session/inPage.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { clipText, type Hands, serverTarget } from './browserTool.ts'
 import { asFieldTakes } from './fieldValue.ts'
@@ -69,12 +70,14 @@ export async function notesOn(
 
 /** Many a page checks an entry only once its field is left, as by the click that sends the form. */
 function leaveScript(refs: readonly string[]): string {
-  return `async page => {
-    const change = field => void field.dispatchEvent(new Event('change', { bubbles: true }))
-    const leave = ref => page.getByRef(ref).evaluate(change, undefined, { timeout: 1000 })
-    await Promise.allSettled(${JSON.stringify(refs)}.map(leave))
-    throw new Error('Left')
-  }`
+  return `page => (${leave})(page, ${JSON.stringify(refs)})`
+}
+
+async function leave(page: ServerPage, refs: readonly string[]): Promise<never> {
+  const change = (field: PageElement) => void field.dispatchEvent(new Event('change', { bubbles: true }))
+  const limit = { timeout: 1000 }
+  await Promise.allSettled(refs.map(ref => page.getByRef(ref).evaluate(change, undefined, limit)))
+  throw new Error('Left')
 }
 
 export function wrongForm(example: string): string {

@@ -1,3 +1,5 @@
+import type { PageElement, ServerPage } from '../session/inPage.ts'
+
 /** What the script fails with when all is well: after one that succeeds, the server waits for the page to settle. */
 export const TICKED = 'The box is as it should be.'
 
@@ -7,31 +9,39 @@ export const TICKED = 'The box is as it should be.'
  * also settle.
  */
 export function tickScript(ref: string, isTicked: boolean, waits = false): string {
-  const done = waits ? 'return' : `throw new Error(${JSON.stringify(TICKED)})`
-  return `async page => {
-    const box = page.getByRef(${JSON.stringify(ref)})
-    const isDone = async () => await box.isChecked({ timeout: 1000 }) === ${isTicked}
-    const shows = async () => {
-      for (let look = 0; look < 20; look++) {
-        if (await isDone()) return true
-        await page.waitForTimeout(look === 0 ? 50 : 250)
-      }
-      return false
+  return `page => (${tick})(page, ...${JSON.stringify([ref, isTicked, waits ? null : TICKED])})`
+}
+
+async function tick(page: ServerPage, ref: string, isTicked: boolean, failure: string | null): Promise<void> {
+  const box = page.getByRef(ref)
+  const isDone = async () => (await box.isChecked({ timeout: 1000 })) === isTicked
+  const shows = async () => {
+    for (let look = 0; look < 20; look++) {
+      if (await isDone()) return true
+      await page.waitForTimeout(look === 0 ? 50 : 250)
     }
-    const limit = { timeout: 1500 }
-    const labelOf = box => box.labels?.[0] ?? box.closest('label')
-    const ways = [
-      () => box.click(limit),
-      async () => (await box.evaluateHandle(labelOf, undefined, limit)).asElement().click(limit),
-      // What the page draws over the box.
-      () => box.click({ ...limit, force: true }),
-      () => box.evaluate(box => box.click(), undefined, limit),
-    ]
-    if (await isDone()) ${done}
-    for (const press of ways) {
-      const isPressed = await press().then(() => true, () => false)
-      if (isPressed && await shows()) ${done}
-    }
-    throw new Error('The click did not change its state')
-  }`
+    return false
+  }
+  const end = () => {
+    if (failure !== null) throw new Error(failure)
+  }
+  const limit = { timeout: 1500 }
+  const labelOf = (element: PageElement) => element.labels?.[0] ?? element.closest('label')
+  const ways = [
+    () => box.click(limit),
+    async () =>
+      (await box.evaluateHandle(labelOf, undefined, limit)).asElement()?.click(limit) ?? Promise.reject(),
+    // What the page draws over the box.
+    () => box.click({ ...limit, force: true }),
+    () => box.evaluate(element => element.click(), undefined, limit),
+  ]
+  if (await isDone()) return end()
+  for (const press of ways) {
+    const isPressed = await press().then(
+      () => true,
+      () => false,
+    )
+    if (isPressed && (await shows())) return end()
+  }
+  throw new Error('The click did not change its state')
 }

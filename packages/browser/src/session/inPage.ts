@@ -1,0 +1,111 @@
+// What our scripts find where they run. They get there as their own source text, so that none can use anything from outside
+// itself but what it is given, and these types.
+
+/** As much of the automation server's page as our scripts use. */
+export interface ServerPage {
+  readonly keyboard: { insertText(text: string): Promise<void>; press(key: string): Promise<void> }
+  frames(): readonly ServerFrame[]
+  locator(selector: string): ServerLocator
+  /** Finds an element by its reference in the latest outline. */
+  getByRef(ref: string): ServerLocator
+  screenshot(wish: object): Promise<{ toString(encoding: 'base64'): string }>
+  waitForTimeout(ms: number): Promise<void>
+}
+
+export interface ServerFrame {
+  locator(selector: string): ServerLocator
+  evaluate<Result>(run: () => Result): Promise<Result>
+}
+
+interface Limit {
+  readonly timeout: number
+}
+
+export interface ServerLocator {
+  evaluate<Given, Result>(
+    run: InPage<PageElement, Given, Result>,
+    given: Given,
+    limit?: Limit,
+  ): Promise<Result>
+  evaluateAll<Given, Result>(
+    run: InPage<readonly PageElement[], Given, Result>,
+    given: Given,
+  ): Promise<Result>
+  evaluateHandle<Result>(
+    run: InPage<PageElement, undefined, Result>,
+    given: undefined,
+    limit?: Limit,
+  ): Promise<ServerHandle>
+  elementHandle(limit?: Limit): Promise<ServerHandle>
+  getAttribute(name: string, limit?: Limit): Promise<string | null>
+  isChecked(limit?: Limit): Promise<boolean>
+  scrollIntoViewIfNeeded(limit?: Limit): Promise<void>
+  click(wish?: Limit & { readonly force?: boolean }): Promise<void>
+}
+
+export interface ServerHandle {
+  /** Nothing when it holds no element. */
+  asElement(): ServerHandle | null
+  ownerFrame(): Promise<ServerFrame>
+  evaluate<Result>(run: (element: PageElement) => Result): Promise<Result>
+  click(wish?: Limit): Promise<void>
+}
+
+/** Runs in the page itself, where it can use nothing of the function around it either. */
+export type InPage<Found, Given, Result> = (found: Found, given: Given) => Result
+
+/** As much of an element as our scripts use. Many members belong to some kinds of elements only. */
+export interface PageElement {
+  readonly className: string
+  readonly childElementCount: number
+  readonly parentElement: PageElement | null
+  readonly innerText: string
+  readonly isContentEditable: boolean
+  readonly style: { cssText: string }
+  readonly type?: string
+  readonly value?: string
+  readonly defaultValue?: string
+  readonly checked?: boolean
+  readonly hash?: string
+  readonly files?: Iterable<{ readonly name: string }>
+  readonly form?: PageElement | null
+  /** Of a label what it names, and of what is named its labels. */
+  readonly control?: PageElement | null
+  readonly labels?: ArrayLike<PageElement> | null
+  readonly contentDocument?: PageDocument | null
+  matches(selector: string): boolean
+  closest(selector: string): PageElement | null
+  querySelector(selector: string): PageElement | null
+  getAttribute(name: string): string | null
+  getBoundingClientRect(): Readonly<Record<'x' | 'y' | 'width' | 'height' | 'left' | 'top', number>>
+  getClientRects(): ArrayLike<unknown>
+  checkVisibility(wish: object): boolean
+  append(element: PageElement): void
+  remove(): void
+  focus(): void
+  click(): void
+  dispatchEvent(event: unknown): boolean
+}
+
+export interface PageDocument {
+  readonly body: PageElement
+  readonly designMode: string
+  readonly documentElement: PageElement
+  readonly activeElement: PageElement
+  readonly forms: Iterable<PageElement>
+  getElementById(id: string): PageElement | null
+  createElement(name: string): PageElement
+  createTreeWalker(root: PageElement, kinds: number): { nextNode(): PageText | null }
+  createRange(): PageRange
+}
+
+export interface PageText {
+  readonly data: string
+  readonly parentElement: PageElement
+}
+
+export interface PageRange {
+  selectNodeContents(element: PageElement): void
+  setStart(text: PageText, at: number): void
+  setEnd(text: PageText, at: number): void
+}
