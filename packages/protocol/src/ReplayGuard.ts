@@ -3,6 +3,8 @@ interface ReplayOptions {
   readonly windowSize?: number
   readonly maxSkewMs?: number
   readonly nonceTtlMs?: number
+  /** When the device opened the session, on its own clock: what it numbered before has another session's numbers. */
+  readonly openedAt?: number
 }
 
 export type ReplayCheck = { readonly ok: true } | { readonly ok: false; readonly reason: string }
@@ -12,6 +14,7 @@ export class ReplayGuard {
   readonly #windowSize: number
   readonly #maxSkewMs: number
   readonly #nonceTtlMs: number
+  readonly #openedAt: number
   readonly #now: () => number
   #highest = -1
   /** Counters below the highest that have not arrived yet, and still may. */
@@ -23,6 +26,7 @@ export class ReplayGuard {
     this.#windowSize = options.windowSize ?? 64
     this.#maxSkewMs = options.maxSkewMs ?? 120_000
     this.#nonceTtlMs = options.nonceTtlMs ?? 300_000
+    this.#openedAt = options.openedAt ?? Number.NEGATIVE_INFINITY
     this.#now = now
   }
 
@@ -37,12 +41,20 @@ export class ReplayGuard {
     if (issuedAt - now > this.#maxSkewMs) return refused('command is from the future (clock skew)')
     this.#forgetNonces(now)
     if (this.#nonces.has(nonce)) return refused('duplicate command (nonce seen)')
-    if (counter <= this.#highest) {
-      if (this.#highest - counter > this.#windowSize) return refused('counter too old')
-      if (!this.#pending.delete(counter)) return refused('duplicate command (counter seen)')
-    } else this.#advance(counter)
+    const problem = issuedAt < this.#openedAt ? undefined : this.#count(counter)
+    if (problem) return refused(problem)
     this.#nonces.set(nonce, now)
     return { ok: true }
+  }
+
+  /** Why the number is none that this session waits for. */
+  #count(counter: number): string | undefined {
+    if (counter > this.#highest) {
+      this.#advance(counter)
+      return undefined
+    }
+    if (this.#highest - counter > this.#windowSize) return 'counter too old'
+    return this.#pending.delete(counter) ? undefined : 'duplicate command (counter seen)'
   }
 
   #advance(counter: number): void {

@@ -41,16 +41,21 @@ export interface DeviceRecord {
 
 const DEVICES_SETTING = 'remote.devices'
 
+export type DeviceStore = Pick<
+  SqliteStore,
+  'getSetting' | 'setSetting' | 'deviceOrder' | 'keepDeviceOrder' | 'forgetDeviceOrders'
+>
+
 /** The paired devices, in the order in which they came. It keeps nothing in memory, so all registries agree. */
 export class StoreDeviceRegistry {
-  readonly #store: Pick<SqliteStore, 'getSetting' | 'setSetting'>
+  readonly store: DeviceStore
 
-  constructor(store: Pick<SqliteStore, 'getSetting' | 'setSetting'>) {
-    this.#store = store
+  constructor(store: DeviceStore) {
+    this.store = store
   }
 
   list(): readonly DeviceRecord[] {
-    const stored = this.#store.getSetting(DEVICES_SETTING)
+    const stored = this.store.getSetting(DEVICES_SETTING)
     return Array.isArray(stored) ? stored.filter(isDevice) : []
   }
 
@@ -65,6 +70,7 @@ export class StoreDeviceRegistry {
 
   remove(id: string): void {
     this.#save(this.list().filter(device => device.id !== id))
+    this.store.forgetDeviceOrders(id)
   }
 
   update(id: string, fields: Partial<Omit<DeviceRecord, 'id'>>): void {
@@ -88,7 +94,7 @@ export class StoreDeviceRegistry {
   }
 
   #save(devices: readonly DeviceRecord[]): void {
-    this.#store.setSetting(DEVICES_SETTING, devices.map(asJson))
+    this.store.setSetting(DEVICES_SETTING, devices.map(asJson))
   }
 }
 

@@ -22,7 +22,7 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(17)
 
   raw.exec(

@@ -6,7 +6,7 @@ import type { Database } from './Database.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
 import { EngineStore } from './EngineStore.ts'
 import { RecordTable } from './RecordTable.ts'
-import type { MemoryFilter, ObservationRow } from './records.ts'
+import type { DeviceOrder, MemoryFilter, ObservationRow } from './records.ts'
 
 /**
  * The only reader and writer of the database. Every operation answers at once, and records go in and come out
@@ -172,6 +172,43 @@ export class SqliteStore extends EngineStore {
 
   deleteConnection(id: string): void {
     this.#connections.delete(id)
+  }
+
+  deviceOrder(deviceId: string, nonce: string): Pick<DeviceOrder, 'signature' | 'answer'> | undefined {
+    return this.db.get(
+      'SELECT signature, answer FROM device_orders WHERE device_id = ? AND nonce = ?',
+      deviceId,
+      nonce,
+    )
+  }
+
+  /** Of what the device ordered before `since`, only the newest are kept, as many as `older` says. */
+  keepDeviceOrder(
+    { deviceId, nonce, at, signature, answer }: DeviceOrder,
+    { since, older }: { readonly since: string; readonly older: number },
+  ): void {
+    this.transaction(() => {
+      this.db.run(
+        'INSERT OR REPLACE INTO device_orders (device_id, nonce, at, signature, answer) VALUES (?, ?, ?, ?, ?)',
+        deviceId,
+        nonce,
+        at,
+        signature,
+        answer,
+      )
+      this.db.run(
+        `DELETE FROM device_orders WHERE device_id = ? AND at < ? AND seq NOT IN (
+           SELECT seq FROM device_orders WHERE device_id = ? ORDER BY seq DESC LIMIT ?)`,
+        deviceId,
+        since,
+        deviceId,
+        older,
+      )
+    })
+  }
+
+  forgetDeviceOrders(deviceId: string): void {
+    this.db.run('DELETE FROM device_orders WHERE device_id = ?', deviceId)
   }
 
   addObservation({ id, day, data }: ObservationRow): void {

@@ -128,4 +128,18 @@ export const MIGRATIONS: readonly Migration[] = [
     version: 7,
     sql: 'CREATE INDEX tasks_root ON tasks (root_id);',
   },
+  {
+    version: 8,
+    sql: `
+      CREATE TABLE device_orders (
+        seq INTEGER PRIMARY KEY,
+        device_id TEXT NOT NULL,
+        nonce TEXT NOT NULL,
+        at TEXT NOT NULL,
+        signature TEXT NOT NULL,
+        answer TEXT NOT NULL,
+        UNIQUE (device_id, nonce)
+      );
+    `,
+  },
 ]

@@ -44,3 +44,14 @@ export interface ObservationRow {
   /** Sealed by its owner. */
   readonly data: string
 }
+
+/** What a device of the user's ordered, and what it was answered. */
+export interface DeviceOrder {
+  readonly deviceId: string
+  /** The device gives each order another one. */
+  readonly nonce: string
+  readonly at: string
+  readonly signature: string
+  /** As JSON text. */
+  readonly answer: string
+}

@@ -4,6 +4,7 @@ import { envelope, type Frame, type PairingToken, type PeerAddress, type Session
 import type { DeviceRecord, StoreDeviceRegistry } from '../DeviceRegistry.ts'
 import type { HostIdentity } from '../HostIdentity.ts'
 import type { RelayTransport } from '../relay/RelayTransport.ts'
+import { AnsweredOrders } from './AnsweredOrders.ts'
 import type { Newcomer } from './newcomer.ts'
 import type { RemoteServiceOptions } from './RemoteApi.ts'
 
@@ -51,6 +52,7 @@ export class HostContext {
   readonly registry: StoreDeviceRegistry
   readonly identity: HostIdentity
   readonly options: RemoteServiceOptions
+  readonly orders: AnsweredOrders
   /** By device id, as are the pending ones. */
   readonly sessions = new Map<string, DeviceSession>()
   readonly handshakes = new Map<string, PendingHandshake>()
@@ -64,6 +66,7 @@ export class HostContext {
     this.registry = registry
     this.identity = identity
     this.options = options
+    this.orders = new AnsweredOrders(registry.store, () => this.now())
   }
 
   get hostId(): string {

@@ -13,6 +13,7 @@ import type { PushSender } from '../push/PushSender.ts'
 /** The engine's operations that devices reach. */
 export type RemoteApi = Pick<
   TaskEngine,
+  | 'atomic'
   | 'createTask'
   | 'startTask'
   | 'pauseTask'

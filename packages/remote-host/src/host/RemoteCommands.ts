@@ -62,16 +62,44 @@ export class RemoteCommands {
     this.#with = collaborators
   }
 
-  run(from: DeviceSession, type: CommandType, fields: Fields): CommandResult | Promise<CommandResult> {
+  run(from: DeviceSession, type: CommandType, order: SignedCommand): CommandResult | Promise<CommandResult> {
+    const { host, api } = this.#with
+    const { command } = order
     try {
-      const result = this.#run(from, type, fields)
-      return result instanceof Promise ? result.catch(refusal) : result
+      if (type === 'create_task') {
+        // In one commit: whoever asks again after a power cut gets the same task.
+        return api.atomic(() => {
+          const created = this.#task(this.#createTask(from.deviceId, command))
+          host.orders.keep(order, created)
+          return created
+        })
+      }
+      const result = this.#run(from, type, command)
+      if (!(result instanceof Promise)) return this.#answered(type, order, result)
+      const answer = result.catch(refusal).then(result => this.#answered(type, order, result))
+      host.orders.follow(order, answer)
+      return answer
     } catch (error) {
-      return refusal(error)
+      return this.#answered(type, order, refusal(error))
     }
   }
 
-  #run(from: DeviceSession, type: CommandType, fields: Fields): CommandResult | Promise<CommandResult> {
+  #answered(type: CommandType, order: SignedCommand, result: CommandResult): CommandResult {
+    const { orders, options } = this.#with.host
+    try {
+      orders.keep(order, type === 'subscribe' ? undefined : result)
+    } catch (error) {
+      // It was done, whatever the disk says.
+      options.log?.(`a device's order could not be noted: ${messageOf(error)}`)
+    }
+    return result
+  }
+
+  #run(
+    from: DeviceSession,
+    type: Exclude<CommandType, 'create_task'>,
+    fields: Fields,
+  ): CommandResult | Promise<CommandResult> {
     const { host, api } = this.#with
     const { deviceId } = from
     const taskId = textIn(fields, 'taskId')
@@ -80,8 +108,6 @@ export class RemoteCommands {
       case 'subscribe':
         from.subscribed = true
         return done(this.#snapshot(deviceId))
-      case 'create_task':
-        return this.#task(this.#createTask(deviceId, fields))
       case 'start_task':
         return this.#task(api.startTask(taskId))
       case 'pause_task':

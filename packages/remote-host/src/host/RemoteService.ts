@@ -215,10 +215,10 @@ export class RemoteService {
     const { signed, gate } = received
     const answer = (result: CommandResult) =>
       host.replySealed(from, channel, { topic: 'ack', data: { nonce: signed.nonce, result } })
-    if (!gate.ok) return answer(gate.result)
+    if (!gate.ok) return answer(await gate.result)
     host.registry.touch(channel.deviceId, host.nowIso())
     // What is known at once is said at once: later news of the same task would overtake it.
-    const result = this.#commands.run(channel, gate.type, signed.command)
+    const result = this.#commands.run(channel, gate.type, signed)
     return result instanceof Promise ? result.then(answer) : answer(result)
   }
 

@@ -43,8 +43,8 @@ export async function confirmHandshake(host: HostContext, from: PeerAddress, sig
   // The owner may have removed it meanwhile.
   if (host.whyNotLive(host.registry.get(deviceId)))
     return host.refuse(from, 'handshake', 'no handshake in progress')
-  const { session, publicKey } = pending
-  const replay = new ReplayGuard({}, () => host.now())
+  const { session, publicKey, transcript } = pending
+  const replay = new ReplayGuard({ openedAt: transcript.deviceIssuedAt }, () => host.now())
   const order = { receiving: new Queue(), sending: new Queue() }
   const channel = { deviceId, session, replay, key, publicKey, ...order, subscribed: false }
   host.sessions.set(deviceId, channel)

@@ -81,6 +81,33 @@ test('the connection is cut a hundred times: what the phone repeats is done, and
   expect(intents).toHaveLength(100)
 })
 
+test('an order whose answer was lost is answered as the first time, and done once', async () => {
+  const host = await openHost()
+  const { phone, ask } = await pairedPhone(host)
+  const connect = async () => {
+    phone.messages.length = 0
+    phone.connect()
+    await expect.poll(() => phone.messages).toMatchObject([{ topic: 'status' }])
+  }
+  const nonce = 'water-the-plants'
+  await ask({ type: 'stop_all' })
+  const first = await ask({ type: 'create_task', intent: 'Water the plants', start: false }, { nonce })
+  expect(first).toMatchObject({ ok: true, data: { task: {} } })
+  for (const again of [async () => {}, connect, () => host.restart().then(connect)]) {
+    await again()
+    phone.messages.length = 0
+    phone.repeat(nonce)
+    await expect.poll(() => phone.answerTo(nonce)).toEqual(first)
+  }
+  expect(host.engine.listTasks()).toHaveLength(1)
+  // The repeated order had another session's number.
+  for (let count = 0; count < 3; count++) expect(await ask({ type: 'subscribe' })).toMatchObject({ ok: true })
+  host.registry.setPermissions(phone.id, ['view'])
+  phone.messages.length = 0
+  phone.repeat(nonce)
+  await expect.poll(() => phone.answerTo(nonce)).toMatchObject({ ok: false, code: 'forbidden' })
+})
+
 test('a phone that follows the tasks hears when it has to ask anew, since the relay was away', async () => {
   const host = await openHost()
   const { phone, ask } = await pairedPhone(host)

@@ -33,6 +33,7 @@ export class Phone {
   /** Frames that came in the clear, and the payloads of sealed ones. */
   readonly frames: Fields[] = []
   readonly messages: Fields[] = []
+  readonly #orders = new Map<string, object>()
   readonly #send: (hostId: string, frame: object) => void
   #hostId = ''
   /** From the pairing code. A device of the account knows the host by its certificate, which is left out here. */
@@ -101,9 +102,14 @@ export class Phone {
       nonce,
       issuedAt: Date.now(),
     }
-    const sig = this.#signed('command', fields, given.key)
-    this.#send(this.#hostId, this.#seal({ ...fields, sig }))
+    this.#orders.set(nonce, { ...fields, sig: this.#signed('command', fields, given.key) })
+    this.repeat(nonce)
     return nonce
+  }
+
+  /** Sends the same signed command again, as when its answer was lost. */
+  repeat(nonce: string): void {
+    this.#send(this.#hostId, this.#seal(this.#orders.get(nonce) ?? {}))
   }
 
   /** Sends a command and waits for its answer. */

@@ -28,27 +28,36 @@ export async function openHost(given: Partial<RemoteServiceOptions> = {}, stepUp
   const registry = new StoreDeviceRegistry(store)
   const prompts: PairingPrompt[] = []
   const pin = await hashPin('4711')
-  const service = new RemoteService({
-    api: engine,
-    transport: new WebSocketRelayTransport({ url: relay.url, identity }),
-    registry,
-    identity,
-    stepUp: stepUp ?? createPinVerifier(() => pin, { delayMs: 0 }),
-    options: {
-      presence: () => 'online',
-      views: {
-        task: ({ id, state }) => ({ id, state }),
-        approval: ({ id }) => ({ id }),
-        event: ({ type }) => ({ type }),
+  const open = async () => {
+    const service = new RemoteService({
+      api: engine,
+      transport: new WebSocketRelayTransport({ url: relay.url, identity }),
+      registry,
+      identity,
+      stepUp: stepUp ?? createPinVerifier(() => pin, { delayMs: 0 }),
+      options: {
+        presence: () => 'online',
+        views: {
+          task: ({ id, state }) => ({ id, state }),
+          approval: ({ id }) => ({ id }),
+          event: ({ type }) => ({ type }),
+        },
+        onPairing: prompt => void prompts.push(prompt),
+        pushSender: () => undefined,
+        ...given,
       },
-      onPairing: prompt => void prompts.push(prompt),
-      pushSender: () => undefined,
-      ...given,
-    },
-  })
-  await service.start()
-  onTestFinished(() => service.stop())
-  return { engine, relay, registry, service, prompts }
+    })
+    await service.start()
+    onTestFinished(() => service.stop())
+    return service
+  }
+  const service = await open()
+  /** As after a new start of the application. */
+  const restart = () => {
+    service.stop()
+    return open()
+  }
+  return { engine, relay, registry, service, prompts, restart }
 }
 
 /** A phone that the owner let in with these rights, and that has opened its channel. */
