@@ -67,6 +67,7 @@ export class CodeProject {
       tasks: () => [],
       files: () => ({ files: [...files.keys()].sort(), truncated: false }),
       list: ({ dir }) => this.#list(dir),
+      locate: ({ path }) => ({ path }),
       read: ({ path }) => {
         const content = files.get(path)
         if (content === undefined) throw new Error(`${path} does not exist.`)

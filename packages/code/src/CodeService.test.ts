@@ -119,7 +119,7 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   picks.push(folder)
   expect((await code('addPlugin')).at(-1)).toMatchObject({ id: 'user-mark', enabled: true, folder })
 
-  const saved = await code('write', { path: '/src//x;touch pwned;.txt', content: 'text\n' })
+  const saved = await code('write', { path: 'src//x;touch pwned;.txt', content: 'text\n' })
   expect(saved).toMatchObject({ ranOnSave: 'Marker' })
   await until(() => runs.some(({ t }) => t === 'exit'), 20_000)
   expect(read('src/x;touch pwned;.txt')).toBe('text\nmarked\n')

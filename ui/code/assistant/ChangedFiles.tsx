@@ -92,7 +92,7 @@ async function undoChange({ path, before, steps }: ChangedFile, api: WorkbenchAp
   const [step, ...more] = steps
   if (step && more.length === 0 && (!file || file.version === step.version)) {
     if (step.before === null) {
-      await velmora.code('remove', { path })
+      await velmora.code('remove', { path, withFolders: true })
       return true
     }
     const undone = { path, content: step.before, replaces: step.version }
@@ -116,7 +116,7 @@ async function undoChange({ path, before, steps }: ChangedFile, api: WorkbenchAp
   }
   const question = `${path} has changed since the agent created it. Delete it?`
   if (!(await api.confirm(question, 'Delete'))) return false
-  await velmora.code('remove', { path })
+  await velmora.code('remove', { path, withFolders: true })
   return true
 }
 

@@ -2,7 +2,6 @@ import { memo, useEffect, useState } from 'react'
 import { copyText, ErrorNote, Icon } from '../../kit/index.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
-import { plainPath } from '../files/paths.ts'
 
 interface Props {
   readonly info: string
@@ -57,7 +56,10 @@ export function readInfo(info: string): { readonly path: string | null; readonly
     behind ??
     more.find(word => /[./]/.test(word)) ??
     (joined.includes('/') ? joined : null)
-  return { path: path && plainPath(path), language: joined && joined !== path ? joined : null }
+  return {
+    path: path?.replaceAll('\\', '/').replace(/^\.\/+/, '') ?? null,
+    language: joined && joined !== path ? joined : null,
+  }
 }
 
 function Copy({ text }: { readonly text: string }) {

@@ -54,10 +54,12 @@ function Answer({ message, api, onUndone }: Props) {
         // An open fence looks like a whole file.
         onApply={
           done && closed
-            ? block => {
-                const knowsFile = knows.includes(block.path)
-                const change = (present: string | null) => proposedText(present, { ...block, knowsFile })
-                return api.propose(block.path, change, 'Proposed by the AI')
+            ? async block => {
+                const { path } = await velmora.code('locate', { path: block.path })
+                const knowsFile = knows.includes(path)
+                const change = (present: string | null) =>
+                  proposedText(present, { ...block, path, knowsFile })
+                await api.propose(path, change, 'Proposed by the AI')
               }
             : undefined
         }

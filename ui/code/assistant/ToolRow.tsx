@@ -26,20 +26,18 @@ export function ToolRow({ tool, chatId, api }: Props) {
       {output !== null && !isLong && <span className="tool-output">{output}</span>}
     </>
   )
-  if (isLong) {
-    return (
-      <details className="tool-details">
-        <summary className="row tool-row">{row}</summary>
-        <pre className="well">{output}</pre>
-      </details>
-    )
-  }
-  return path ? (
+  const line = path ? (
     <button type="button" className="row tool-row" onClick={() => ignoreFailure(api.open(path))}>
       {row}
     </button>
   ) : (
     <div className="row tool-row">{row}</div>
+  )
+  return (
+    <>
+      {line}
+      {isLong && <p className="tool-problem">{output}</p>}
+    </>
   )
 }
 

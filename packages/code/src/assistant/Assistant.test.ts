@@ -259,7 +259,7 @@ test('a call that goes wrong changes nothing, and the agent reads why', async ()
     'Error: The call was too long and was cut off. Make the change in smaller steps.',
   ])
   expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(11)
-  expect(stepsOf(events)).toContainEqual(['Edit ../a.txt', 'running', null])
+  expect(stepsOf(events)).toContainEqual(['Edit ../a.txt', 'failed', 'That path is outside the open folder.'])
   expect([read('a.txt'), read('b.bin'), existsSync(join(root, '.GIT'))]).toEqual(['x x', '\0\0', false])
 })
 

@@ -69,7 +69,11 @@ export class ToolRunner {
   }
 
   async #try({ id, name, args }: CodeToolCall, isCut: boolean): Promise<string> {
+    let about: Pick<CodeToolStep, 'title' | 'path'> = {
+      title: `${name.replace('_', ' ')} ${textIn(args, 'path')}`.trim(),
+    }
     const tell: Tell = step => {
+      about = { title: step.title, ...(step.path !== undefined && { path: step.path }) }
       this.#with.request.tell({ t: 'tool', tool: { id, name, output: null, ...step } })
     }
     try {
@@ -79,7 +83,7 @@ export class ToolRunner {
       return await tool(args, tell, id)
     } catch (error) {
       const message = messageOf(error)
-      tell({ title: name.replace('_', ' '), state: 'failed', output: message.slice(0, MAX_PROBLEM) })
+      tell({ ...about, state: 'failed', output: message.slice(0, MAX_PROBLEM) })
       return `Error: ${message}`
     }
   }

@@ -1,5 +1,4 @@
-import { mkdir } from 'node:fs/promises'
-import { basename, dirname } from 'node:path'
+import { basename } from 'node:path'
 import { bytesOfFile, messageOf, PLAIN_FORM, UserError } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { FileVersion } from '../types/index.ts'
@@ -28,7 +27,16 @@ export interface TextSaved extends Written {
   readonly replaced: FileVersion | null
 }
 
-export function textTurn({ present, holds, write }: Turn, file: string, startHook: StartHook): TextTurn {
+interface Collaborators {
+  readonly file: string
+  readonly makeFolder: () => Promise<void>
+  readonly startHook: StartHook
+}
+
+export function textTurn(
+  { present, holds, write }: Turn,
+  { file, makeFolder, startHook }: Collaborators,
+): TextTurn {
   const found = editableText(present?.bytes)
   // One that has grown too long to be read is still written in its own form.
   const text = present && present.status.size <= MAX_READ ? (found?.text ?? null) : null
@@ -43,7 +51,7 @@ export function textTurn({ present, holds, write }: Turn, file: string, startHoo
       const after = inForm(changed)
       try {
         const content = bytesOfFile(after, found?.form ?? PLAIN_FORM)
-        await mkdir(dirname(file), { recursive: true })
+        await makeFolder()
         return { before: text, after, replaced: version, ...(await write(content, startHook)) }
       } catch (error) {
         const reason = (isRecord(error) && REASONS[String(error.code)]) || messageOf(error)

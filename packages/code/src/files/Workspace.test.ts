@@ -27,14 +27,15 @@ function project(files: Readonly<Record<string, string | Buffer>> = {}) {
 
 describe('paths', () => {
   test('stay inside the folder, however they are written', () => {
-    const { workspace, root } = project()
-    const places = ['', '.', '/', './', '/docs/a.txt', './docs//a.txt', 'x/../docs/a.txt']
-    expect(places.map(path => workspace.rel(workspace.resolve(path)))).toEqual([
-      ...['', '', '', ''],
-      ...Array.from({ length: 3 }, () => 'docs/a.txt'),
-    ])
+    const { workspace, root, folder } = project({ 'docs/a.txt': '' })
+    symlinkSync(root, join(folder, 'link'))
+    const linked = new Workspace(join(folder, 'link'))
+    for (const path of ['', '.', '/', './', root]) expect(linked.rel(linked.resolve(path)), path).toBe('')
+    for (const path of ['/docs/a.txt', './docs//a.txt', 'x/../docs/a.txt', join(root, 'docs/a.txt')])
+      for (const each of [workspace, linked]) expect(each.rel(each.resolve(path)), path).toBe('docs/a.txt')
+    expect(linked.rel(linked.resolve(join(folder, 'link/new/a')))).toBe('new/a')
     expect(workspace.resolve('')).toBe(root)
-    for (const path of ['..\\x', './../x', 'a/../../project2'])
+    for (const path of ['..\\x', './../x', 'a/../../project2', join(folder, 'other/a'), '/new/a'])
       expect(() => workspace.resolve(path)).toThrow('That path is outside the open folder.')
     for (const path of [7, 'a\0b']) expect(() => workspace.resolve(path)).toThrow('That path is not valid.')
   })
@@ -174,6 +175,17 @@ test('items are made, moved and removed, and none replaces another', async () =>
   expect(existsSync(join(root, 'x/y/new.txt'))).toBe(true)
   for (const path of ['', '.', '/'])
     await expect(workspace.remove(path)).rejects.toThrow('The open folder itself is not removed from here.')
+})
+
+test('a new file goes with the folders that were made for it, once they are empty', async () => {
+  const { root, workspace } = project({ 'src/a': '' })
+  for (const path of ['src/new/b', 'src/new/deep/c']) await workspace.write(path, '')
+  await workspace.remove('src/new/b', true)
+  expect(existsSync(join(root, 'src/new/deep/c'))).toBe(true)
+  await workspace.remove('src/new/deep/c', true)
+  expect(existsSync(join(root, 'src/new'))).toBe(false)
+  await workspace.remove('src/a', true)
+  expect(existsSync(join(root, 'src'))).toBe(true)
 })
 
 test('a project whose folder is gone says so, and is not made anew', async () => {

@@ -1,7 +1,7 @@
-import { lstatSync, realpathSync } from 'node:fs'
-import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { existsSync, lstatSync, realpathSync } from 'node:fs'
+import { lstat, mkdir, rename, rm, rmdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, relative, resolve } from 'node:path'
-import { ifPresent, isWindows } from '@velmora/ground'
+import { ifPresent, isWindows, isWithin } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type {
   FileContent,
@@ -20,6 +20,7 @@ import { type TextSaved, type TextTurn, textTurn } from './TextTurn.ts'
 import { editableText, MAX_READ } from './text.ts'
 
 const DRIVE_CLOCK_MS = 2_500
+const OUTSIDE = 'That path is outside the open folder.'
 
 /** The open project folder. Nothing outside it can be read or changed through it. */
 export class Workspace {
@@ -29,6 +30,8 @@ export class Workspace {
   readonly #saved: SavedFiles
   /** When each file was last saved through here. */
   readonly #savedAt = new Map<string, number>()
+  /** Those that were made for a file that was written. */
+  readonly #madeFolders = new Set<string>()
 
   /** Fails when the folder doesn't exist. `saved` is shared by all that work on the same files. */
   constructor(folder: string, saved = new SavedFiles()) {
@@ -38,7 +41,10 @@ export class Workspace {
     this.name = basename(this.root) || this.root
   }
 
-  /** Where a path of the project is on this computer. A path from "/" counts from the project's top. */
+  /**
+   * Where a path of the project is on this computer. One from "/" is a whole path if it leads into the project, else it
+   * counts from the project's top.
+   */
   resolve(path: unknown, write = false): string {
     return this.#confine(path, write, target => target)
   }
@@ -51,14 +57,27 @@ export class Workspace {
   /** `followed` gives the place that has to lie inside the project with all links followed. */
   #confine(path: unknown, write: boolean, followed: (target: string) => string): string {
     if (typeof path !== 'string' || path.includes('\0')) throw new InvalidInput('That path is not valid.')
-    const target = resolve(this.root, toPosix(path).replace(/^\.?\/+/, ''))
+    const target = this.#placeOf(path)
     const below = relative(this.root, target)
-    if (isOutside(below)) throw new InvalidInput('That path is outside the open folder.')
+    if (isOutside(below)) throw new InvalidInput(OUTSIDE)
     const real = relative(this.#realRoot, realpathSync.native(this.#nearestExisting(followed(target))))
     if (write && (isInGit(below) || isInGit(real)))
       throw new InvalidInput('Velmora does not write inside .git.')
     if (isOutside(real)) throw new InvalidInput('That path leads outside the open folder.')
     return target
+  }
+
+  /** Models copy whole paths from what commands print, where links may have been followed. */
+  #placeOf(path: string): string {
+    const fromTop = toPosix(path).replace(/^\.?\/+/, '')
+    if (isAbsolute(path)) {
+      const top = [this.root, this.#realRoot].find(folder => isWithin(resolve(path), folder))
+      if (top !== undefined) return resolve(this.root, relative(top, resolve(path)))
+      const [folder = '', ...rest] = fromTop.split('/')
+      // Another place of this computer, of which the project would get a copy.
+      if (rest.length > 0 && !existsSync(resolve(this.root, folder))) throw new InvalidInput(OUTSIDE)
+    }
+    return resolve(this.root, fromTop)
   }
 
   /** The path as the project names it, with "/" between its parts. */
@@ -122,8 +141,14 @@ export class Workspace {
         this.#savedAt.set(this.rel(file), Date.now())
         return this.#saved.startHook(this, this.rel(file))
       }
-      return step(textTurn(turn, file, startHook))
+      return step(textTurn(turn, { file, makeFolder: () => this.#makeFolder(dirname(file)), startHook }))
     })
+  }
+
+  async #makeFolder(folder: string): Promise<void> {
+    const first = await mkdir(folder, { recursive: true })
+    for (let made = folder; first !== undefined && isWithin(made, first); made = dirname(made))
+      this.#madeFolders.add(made)
   }
 
   /** Waits until plug-ins are done with what was saved. */
@@ -152,12 +177,14 @@ export class Workspace {
     await this.#saved.renamed(source, target)
   }
 
-  /** With everything below it. */
-  async remove(path: string): Promise<void> {
+  /** With everything below it, and on request with the folders that were made for it and are empty then. */
+  async remove(path: string, withFolders = false): Promise<void> {
     const item = this.#resolveItem(path)
     if (item === this.root) throw new InvalidInput('The open folder itself is not removed from here.')
     await this.#saved.leave(item)
     await rm(item, { recursive: true, force: true })
+    let folder = dirname(item)
+    while (withFolders && this.#madeFolders.has(folder) && (await isRemoved(folder))) folder = dirname(folder)
   }
 
   /** A link counts as existing, whatever it leads to. */
@@ -187,6 +214,14 @@ function isOutside(below: string): boolean {
  */
 function isInGit(below: string): boolean {
   return below.split(/[\\/]/).some(part => /^\.git[. ]*(?::|$)/i.test(part))
+}
+
+/** One with something in it stays. */
+function isRemoved(folder: string): Promise<boolean> {
+  return rmdir(folder).then(
+    () => true,
+    () => false,
+  )
 }
 
 async function refuseExisting(path: string): Promise<void> {

@@ -12,7 +12,17 @@ interface Collaborators {
 }
 
 type FileOperation =
-  'list' | 'files' | 'read' | 'write' | 'create' | 'rename' | 'remove' | 'reveal' | 'search' | 'tryPattern'
+  | 'list'
+  | 'files'
+  | 'locate'
+  | 'read'
+  | 'write'
+  | 'create'
+  | 'rename'
+  | 'remove'
+  | 'reveal'
+  | 'search'
+  | 'tryPattern'
 
 const MAX_CONTENT = 5_000_000
 
@@ -24,6 +34,11 @@ export function fileOperations({ need, reveal }: Collaborators): Answers<FileOpe
       return need().list(relPath(dir, 'The folder'))
     },
     files: () => need().files(),
+    locate(input) {
+      const { path } = record2(input, 'The file', ['path'])
+      const workspace = need()
+      return { path: workspace.rel(workspace.resolve(relPath(path))) }
+    },
     read(input) {
       const { path, known } = record2(input, 'The file', ['path', 'known'])
       return need().read(relPath(path), typeof known === 'number' ? known : undefined)
@@ -47,8 +62,8 @@ export function fileOperations({ need, reveal }: Collaborators): Answers<FileOpe
       return null
     },
     async remove(input) {
-      const { path } = record2(input, 'The item', ['path'])
-      await need().remove(relPath(path))
+      const { path, withFolders } = record2(input, 'The item', ['path', 'withFolders'])
+      await need().remove(relPath(path), withFolders === true)
       return null
     },
     async reveal(input) {

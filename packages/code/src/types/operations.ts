@@ -35,6 +35,8 @@ export interface CodeOperations {
   /** One folder; an empty text stands for the top. */
   list(input: { readonly dir: string }): readonly FileEntry[]
   files(): FileList
+  /** The path as the project names it, however somebody has written it. */
+  locate(input: AtPath): AtPath
   /** Without its content when the file has not been changed since the time that the reader knows. */
   read(input: AtPath & { readonly known?: number }): FileContent
   /** Replaces only the given version, none for a new file, or whatever is there when none is named. */
@@ -43,7 +45,8 @@ export interface CodeOperations {
   ): FileSaved | FileKept
   create(input: AtPath & { readonly kind: ItemKind }): FileEntry
   rename(input: { readonly from: string; readonly to: string }): null
-  remove(input: AtPath): null
+  /** `withFolders`: along with those that were made for it and hold nothing else. */
+  remove(input: AtPath & { readonly withFolders?: boolean }): null
   /** Shows the item in the system's file manager. */
   reveal(input: AtPath): null
   search(input: {
