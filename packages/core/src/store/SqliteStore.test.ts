@@ -23,16 +23,16 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .all()
       .map(row => row.version)
   expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
-  expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(17)
+  expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(18)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP TABLE device_orders',
   )
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7])
-  raw.exec('INSERT INTO schema_version VALUES (9)')
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8])
+  raw.exec('INSERT INTO schema_version VALUES (10)')
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 9])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 10])
   raw.close()
 })
 
