@@ -1,31 +1,30 @@
 import type { Brought } from './brought.ts'
-import { type GitLine, valuesOf } from './gitLine.ts'
+import type { GitLine } from './gitLine.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import type { GitSetting } from './settings.ts'
+import type { SettingInUse } from './settingsOf.ts'
+import { talkIn } from './talk.ts'
 
 /** What the command itself adds that isn't known to be harmless. */
-export function addedBy(line: GitLine, settings: readonly GitSetting[]): readonly Brought[] {
+export function addedBy(line: GitLine, settings: readonly SettingInUse[]): readonly Brought[] {
   const { options, command, rest } = line
-  const ofClone = command === 'clone' ? { options: rest } : { options: [] }
+  const talk = talkIn(line)
   const remotes = remotesIn(settings)
   const given = [
     ...(command === 'config' ? settingIn(rest) : []),
-    ...settingsInFront(line),
-    ...[...valuesOf(ofClone, '-c'), ...valuesOf(ofClone, '--config')].map(settingOf),
+    ...settings.filter(({ from }) => from === 'command'),
+    ...(talk?.settings ?? []),
   ]
     .filter(setting => !isHarmless(setting, remotes))
-    .map(({ name, value }) => `${name}=${value}`)
+    // The hooks of a new repository aren't here yet, so nobody can have read them.
+    .map(({ name, value }) => ({ text: `${name}=${value}`, isInTree: name === 'core.hookspath' }))
   const unknown = options.filter((arg, index) =>
     arg.startsWith('-') ? !KNOWN_OPTION.test(arg) : index === 0,
   )
   // Such as "ext::", behind which a program stands.
   const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
-  return [...given, ...unknown, ...helpers].map(text => ({ text: `${text} (in the command)` }))
-}
-
-/** What the command sets for itself alone. */
-export function settingsInFront(line: GitLine): readonly GitSetting[] {
-  return valuesOf(line, '-c').map(settingOf)
+  const others = [...unknown, ...(talk?.unknown ?? []), ...helpers].map(text => ({ text }))
+  return [...given, ...others].map(each => ({ ...each, text: `${each.text} (in the command)` }))
 }
 
 /** What "git config" is to set. For the user's own settings nobody would ask again, so an unknown option counts as well. */
@@ -40,12 +39,6 @@ function settingIn([first = '', ...others]: readonly string[]): readonly GitSett
 const READS = /^(?:get|list|-l|--list|--get(?:-all|-regexp|-urlmatch|-color|-colorbool)?)$/
 const SAYS_HOW =
   /^(?:-z|--(?:global|system|local|worktree|add|replace-all|unset|unset-all|remove-section|edit|null|name-only|includes|show-origin|show-scope|bool|int|bool-or-int|path|type=.*|file=.*))$/s
-
-function settingOf(given: string): GitSetting {
-  const [spelt = '', ...parts] = given.split('=')
-  const name = spelt.replace(/^[^.]*|[^.]*$/g, part => part.toLowerCase())
-  return { name, value: parts.length > 0 ? parts.join('=') : 'true' }
-}
 
 function isHarmless({ name, value }: GitSetting, remotes: ReadonlySet<string>): boolean {
   const harmless = harmlessValue(name)

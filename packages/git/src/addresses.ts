@@ -3,30 +3,17 @@ import type { GitLine } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
 import type { GitSetting } from './settings.ts'
 import { smallText } from './smallText.ts'
-
-/** The commands that talk to another repository, with their options whose value stands behind them. */
-const TALKS: Readonly<Record<string, string>> = {
-  clone:
-    '-o --origin -b --branch -u --upload-pack --template --reference --reference-if-able --separate-git-dir --depth --shallow-since --shallow-exclude -j --jobs -c --config --filter --server-option --bundle-uri --revision',
-  fetch:
-    '--depth --deepen --shallow-since --shallow-exclude --upload-pack -j --jobs --refmap --negotiation-tip -o --server-option --filter',
-  'ls-remote': '--upload-pack --exec -o --server-option --sort',
-  pull: '--depth --deepen --shallow-since --shallow-exclude --upload-pack -j --jobs --refmap --negotiation-tip -o --server-option --filter -s --strategy -X --strategy-option',
-  push: '-o --push-option --receive-pack --exec',
-}
+import { talkIn } from './talk.ts'
 
 /** With whom a command talks, as it says itself or by all settings that git would use. */
 export async function addressesOf(
-  { command, rest }: GitLine,
+  line: GitLine,
   repository: Repository | undefined,
   all: readonly GitSetting[],
 ): Promise<readonly string[]> {
-  const withValue = Object.hasOwn(TALKS, command) ? TALKS[command]?.split(' ') : undefined
-  if (!withValue) return []
-  const given = rest.map(arg => arg.replace(/^--repo=/, ''))
-  const words = given.filter(
-    (arg, index) => !arg.startsWith('-') && !withValue.includes(given[index - 1] ?? ''),
-  )
+  const { command, rest } = line
+  const words = talkIn(line)?.words
+  if (!words) return []
   const values = (name: string) => all.filter(setting => setting.name === name).map(({ value }) => value)
   const remotes = [...new Set(all.flatMap(({ name }) => /^remote\.(.*)\.url$/s.exec(name)?.[1] ?? []))]
   const isToAll = rest.includes('--all') && command !== 'push'

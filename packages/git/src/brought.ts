@@ -4,7 +4,7 @@ import { placeOf, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { type Repository, repositoryIn } from './Repository.ts'
 import { type Git, type GitSetting, stampOf } from './settings.ts'
-import { isInclude, pathOf, settingsFilesOf, settingsOf } from './settingsOf.ts'
+import { isInclude, pathOf, type SettingInUse, settingsFilesOf, settingsOf } from './settingsOf.ts'
 import { smallText } from './smallText.ts'
 
 /** Something of a repository that git would run or follow, and that isn't known to be harmless. */
@@ -23,8 +23,8 @@ interface Part extends Repository {
   readonly top: string
   /** Whether a folder that is set as a server needs no word: it isn't used, or judged itself. */
   readonly isSettled: (address: string) => boolean
-  /** Where the user has git look for the hooks of all repositories, if somewhere else. */
-  readonly usersHooks?: string | undefined
+  /** All that the command would use, also the user's own. */
+  readonly settings: readonly SettingInUse[]
 }
 
 /**
@@ -100,12 +100,15 @@ async function isHarmless(
 
 /** Every one that git would run, unless it is one of Git LFS. */
 async function hooksOf(part: Part): Promise<readonly Brought[]> {
-  const { usersHooks, tree, own } = part
-  const groups = placesWith(part, 'hooks').map(({ place }) => hooksIn(place, part))
-  const folder = usersHooks === undefined ? undefined : pathOf(usersHooks, tree ?? own)
-  // The user's own hooks are the user's; those that a project has put in their place aren't.
-  if (folder !== undefined && isWithin(folder, part.top)) groups.push(hooksIn(folder, part))
-  return (await Promise.all(groups)).flat()
+  const { settings, top, tree, own } = part
+  const set = settings.flatMap(({ name, value, from }) => {
+    const folder = pathOf(value, tree ?? own)
+    // Those of the user are the user's, unless the project can put its own in their place.
+    const isOfOthers = from === 'command' || (from === 'user' && isWithin(folder, top))
+    return name === 'core.hookspath' && isOfOthers ? [folder] : []
+  })
+  const folders = [...placesWith(part, 'hooks').map(({ place }) => place), ...set]
+  return (await Promise.all(folders.map(folder => hooksIn(folder, part)))).flat()
 }
 
 async function hooksIn(folder: string, part: Part): Promise<readonly Brought[]> {

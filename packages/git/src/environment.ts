@@ -1,3 +1,5 @@
+import { scrubEnv } from '@velmora/ground'
+
 /**
  * The application's environment for git, without whatever would lead it to another repository. The user's settings
  * stay where the user has them.
@@ -10,6 +12,18 @@ export function gitEnvironment(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
 
 const OF_USER =
   /^GIT_(?:CONFIG_(?:GLOBAL|SYSTEM|NOSYSTEM)|(?:AUTHOR|COMMITTER)_(?:NAME|EMAIL|DATE)|ASKPASS|SSH|SSH_COMMAND|SSH_VARIANT|SSL_\w+)$/i
+
+/**
+ * The environment for a git that an agent starts: without secrets, as for every other program, but with what git needs
+ * to sign in as the user does elsewhere. Keys lie in an agent of their own and passwords in a keyring, and both may open
+ * a window to ask.
+ */
+export function agentsGitEnvironment(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const needed = Object.entries(source).filter(([name]) => OF_USER.test(name) || SIGNS_IN.test(name))
+  return { ...scrubEnv(source), ...Object.fromEntries(needed) }
+}
+
+const SIGNS_IN = /^(?:SSH_AUTH_SOCK|DBUS_SESSION_BUS_ADDRESS|XAUTHORITY)$/i
 
 /** For a command that may change something. The settings count before those of all files. */
 export function environmentToChange(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {

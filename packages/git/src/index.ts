@@ -1,6 +1,7 @@
 // The one way into git. Begin reading at prepareGit.ts.
 
 export * from './AgreedPrograms.ts'
+export { agentsGitEnvironment } from './environment.ts'
 export { type GitLine, gitLine, isLook } from './gitLine.ts'
 export * from './lookWithGit.ts'
 export type * from './PreparedGit.ts'

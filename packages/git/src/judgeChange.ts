@@ -1,17 +1,14 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
-import { addedBy, settingsInFront } from './addedBy.ts'
-import { addressesOf } from './addresses.ts'
+import { addedBy } from './addedBy.ts'
 import { type Brought, broughtBy, placeIn } from './brought.ts'
 import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
-import { ADDRESS } from './harmlessSettings.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
-import { commonFolderOf, isPartial, type Repository } from './Repository.ts'
+import { isPartial, type Repository } from './Repository.ts'
+import { reachOf } from './reach.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
-import { refuseTraps } from './refuseTraps.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
-import { settingsInUse } from './settingsOf.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
@@ -22,34 +19,13 @@ export async function judgeChange(
 ): Promise<PreparedGit> {
   const git = { file, env }
   const { resolve } = systemPath()
-  // Git takes some names from the top of the project.
-  const from = [...new Set([folder, repository?.tree ?? folder])]
-  const repositoriesOf = async (name: string) => {
-    const address = name.replace(/^file:\/\/(?=\/)/, '')
-    return (await Promise.all(from.map(each => repositoriesAt(resolve(each, address), refusalOf)))).flat()
-  }
-  const refusedOf = async (repositories: readonly Repository[]) =>
-    (await Promise.all(repositories.map(each => refusalOfAny(each, refusalOf, git)))).find(each => each)
-
-  const chosen = [...valuesOf(line, '--git-dir'), ...(line.options.includes('--bare') ? ['.'] : [])]
-  const used = (await Promise.all(chosen.map(repositoriesOf))).flat()
-  for (const { own } of used) await refuseTraps(own, git)
-  const refusedUse = await refusedOf(used)
-  if (refusedUse) return { ok: false, error: refusedUse.reason }
-  const settings = [
-    ...(await settingsInUse(used.at(-1) ?? repository, folder, git)),
-    ...settingsInFront(line).map(setting => ({ ...setting, isOfUser: false })),
-  ]
-  const addresses = await addressesOf(line, used.at(-1) ?? repository, settings)
-  const servers = addresses.filter(address => !ADDRESS.test(address))
-  const served = await Promise.all(servers.map(repositoriesOf))
-  for (const { own } of served.flat()) await refuseTraps(own, git)
-  const others = [...used, ...served.flat()]
+  const reach = await reachOf(line, folder, repository, refusalOf, git)
+  if (typeof reach === 'string') return { ok: false, error: reach }
+  const { settings, addresses, others, unknown } = reach
   const shown = SHOWS_FILES.has(line.command) ? line.rest.filter(arg => !arg.startsWith('-')) : []
   const refusals = await Promise.all([
     ...shown.map(name => refusalToShow(resolve(folder, name), refusalOf)),
     ...valuesOf(line, '--work-tree').map(place => refusalOf(resolve(folder, place))),
-    refusedOf(served.flat()).then(refusal => refusal?.reason),
   ])
   const refusal = refusals.find(each => each !== undefined)
   if (refusal) return { ok: false, error: refusal }
@@ -57,14 +33,13 @@ export async function judgeChange(
   const inside = repository ? await repositoriesInside(repository, git, signal) : []
   const all = [...(repository ? [repository] : []), ...inside, ...others]
   const top = repository?.tree ?? repository?.common ?? folder
-  const usersHooks = settings.findLast(({ name, isOfUser }) => isOfUser && name === 'core.hookspath')?.value
   const mayAskServers = async (each: Repository) =>
     (!STAYS_HERE.has(line.command) && !others.includes(each)) || (await isPartial(each, git))
   const groups = await Promise.all([
     ...all.map(async each => {
       const asks = await mayAskServers(each)
       const isSettled = (address: string) => !asks || (each === repository && addresses.includes(address))
-      return broughtBy({ ...each, top, isSettled, usersHooks }, git)
+      return broughtBy({ ...each, top, isSettled, settings }, git)
     }),
     ...inside.map(async each => {
       const refusal = await refusalOfAny(each, refusalOf, git)
@@ -74,10 +49,6 @@ export async function judgeChange(
         : []
     }),
   ])
-  const unknown = [
-    ...(used.length < chosen.length ? chosen : []),
-    ...servers.filter((_, index) => served[index]?.length === 0),
-  ]
   const brought: readonly Brought[] = [
     ...groups.flat(),
     ...unknown.map(name => ({ text: `${name} (address)` })),
@@ -136,19 +107,4 @@ export async function shownPlace(place: string): Promise<string | undefined> {
   if (share !== undefined) return share
   const isThere = await lstat(place).catch(() => undefined)
   return isThere && join(await realpath(dirname(place)), basename(place))
-}
-
-/** A folder as an address can stand for itself or for what lies in it. */
-async function repositoriesAt(place: string, refusalOf: RefusalOf): Promise<readonly Repository[]> {
-  const { join } = systemPath()
-  // Windows signs the user in wherever it only looks at a share.
-  const share = await shareBehind(place)
-  if (share !== undefined && (await refusalOf(share))) return []
-  const candidates = [place, join(place, '.git'), `${place}.git`, join(`${place}.git`, '.git')]
-  const found = candidates.map(async candidate => {
-    const own = await realpath(candidate).catch(() => undefined)
-    const isOne = own !== undefined && (await realpath(join(own, 'HEAD')).catch(() => undefined))
-    return isOne ? [{ own, common: await commonFolderOf(own), tree: undefined }] : []
-  })
-  return (await Promise.all(found)).flat()
 }

@@ -194,6 +194,9 @@ test('a command brings programs of its own only when they were read', async () =
     `--exec-path=${top} status`,
     `fetch ext::${bait}`,
     `clone -c core.fsmonitor=${bait} . copy`,
+    `clone -qccore.hooksPath=${top} . copy`,
+    `clone -u ${bait} . copy`,
+    `fetch --upload-pa=${bait} .`,
   ])
     expect(programsOf(await prepare(line, root)), line).toContain('in the command')
   for (const line of [`config --global core.pager ${bait}`, `config set alias.x !${bait}`])
@@ -207,6 +210,10 @@ test('a command brings programs of its own only when they were read', async () =
     `config --comment list core.pager ${bait}`,
   ])
     expect(programsOf(await prepare(line, root)), line).toContain('in the command')
+  mkdirSync(join(root, 'kit/hooks'), { recursive: true })
+  copyFileSync(bait, join(root, 'kit/hooks/post-checkout'))
+  for (const line of ['clone --template=kit . copy', '-c core.hooksPath=kit/hooks commit -m x'])
+    expect(programsOf(await prepare(line, root)), line).toContain('kit/hooks/post-checkout (hook, version')
   for (const line of ['-c user.name=Bo commit -qam x', 'config user.name Bo', 'config --get core.pager'])
     expect(programsOf(await prepare(line, root)), line).toBeUndefined()
   expect(hasRun()).toBe(false)
@@ -264,6 +271,13 @@ test('the address is the one that git goes to', async () => {
   expect(await addressOf('push origin')).toBe('git@example.com:me')
   expect(await addressOf('fetch --all')).toBe('https://example.com/me,https://mirror.example.com/me')
   expect(await addressOf('commit')).toBe('')
+  expect(await addressOf('-c remote.origin.pushURL=https://example.com/given push origin')).toContain(
+    '/given',
+  )
+  expect(await addressOf('push -o ci.skip origin')).toBe('git@example.com:me')
+  git('config', 'extensions.worktreeConfig', 'true')
+  git('config', '--worktree', 'remote.origin.pushurl', 'https://example.com/others')
+  expect(await addressOf('push origin')).toBe('https://example.com/others')
 })
 
 test('a server may be a folder, unless that has programs of its own', async () => {
@@ -358,6 +372,26 @@ test('outside of repositories, no file from elsewhere shows through a link', asy
   symlinkSync(join(top, 'keys'), join(root, 'link'))
   expect(programsOf(await prepare('diff a.txt link/own', root))).toBe(`Not ${join(top, 'keys/own')}.`)
   expect(await run('diff a.txt b.txt', root)).toContain('+unpacked/b.txt')
+  const packed = project()
+  symlinkSync(join(top, 'keys'), join(packed.root, 'link'))
+  expect(programsOf(await prepare('blame link/own', packed.root))).toBe(`Not ${join(top, 'keys/own')}.`)
+  expect(programsOf(await prepare('diff link', packed.root))).toBeUndefined()
+})
+
+test("hooks of a project are the project's, also where the user has git look for hooks", async () => {
+  const { top, root, git, bait } = project()
+  const config = join(top, 'settings')
+  vi.stubEnv('GIT_CONFIG_GLOBAL', config)
+  mkdirSync(join(root, '.githooks'))
+  copyFileSync(bait, join(root, '.githooks/pre-commit'))
+  git('config', '--file', config, 'core.hooksPath', '.githooks')
+  expect(programsOf(await prepare('commit -m x', root))).toMatch(
+    /^\.githooks\/pre-commit \(hook, version \w+\)$/,
+  )
+  mkdirSync(join(top, 'own'))
+  copyFileSync(bait, join(top, 'own/pre-commit'))
+  git('config', '--file', config, 'core.hooksPath', join(top, 'own'))
+  expect(programsOf(await prepare('commit -m x', root))).toBeUndefined()
 })
 
 test('an answer holds until what was read changes', async () => {

@@ -5,7 +5,7 @@ import { isGitFolder } from './isGitFolder.ts'
 import type { Repository } from './Repository.ts'
 import type { Git } from './settings.ts'
 import { smallText } from './smallText.ts'
-import { strangeIn } from './strangeIn.ts'
+import { type Part, strangeIn } from './strangeIn.ts'
 
 /** Why git may not use a place, or nothing when it may. Some are places of a repository. */
 export type RefusalOf = (place: string, of?: Source) => Promise<string | undefined>
@@ -32,7 +32,7 @@ export async function refusalOfAny(
   git: Git,
   { isLook = false } = {},
 ): Promise<Refusal | undefined> {
-  const { join, relative, resolve, sep } = systemPath()
+  const { join, resolve } = systemPath()
   const { own, common, tree } = repository
   const folders = new Set<string>()
   const stores = new Set<string>()
@@ -43,30 +43,29 @@ export async function refusalOfAny(
   }
   /** Judges what lies in a git folder or, with a name, in a folder that stands for this entry of one. */
   const enter = async (folder: string, name?: string): Promise<Refusal | undefined> => {
-    const nameOf = (place: string) => name ?? relative(folder, place).split(sep)[0] ?? ''
-    const isLeftOut = (place: string) => isLook && !isSeenByLooks(nameOf(place))
-    const isEntered = (place: string) =>
+    const isLeftOut = ({ entry }: Part) => isLook && !isSeenByLooks(entry)
+    const isEntered = (part: Part) =>
       // Repositories of submodules are judged by themselves.
-      !isLeftOut(place) && !(nameOf(place) === 'modules' && isGitFolder(place))
-    for (const place of await strangeIn(folder, folders, isEntered)) {
-      if (isLeftOut(place) || mayLeadOut(nameOf(place))) continue
-      const refusal = await judge(place, nameOf(place))
+      !isLeftOut(part) && !(part.entry === 'modules' && isGitFolder(part.place))
+    for (const part of await strangeIn(folder, name, folders, isEntered)) {
+      if (isLeftOut(part) || mayLeadOut(part.entry)) continue
+      const refusal = await judge(part)
       if (refusal) return refusal
     }
     return undefined
   }
-  const judge = async (place: string, name: string): Promise<Refusal | undefined> => {
+  const judge = async ({ place, entry }: Part): Promise<Refusal | undefined> => {
     const status = await ifPresent(lstat(place))
     if (!status) return undefined
     if (!status.isSymbolicLink())
       return wrong(`"${place}" is no file but a pipe or a device, for which git would wait.`)
     // Windows signs the user in wherever it only looks at a share.
     const target = (await shareBehind(place)) ?? (await realpathEffective(place))
-    if (target === undefined || !isEntry(target, name))
+    if (target === undefined || !isEntry(target, entry))
       return wrong(
         `"${place}" is a link to "${target ?? 'nowhere'}", and git would read or write there. Remove the link if you don't need it.`,
       )
-    return (await ask(target, ` The link "${place}" leads there.`)) ?? enter(target, name)
+    return (await ask(target, ` The link "${place}" leads there.`)) ?? enter(target, entry)
   }
   /** Judges a folder of versions with all those that it names in turn. */
   const enterStore = async (folder: string): Promise<Refusal | undefined> => {

@@ -67,6 +67,13 @@ export function settingFrom(entry: string): GitSetting {
   return end < 0 ? { name: entry, value: 'true' } : { name: entry.slice(0, end), value: entry.slice(end + 1) }
 }
 
+/** As a command gives one behind "-c". */
+export function settingGiven(given: string): GitSetting {
+  const [spelt = '', ...parts] = given.split('=')
+  const name = spelt.replace(/^[^.]*|[^.]*$/g, part => part.toLowerCase())
+  return { name, value: parts.length > 0 ? parts.join('=') : 'true' }
+}
+
 /** The text of a settings file. A value can hold anything, also what looks like settings of its own. */
 export function settingsText(settings: readonly GitSetting[]): string {
   return settings

@@ -2,9 +2,10 @@ import { homedir } from 'node:os'
 import { systemPath } from '@velmora/ground'
 import { placesWith } from './entries.ts'
 import { gitEnvironment } from './environment.ts'
+import { type GitLine, valuesOf } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
 import { runGit } from './runGit.ts'
-import { type Git, type GitSetting, settingFrom, settingsIn } from './settings.ts'
+import { type Git, type GitSetting, settingFrom, settingGiven, settingsIn } from './settings.ts'
 
 type Folders = Pick<Repository, 'own' | 'common'>
 
@@ -59,17 +60,18 @@ export async function settingsOf(repository: Folders, git: Git): Promise<readonl
 }
 
 export interface SettingInUse extends GitSetting {
-  /** The user has it for all repositories, or for some. */
-  readonly isOfUser: boolean
+  /** The user has some for all repositories, and a command can set others for itself. */
+  readonly from: 'user' | 'repository' | 'command'
 }
 
 /**
- * All settings that git would use in a folder, in its own order and by its own conditions. It runs nothing for that.
+ * All settings that a command would use in a folder, in its own order and by its own conditions. It runs nothing for that.
  * Only for a repository whose places were judged.
  */
 export async function settingsInUse(
   repository: Repository | undefined,
   folder: string,
+  line: GitLine,
   git: Git,
 ): Promise<readonly SettingInUse[]> {
   const { join } = systemPath()
@@ -79,9 +81,12 @@ export async function settingsInUse(
   const { ok, out, err } = await runGit({ ...git, args, cwd: folder, env })
   if (!ok) throw new Error(err.trim() || 'Git could not tell its settings.')
   const parts = out.split('\0')
-  return parts.flatMap((scope, index) => {
+  const stored = parts.flatMap((scope, index) => {
     const entry = parts[index + 1]
     if (index % 2 !== 0 || !entry) return []
-    return { ...settingFrom(entry), isOfUser: scope === 'global' || scope === 'system' }
+    const isOfUser = scope === 'global' || scope === 'system'
+    return { ...settingFrom(entry), from: isOfUser ? ('user' as const) : ('repository' as const) }
   })
+  const given = valuesOf(line, '-c').map(text => ({ ...settingGiven(text), from: 'command' as const }))
+  return [...stored, ...given]
 }

@@ -1,5 +1,11 @@
-import { type BigIntStats, lstatSync, readdirSync } from 'node:fs'
+import { lstatSync, readdirSync } from 'node:fs'
 import { isMissing, systemPath, TimeSlice } from '@velmora/ground'
+
+/** Something in a git folder, and the entry of that folder which it is or lies in. */
+export interface Part {
+  readonly place: string
+  readonly entry: string
+}
 
 interface Listing {
   readonly stamp: string
@@ -10,30 +16,35 @@ interface Listing {
 /** A repository has some hundred folders; of those with very many, what was read last is read again. */
 const MAX_KEPT = 50_000
 /** As coarse as the times of some drives are: a folder that changed just now may change again unseen. */
-const SETTLED_NS = 2_000_000_000n
+const SETTLED_MS = 2_000
 const kept = new Map<string, Listing>()
 
 /**
- * Everything in a folder, at any depth, that is neither a folder nor an ordinary file, but a link, a pipe or a device.
- * A folder that hasn't changed is read once. Fails where one can't be read, since git could still open what it knows by
- * name. Folders in `seen` are left out, and the others added.
+ * Everything in a git folder, at any depth, that is neither a folder nor an ordinary file, but a link, a pipe or a device.
+ * With `entry`, the folder only stands for that one. A folder that hasn't changed is read once. Fails where one can't be
+ * read, since git could still open what it knows by name. Folders in `seen` are left out, and the others added.
  */
 export async function strangeIn(
   top: string,
+  entry: string | undefined,
   seen: Set<string>,
-  isEntered: (folder: string) => boolean,
-): Promise<readonly string[]> {
-  const { join } = systemPath()
+  isEntered: (folder: Part) => boolean,
+): Promise<readonly Part[]> {
+  const { basename } = systemPath()
   const slice = new TimeSlice()
-  const found: string[] = []
-  const folders = [top]
+  const found: Part[] = []
+  const folders = [{ place: top, entry }]
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
-    if (seen.has(folder)) continue
-    seen.add(folder)
+    if (seen.has(folder.place)) continue
+    seen.add(folder.place)
     await slice.pause()
-    const listing = list(folder)
-    found.push(...listing.strange.map(name => join(folder, name)))
-    folders.push(...listing.folders.map(name => join(folder, name)).filter(isEntered))
+    const partOf = (place: string) => ({ place, entry: folder?.entry ?? basename(place) })
+    const { folders: inside, strange } = list(folder.place)
+    for (const place of strange) found.push(partOf(place))
+    for (const place of inside) {
+      const part = partOf(place)
+      if (isEntered(part)) folders.push(part)
+    }
   }
   return found
 }
@@ -42,28 +53,25 @@ const NOTHING = { stamp: '', folders: [], strange: [] }
 
 function list(folder: string): Listing {
   try {
-    const status = lstatSync(folder, { bigint: true })
+    const status = lstatSync(folder)
     if (!status.isDirectory()) return NOTHING
-    const stamp = stampOf(status)
+    const stamp = `${status.ino} ${status.mtimeMs} ${status.ctimeMs}`
     const known = kept.get(folder)
     if (known?.stamp === stamp) return known
+    const { join } = systemPath()
     const entries = readdirSync(folder, { withFileTypes: true })
-    const folders = entries.filter(entry => entry.isDirectory()).map(({ name }) => name)
+    const folders = entries.filter(entry => entry.isDirectory()).map(({ name }) => join(folder, name))
     // Nobody can open a socket as a file.
-    const isPlain = (entry: (typeof entries)[number]) =>
-      entry.isFile() || entry.isDirectory() || entry.isSocket()
-    const strange = entries.filter(entry => !isPlain(entry)).map(({ name }) => name)
+    const strange = entries
+      .filter(entry => !entry.isFile() && !entry.isDirectory() && !entry.isSocket())
+      .map(({ name }) => join(folder, name))
     const listing = { stamp, folders, strange }
     if (kept.size >= MAX_KEPT) kept.clear()
-    if (BigInt(Date.now()) * 1_000_000n - status.ctimeNs > SETTLED_NS) kept.set(folder, listing)
+    if (Date.now() - status.ctimeMs > SETTLED_MS) kept.set(folder, listing)
     return listing
   } catch (error) {
     // Git itself takes its folders away while it works.
     if (isMissing(error)) return NOTHING
     throw error
   }
-}
-
-function stampOf({ ino, mtimeNs, ctimeNs }: BigIntStats): string {
-  return `${ino} ${mtimeNs} ${ctimeNs}`
 }

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { AgreedPrograms, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
+import { AgreedPrograms, agentsGitEnvironment, type GitRun, type PreparedGit, prepareGit } from '@velmora/git'
 import {
   defaultRedactor,
   isWindows,
@@ -167,9 +167,9 @@ export class TerminalProvider extends BuiltInProvider {
     { grants, signal }: Pick<ToolContext, 'grants' | 'signal'>,
     asked?: string,
   ): Promise<PreparedGit> {
-    const env = scrubEnv(process.env)
-    const run = { file, args, cwd, env }
-    if (programKey(program) !== 'git') return { ok: true, toRun: async () => run, addresses: [] }
+    const isGit = programKey(program) === 'git'
+    const run = { file, args, cwd, env: (isGit ? agentsGitEnvironment : scrubEnv)(process.env) }
+    if (!isGit) return { ok: true, toRun: async () => run, addresses: [] }
     return prepareGit({
       ...run,
       signal,

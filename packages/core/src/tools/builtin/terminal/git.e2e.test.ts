@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { sampleAction } from '../../../testing/records.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
 import type { ToolContext } from '../../contract.ts'
@@ -24,6 +24,8 @@ beforeEach(() => {
   own('add', '.')
   own('commit', '-qm', 'First')
 })
+
+afterEach(() => vi.unstubAllEnvs())
 
 async function git(line: string, approved?: ToolContext['approved']) {
   const input = { program: 'git', args: line.split(' '), cwd: root, timeoutSeconds: 10 }
@@ -80,6 +82,18 @@ it('shows with whom a command talks, and talks to nobody else', async () => {
     unread: [{ label: 'Address', value: 'https://127.0.0.1:1/others' }],
     text: expect.stringContaining('Nothing was run.'),
   })
+})
+
+it('signs in and commits as the user does, which no other program can', async () => {
+  const names = ['SSH_AUTH_SOCK', 'GIT_AUTHOR_NAME', 'GITHUB_TOKEN']
+  for (const name of names) vi.stubEnv(name, `of ${name}`)
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\nenv\n', { mode: 0o755 })
+  const { text } = await agreed('commit --allow-empty -m Second')
+  expect(names.map(name => text.includes(`${name}=of`))).toEqual([true, true, false])
+  expect(own('log', '-1', '--format=%an').trim()).toBe('of GIT_AUTHOR_NAME')
+  const input = { program: 'node', args: ['-p', 'Object.keys(process.env)'], cwd: root }
+  const { content } = await provider.execute('terminal_run', input, toolContext({ directories: [root] }))
+  expect(names.filter(name => contentToText(content).includes(name))).toEqual([])
 })
 
 it('says where the repository of an allowed folder is', async () => {
