@@ -2,7 +2,10 @@ import { ANSWER_LIMIT } from '@velmora/core/types'
 import type { FormEvent } from 'react'
 import type { OpenQuestion } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
+import { afterSent } from '../store/afterSent.ts'
+import { answerQuestion } from '../store/answerQuestion.ts'
 import { useDraft } from '../store/drafts.ts'
+import { moveToReply } from '../task/replyDraft.ts'
 import { cleanTitle, formatWhen, fullNote } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { OpenPage } from './OpenPage.tsx'
@@ -21,13 +24,15 @@ interface QuestionCardProps {
 export function QuestionCard({ question, first, showTask, onOpenTask }: QuestionCardProps) {
   const { taskId, taskTitle, taskState, options, askedAt, page } = question
   const { busy, error, act } = useDecision()
-  const [text, setText] = useDraft(`answer/${question.toolCallId}`, '')
+  const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '')
 
   const answer = (chosen: string) => {
     const trimmed = chosen.trim()
     if (!trimmed) return
     act(async () => {
-      await velmora.answerClarification(taskId, trimmed)
+      await answerQuestion(question, trimmed)
+      // The card goes, but not what was written on it meanwhile.
+      moveToReply(taskId, afterSent(latest(), text))
       setText('')
     })
   }

@@ -218,7 +218,7 @@ test('A question takes an offered answer or another, and the next one starts ane
     },
   })
   await button(page, 'Ask for a meeting').click()
-  await expect.poll(() => button(page, 'Accept it').isDisabled()).toBe(true)
+  await expect.poll(() => button(page, 'Accept it').count()).toBe(0)
 
   questions = [{ ...paused, toolCallId: sampleId('tc', 21), question: 'Which day?' }]
   const answered = sampleEvent({ taskId: paused.taskId, kind: 'clarification.answered' })

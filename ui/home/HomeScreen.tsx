@@ -1,16 +1,18 @@
 import './composer.css'
 import './home.css'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import type { Route } from '../../src/shared/route.ts'
 import { wishedMembers } from '../council/memberWishes.ts'
 import { Mark, Notice } from '../kit/index.ts'
 import { WithSettingsLinks } from '../manage/settings/SettingsLink.tsx'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, whyNoModel } from '../models/modelOffer.ts'
+import { afterSent } from '../store/afterSent.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
+import { useIsHere } from '../store/useIsHere.ts'
+import { openStarted } from '../task/startAfter.ts'
 import { greeting } from '../text/index.ts'
 import { Composer } from './Composer.tsx'
 import { useExampleTasks } from './exampleTasks.ts'
@@ -20,7 +22,7 @@ import { useTaskPreview } from './useTaskPreview.ts'
 
 /** Where work starts: a request in plain words, run as a task or put to the council. */
 export function HomeScreen() {
-  const [text, setText] = useDraft('home', '')
+  const [text, setText, latest] = useDraft('home', '')
   const { error, attempt } = useAttempt()
   const { busy: submitting, act } = useAction(attempt)
   const options = useTaskOptions()
@@ -37,13 +39,16 @@ export function HomeScreen() {
   useEffect(() => startAfresh(), [])
 
   const request = text.trim()
-  const submit = (send: () => Promise<Route>) => {
+  const isHere = useIsHere()
+  const submit = (send: () => Promise<() => void>) => {
     if (!request) return
     act(async () => {
-      const started = await send()
-      setText('')
+      const open = await send()
+      const next = afterSent(latest(), text)
+      setText(next)
       options.reset()
-      appStore.go(started)
+      // Whoever writes the next request already, or has gone elsewhere, isn't taken away from there.
+      if (isHere() && next.trim() === '') open()
     })
   }
   const run = () =>
@@ -51,13 +56,13 @@ export function HomeScreen() {
       const task = await velmora.createTask({ intent: request, successCriteria: [], ...options.request })
       // Its page can show it before the first event.
       appStore.upsertTask(task)
-      return { view: 'task', taskId: task.id }
+      return () => openStarted(task.id)
     })
   const askCouncil = () =>
     submit(async () => {
       const members = wishedMembers(await velmora.councilOptions())
       const { id } = await velmora.startCouncil({ question: request, members })
-      return { view: 'council', councilId: id }
+      return () => appStore.go({ view: 'council', councilId: id })
     })
   const showModels = () => appStore.go({ view: 'models' })
   const fillIn = (example: string) => {

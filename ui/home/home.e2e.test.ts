@@ -1,7 +1,8 @@
 import { REQUEST_LIMIT } from '@velmora/core/types'
+import { Deferred } from '@velmora/ground'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { AccountStatus } from '../../src/shared/bridge/index.ts'
+import type { AccountStatus, TaskView } from '../../src/shared/bridge/index.ts'
 import { SIGNED_OUT } from '../testing/account.ts'
 import { sampleAgent, UNTESTED, VELMORA } from '../testing/automation.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
@@ -11,6 +12,7 @@ import { sampleAi, sampleInstalled, sampleServer } from '../testing/models.ts'
 import { catalogStatus, licensedPlan } from '../testing/modelsPage.ts'
 import { SETTINGS, sampleId, sampleTask, TASK_PREVIEW } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
+import { taskDetail } from '../testing/taskDetails.ts'
 import { test } from '../testing/test.ts'
 
 const field = (page: Page) => page.getByRole('textbox', { name: 'What should Velmora do?' })
@@ -35,6 +37,7 @@ test('Enter runs what was typed and opens its task', async ({ open }) => {
         if (refuse) throw new Error('The request is too long.')
         return task
       },
+      getTaskDetail: () => taskDetail(task, []),
     },
   })
   // The field has the focus from the start.
@@ -55,6 +58,21 @@ test('Enter runs what was typed and opens its task', async ({ open }) => {
   await page.getByRole('heading', { name: 'List the invoices' }).waitFor()
   const request = { successCriteria: [], autonomy: 'guided', budgetUsd: 2 }
   expect(bridge.callsOf('createTask').at(-1)).toEqual([{ intent: 'List the invoices\nby date', ...request }])
+  await expect.poll(() => page.getByRole('textbox', { name: 'Reply' }).evaluate(isFocused)).toBe(true)
+})
+
+test('Whoever writes the next request while the first is being sent keeps it, and stays', async ({
+  open,
+}) => {
+  const created = new Deferred<TaskView>()
+  const { page } = await open({ answers: { createTask: () => created.promise } })
+  await page.keyboard.type('List the invoices')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Call')
+  created.resolve(sampleTask({ id: sampleId('task', 900), title: 'List the invoices', state: 'queued' }))
+  await expect.poll(() => field(page).inputValue()).toBe('Call')
+  await page.keyboard.type(' me')
+  expect([await field(page).inputValue(), await shownView(page)]).toEqual(['Call me', 'home'])
 })
 
 test('The field grows with its text and shrinks again', async ({ open }) => {

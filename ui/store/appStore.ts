@@ -134,6 +134,11 @@ export class AppStore {
     this.set({ replayingWelcome })
   }
 
+  /** Its end is heard of a moment later. */
+  endQuestion(toolCallId: string): void {
+    this.set({ questions: this.#snapshot.questions.filter(question => question.toolCallId !== toolCallId) })
+  }
+
   async refreshSettings(): Promise<void> {
     await this.#read(
       bridge => bridge.getSettings(),

@@ -5,7 +5,7 @@ import { useAction } from '../store/useAction.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
 import { isGoAhead } from './isGoAhead.ts'
-import { reply } from './startAfter.ts'
+import { startAfter } from './startAfter.ts'
 
 const DO_IT = 'Do it'
 
@@ -13,23 +13,22 @@ interface DoItProps {
   readonly ref: Ref<HTMLButtonElement>
   /** A finished task that only planned. */
   readonly plan: TaskView
-  /** The plan itself. */
-  readonly answer: string | null | undefined
   /** What the user is about to add to it. */
   readonly text: string
-  readonly onStart: () => void
+  readonly onStart: (taskId: string) => void
 }
 
 /** Has a plan carried out, once. */
-export function DoIt({ ref, plan, answer, text, onStart }: DoItProps) {
+export function DoIt({ ref, plan, text, onStart }: DoItProps) {
   const { busy, error, act } = useAction()
   const doing = useAppStore().tasks.find(
     ({ follows, autonomy }) => follows === plan.id && autonomy !== 'suggest',
   )
   const start = async () => {
     const says = isGoAhead(text) ? '' : text
-    await reply(plan, answer, `${DO_IT}: ${cleanTitle(plan.title)}\n${says}`.trim(), 'guided')
-    onStart()
+    const request = `${DO_IT}: ${cleanTitle(plan.title)}\n${says}`.trim()
+    const { id } = await startAfter(plan, request, { autonomy: 'guided' })
+    onStart(id)
   }
   return (
     <div className="do-it">

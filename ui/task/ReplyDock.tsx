@@ -2,19 +2,21 @@ import { ANSWER_LIMIT } from '@velmora/core/types'
 import { type RefObject, useId, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
+import { answerQuestion } from '../store/answerQuestion.ts'
 import { useAction } from '../store/useAction.ts'
-import { FOLLOW_UP_TEXT_LIMIT, fullNote, isFinishedTask } from '../text/index.ts'
+import { useIsHere } from '../store/useIsHere.ts'
+import { fullNote, isFinishedTask } from '../text/index.ts'
 import { DoIt } from './DoIt.tsx'
 import { isGoAhead } from './isGoAhead.ts'
-import { useReplyDraft } from './replyDraft.ts'
-import { isRepliedInto, reply } from './startAfter.ts'
+import { moveToReply, useReplyDraft } from './replyDraft.ts'
+import { isJustStarted, openStarted, startAfter } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
+
+const REPLY_LIMIT = 6_000
 
 interface ReplyDockProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
   readonly task: TaskView
-  /** What came of the task, or what it has said so far; the follow-up is told. */
-  readonly answer: string | null | undefined
   /** The task is at work or waits for the user. */
   readonly working: boolean
   /** What the agent wants to know; the reply answers it. */
@@ -22,20 +24,21 @@ interface ReplyDockProps {
 }
 
 /** Answers the agent's question, tells it something while it works, or goes on from there with a new task. */
-export function ReplyDock({ field, task, answer, working, question }: ReplyDockProps) {
-  const { text, isAnswer, write } = useReplyDraft(task.id, question?.toolCallId)
+export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
+  const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
-  const limit = isAnswer ? ANSWER_LIMIT : FOLLOW_UP_TEXT_LIMIT
+  const limit = isAnswer ? ANSWER_LIMIT : REPLY_LIMIT
   const note = error ?? fullNote(text, limit)
   const written = text.trim()
   const isOpen = !isFinishedTask(task.state)
   const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
+  const isHere = useIsHere()
   const whenReadId = useId()
   const doIt = useRef<HTMLButtonElement>(null)
   const dock = useRef<HTMLDivElement>(null)
   useStayAtEnd(dock, `${text}${note}`)
   useLayoutEffect(() => {
-    if (isRepliedInto(task.id) && document.activeElement?.matches('body, h1')) takeFocus(field.current)
+    if (isJustStarted(task.id) && document.activeElement?.matches('body, h1')) takeFocus(field.current)
   }, [field, task.id])
 
   const send = () => {
@@ -43,16 +46,24 @@ export function ReplyDock({ field, task, answer, working, question }: ReplyDockP
     // A new plan is not what they mean.
     if (isPlan && isGoAhead(written) && doIt.current) return takeFocus(doIt.current)
     act(async () => {
-      if (isAnswer) await velmora.answerClarification(task.id, written)
+      if (isAnswer && question) await answerQuestion(question, written)
       else if (isOpen) await velmora.writeToTask(task.id, written)
-      else await reply(task, answer, written)
-      write('')
+      else return goOnIn((await startAfter(task, written)).id)
+      takeSent(text)
     })
+  }
+  /** What was written since then is meant for the task that follows. */
+  const goOnIn = (id: string) => {
+    const since = takeSent(text)
+    if (!isHere()) return
+    write('')
+    moveToReply(id, since)
+    openStarted(id)
   }
   return (
     <div ref={dock} className="reply-dock">
       <ErrorNote error={note} />
-      {isPlan && <DoIt ref={doIt} plan={task} answer={answer} text={written} onStart={() => write('')} />}
+      {isPlan && <DoIt ref={doIt} plan={task} text={written} onStart={goOnIn} />}
       <div className="reply">
         <textarea
           ref={field}

@@ -1,25 +1,7 @@
 import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
-import { Mark } from '../kit/index.ts'
-import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { useHour } from '../store/useHour.ts'
-import { cleanTitle, formatWhen, hasTestMarker, parseEarlierTurns } from '../text/index.ts'
-
-/** The conversation that the task goes on from. */
-export const EarlierTurns = memo(function EarlierTurns({ task }: { readonly task: TaskView }) {
-  return parseEarlierTurns(task.intent).map((turn, index) =>
-    turn.who === 'you' ? (
-      <UserTurn key={index} label="Earlier request">
-        {turn.text}
-      </UserTurn>
-    ) : (
-      <article key={index} className="earlier-answer" aria-label="Earlier answer">
-        <Mark state="idle" size={18} />
-        <Markdown text={turn.text} />
-      </article>
-    ),
-  )
-})
+import { cleanTitle, formatWhen, hasTestMarker } from '../text/index.ts'
 
 /** What the user asked for. */
 export const Request = memo(function Request({ task }: { readonly task: TaskView }) {

@@ -226,6 +226,11 @@ test('A reply answers the question that the agent has asked, unless it was begun
     .poll(() => bridge.callsOf('answerClarification'))
     .toEqual([[asking.task.id, 'Ask for a meeting']])
   await expect.poll(() => reply.inputValue()).toBe('')
+
+  // The page hears a moment later that the question is over.
+  await reply.fill('Thanks')
+  await reply.press('Enter')
+  await expect.poll(() => bridge.callsOf('writeToTask').at(-1)).toEqual([asking.task.id, 'Thanks'])
 })
 
 test('The keyboard alone decides one thing after the other, and what is typed arrives', async ({ open }) => {
@@ -314,7 +319,7 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
   await page.getByRole('heading', { name: 'By month' }).waitFor()
   expect(bridge.callsOf('createTask')[1]).toEqual([
     {
-      intent: 'By month\n\n[Earlier in this conversation]\nYou: Sum up the invoices\nVelmora: $1,291.50',
+      intent: 'By month',
       successCriteria: [],
       autonomy: 'guided',
       budgetUsd: 2,
@@ -325,6 +330,40 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
 
   await page.getByText('Waiting to start').waitFor()
   expect(await reply.evaluate(isFocused)).toBe(true)
+})
+
+test('What is written while a reply is on its way is neither lost nor sent, and goes on in the new task', async ({
+  open,
+}) => {
+  const { verified } = TASK_STATES_SHOWN
+  if (!verified) throw new Error('This sample is missing.')
+  const next = sampleTask({ title: 'By month', state: 'running' })
+  const created = new Deferred<typeof next>()
+  const { page, bridge, go } = await open({
+    answers: { ...answerWith(verified, taskDetail(next, [])), createTask: () => created.promise },
+    route: pageOf(verified),
+  })
+  const reply = page.getByRole('textbox', { name: 'Reply' })
+  await reply.fill('By month')
+  await reply.press('Enter')
+  await page.keyboard.type('And by y')
+  created.resolve(next)
+  await page.getByRole('heading', { name: 'By month' }).waitFor()
+  await expect.poll(() => reply.evaluate(isFocused)).toBe(true)
+  await page.keyboard.type('ear')
+  expect(await reply.inputValue()).toBe('And by year')
+  await go(pageOf(verified))
+  await page.locator('.result').waitFor()
+  expect(await reply.inputValue()).toBe('')
+
+  const late = new Deferred<typeof next>()
+  bridge.answer({ createTask: () => late.promise })
+  await reply.fill('Thanks')
+  await reply.press('Enter')
+  await go({ view: 'models' })
+  late.resolve(next)
+  await page.waitForTimeout(200)
+  expect(await page.getByRole('heading', { name: 'By month' }).count()).toBe(0)
 })
 
 test('What is written to a task at work waits in sight until its agent reads it', async ({ open }) => {
@@ -362,7 +401,7 @@ test('A plan is carried out by a button, which is also there for who writes it',
   const request = {
     autonomy: 'guided',
     follows: plan.task.id,
-    intent: expect.stringMatching(/^Do it: Sort my photos by year\n\n/),
+    intent: 'Do it: Sort my photos by year',
   }
   expect(bridge.callsOf('createTask')).toEqual([[expect.objectContaining(request)]])
 

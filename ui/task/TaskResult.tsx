@@ -1,4 +1,4 @@
-import type { CompletionResult, CriterionEvidence } from '@velmora/core/types'
+import { type CompletionResult, type CriterionEvidence, requestOf } from '@velmora/core/types'
 import { Fragment, type ReactNode } from 'react'
 import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, StatusDot } from '../kit/index.ts'
@@ -99,10 +99,11 @@ function NextStep({
   readonly refused?: boolean | undefined
 }) {
   const { busy, error, act } = useAction()
-  const { intent, successCriteria } = task
   const tryAgain = () =>
     act(async () => {
-      const { id: taskId } = await startAfter(task, intent, { successCriteria })
+      const { id: taskId } = await startAfter(task, requestOf(task), {
+        successCriteria: task.successCriteria,
+      })
       appStore.go({ view: 'task', taskId })
     })
   // A schedule runs again by itself, and a delegated task when the one that needs it asks.

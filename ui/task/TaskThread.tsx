@@ -7,8 +7,9 @@ import { Mark, type MarkState } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
+import { EarlierMessages } from './EarlierMessages.tsx'
 import { ReplyDock } from './ReplyDock.tsx'
-import { EarlierTurns, Request } from './Request.tsx'
+import { Request } from './Request.tsx'
 import { TaskResult } from './TaskResult.tsx'
 import { TaskRow } from './TaskRow.tsx'
 import { plainAnswer } from './taskFacts.ts'
@@ -35,9 +36,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const working = (active || needsUser) && task.state !== 'paused'
   const finished = isFinishedTask(task.state)
 
-  const lastMessage = items.findLast(item => item.kind === 'message')?.text.trim()
   const answer = plainAnswer(task)
-  const said = task.result?.summary.trim() || lastMessage
 
   const thread = useRef<HTMLDivElement>(null)
   const end = useRef<HTMLDivElement>(null)
@@ -53,7 +52,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   return (
     <>
       <div ref={thread} className="thread">
-        <EarlierTurns task={task} />
+        <EarlierMessages parts={detail.earlier} />
         <Request task={task} />
         <section className="agent-part" aria-label="Timeline">
           <AgentName state={active ? 'running' : needsUser ? 'attention' : 'idle'} name={agentName} />
@@ -82,7 +81,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
         </section>
-        <Unread task={task} answer={said} />
+        <Unread task={task} />
         {subtasks.length > 0 && (
           <section className="delegated" aria-labelledby="delegated-tasks">
             <h2 className="group-label" id="delegated-tasks">
@@ -98,7 +97,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           </section>
         )}
       </div>
-      <ReplyDock field={reply} task={task} answer={said} working={working} question={question} />
+      <ReplyDock field={reply} task={task} working={working} question={question} />
       <div ref={end} />
     </>
   )

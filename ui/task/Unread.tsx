@@ -4,16 +4,22 @@ import { useAction } from '../store/useAction.ts'
 import { useAppStore } from '../store/useAppStore.ts'
 import { isFinishedTask } from '../text/index.ts'
 import { UserTurn } from './Request.tsx'
-import { reply } from './startAfter.ts'
+import { openStarted, startAfter } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
 
 /** What the user wrote to the task that its agent hasn't read yet. */
-export function Unread({ task, answer }: { readonly task: TaskView; readonly answer: string | undefined }) {
+export function Unread({ task }: { readonly task: TaskView }) {
   const { busy, error, act } = useAction()
   const { unread = [] } = task
   const isSent = useAppStore().tasks.some(({ follows }) => follows === task.id)
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
+  const sendAgain = async () => {
+    const [first = '', ...others] = unread
+    const { id } = await startAfter(task, first)
+    for (const text of others) await velmora.writeToTask(id, text)
+    openStarted(id)
+  }
   return (
     <div className="unread">
       {unread.map((text, index) => (
@@ -29,12 +35,7 @@ export function Unread({ task, answer }: { readonly task: TaskView; readonly ans
         </UserTurn>
       ))}
       {hasEnded && !isSent && (
-        <button
-          type="button"
-          className="button small"
-          disabled={busy}
-          onClick={() => act(() => reply(task, answer, unread.join('\n\n')))}
-        >
+        <button type="button" className="button small" disabled={busy} onClick={() => act(sendAgain)}>
           Send it again
         </button>
       )}

@@ -13,6 +13,7 @@ const DETAIL: TaskDetailView = {
   approvals: [sampleApproval({ taskId, id: 'b' }), sampleApproval({ taskId, id: 'a' })],
   events: [sampleEvent({ taskId, seq: 1 }), sampleEvent({ taskId, seq: 3 })],
   subtasks: [child],
+  earlier: [],
 }
 const apply = (event: AppEvent) => applyDetailEvent(DETAIL, event, taskId)
 

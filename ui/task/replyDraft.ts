@@ -1,4 +1,7 @@
-import { useDraft } from '../store/drafts.ts'
+import { BOXES } from '../../src/shared/bridge/index.ts'
+import { afterSent } from '../store/afterSent.ts'
+import { drafts, useDraft } from '../store/drafts.ts'
+import { inPlaceOf } from '../store/inPlaceOf.ts'
 
 interface Draft {
   readonly text: string
@@ -13,13 +16,32 @@ export interface ReplyDraft {
   /** It was begun in view of the open question. What was meant as the next message must not answer it. */
   readonly isAnswer: boolean
   write(text: string): void
+  /** Takes away what was sent, and gives what was written meanwhile. That answers no question. */
+  takeSent(text: string): string
 }
 
 /** The reply to a task, which waits while the user looks at something else. */
 export function useReplyDraft(taskId: string, question: string | undefined): ReplyDraft {
-  const [draft, setDraft] = useDraft(`reply/${taskId}`, EMPTY)
+  const [draft, setDraft, latest] = useDraft(placeOf(taskId), EMPTY)
   const write = (text: string) =>
     setDraft(text ? { text, question: draft.text ? draft.question : (question ?? null) } : EMPTY)
   const isAnswer = question !== undefined && (draft.text === '' || draft.question === question)
-  return { text: draft.text, isAnswer, write }
+  const takeSent = (sent: string) => {
+    const text = afterSent(latest().text, sent)
+    setDraft({ text, question: null })
+    return text
+  }
+  return { text: draft.text, isAnswer, write, takeSent }
+}
+
+/** Puts what the user has begun to write elsewhere into the reply to a task, where they go on with it. */
+export function moveToReply(taskId: string, text: string): void {
+  if (!text) return
+  const place = BOXES + placeOf(taskId)
+  const begun = inPlaceOf(EMPTY, drafts.get(place))?.text
+  drafts.set(place, { text: begun ? `${begun}\n${text}` : text, question: null } satisfies Draft)
+}
+
+function placeOf(taskId: string): string {
+  return `reply/${taskId}`
 }

@@ -1,7 +1,6 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import type { CreateTaskRequest, TaskView } from '../../src/shared/bridge/index.ts'
 import { appStore } from '../store/useAppStore.ts'
-import { buildFollowUpIntent } from '../text/index.ts'
 
 /** Starts a task that goes on from another one, with its agent, its budget and what was allowed there. */
 export async function startAfter(
@@ -23,25 +22,18 @@ export async function startAfter(
   return created
 }
 
-/** The task that the last reply started: whoever wrote it goes on typing there. */
-let repliedInto: string | null = null
+/** The task that the user has just started: they go on typing there. */
+let justStarted: string | null = null
 
-/** Goes on from an ended task with what the user wrote, and opens what follows. `answer` is what came of the first. */
-export async function reply(
-  task: TaskView,
-  answer: string | null | undefined,
-  text: string,
-  autonomy?: CreateTaskRequest['autonomy'],
-): Promise<void> {
-  const intent = buildFollowUpIntent(text, task.intent, answer)
-  const { id } = await startAfter(task, intent, autonomy && { autonomy })
-  repliedInto = id
-  appStore.go({ view: 'task', taskId: id })
+/** Shows a task that the user has just started, with the keyboard in its reply. */
+export function openStarted(taskId: string): void {
+  justStarted = taskId
+  appStore.go({ view: 'task', taskId })
 }
 
-/** Whether a reply has just led to this task; true only once. */
-export function isRepliedInto(taskId: string): boolean {
-  if (repliedInto !== taskId) return false
-  repliedInto = null
+/** Whether the user has just started this task; true only once. */
+export function isJustStarted(taskId: string): boolean {
+  if (justStarted !== taskId) return false
+  justStarted = null
   return true
 }

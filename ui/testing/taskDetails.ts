@@ -32,7 +32,16 @@ export function taskDetail(
     const data = { toolCallId: call.id, tool: call.tool, input: call.input }
     return sampleEvent({ taskId: task.id, seq, at, kind: 'tool.proposed', data })
   })
-  return { task, agentName: 'Velmora', toolCalls, approvals: [], events, subtasks: [], ...others }
+  return {
+    task,
+    agentName: 'Velmora',
+    toolCalls,
+    approvals: [],
+    events,
+    subtasks: [],
+    earlier: [],
+    ...others,
+  }
 }
 
 export const said = (message: string, note = false): Moment => ({
@@ -259,11 +268,36 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
   followUp: taskDetail(
     sampleTask({
       title: 'And by supplier?',
-      intent:
-        'And by supplier?\n\n[Earlier in this conversation]\nYou: Sort the invoices in Downloads by date\nVelmora: Done. The **11 invoices** are in one folder per month.\n\nTwo of them had the same content, so I deleted the copies.\nYou: How much is it in all?\nVelmora: $1,291.50',
       state: 'running',
     }),
     [CREATED, step('Listed files in 2026-04')],
+    {
+      earlier: [
+        {
+          taskId: sampleId('task', 901),
+          at: minutesAgo(90),
+          said: [
+            { who: 'user', text: 'Sort the invoices in Downloads by date' },
+            { who: 'agent', text: 'The folder holds two copies.', note: true },
+            { who: 'agent', text: 'Shall I delete the copies?' },
+            { who: 'user', text: 'Yes, but never touch my tax folder' },
+            {
+              who: 'agent',
+              text: 'Done. The **11 invoices** are in one folder per month.\n\nTwo of them had the same content, so I deleted the copies.',
+            },
+          ],
+          steps: 14,
+          ending: null,
+        },
+        {
+          taskId: sampleId('task', 902),
+          at: minutesAgo(50),
+          said: [{ who: 'user', text: 'How much is it in all?' }],
+          steps: 0,
+          ending: 'Cancelled by you.',
+        },
+      ],
+    },
   ),
   delegated: taskDetail(
     sampleTask({

@@ -2,7 +2,6 @@
 export * from '../../src/shared/shortcut.ts'
 export * from '../../src/shared/title.ts'
 export * from './amount.ts'
-export * from './conversation.ts'
 export * from './format.ts'
 export * from './limits.ts'
 export * from './progress.ts'

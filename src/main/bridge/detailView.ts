@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
-import type { SqliteStore } from '@velmora/core'
-import type { TaskDetailView } from '../../shared/bridge/index.ts'
+import { conversationBefore, type SqliteStore } from '@velmora/core'
+import { defaultRedactor } from '@velmora/ground'
+import type { EarlierPart, TaskDetailView } from '../../shared/bridge/index.ts'
 import { approvalView, summaryView, taskView, toolCallView } from './views.ts'
 
 const CALLS_AT_ONCE = 50
@@ -18,6 +19,11 @@ export async function detailView(store: SqliteStore, id: string): Promise<TaskDe
   )
   // They were redacted when the engine recorded them.
   const events = await inParts(EVENTS_AT_ONCE, last => store.listEvents(id, last, EVENTS_AT_ONCE))
+  const earlier: EarlierPart[] = []
+  for (const part of conversationBefore({ store, redactor: defaultRedactor }, task)) {
+    earlier.push({ ...part, steps: part.steps.length })
+    await setImmediate()
+  }
   return {
     task: taskView(store.getTask(id) ?? task),
     agentName: store.getAgent(task.agentId)?.name ?? task.agentId,
@@ -25,6 +31,7 @@ export async function detailView(store: SqliteStore, id: string): Promise<TaskDe
     approvals: store.listApprovals({ taskId: id }).map(approval => approvalView(approval, store)),
     events,
     subtasks: store.listTaskSummaries({ parentId: id }).map(summaryView),
+    earlier,
   }
 }
 

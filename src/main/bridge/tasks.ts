@@ -8,7 +8,7 @@ import { detailView } from './detailView.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
 import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
-import { summaryView, taskView } from './views.ts'
+import { summaryView, taskView, toolCallView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
   readonly engine: TaskEngine
@@ -29,7 +29,6 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
     createTask: async input => {
       const request = parseCreateTask(input)
       await keyFor(store.getAgent(request.agentId ?? DEFAULT_AGENT_ID))
-      // A follow-up brings the conversation along, which belongs into no notice on a phone.
       return taskView(engine.createTask({ ...request, title: cleanTitle(request.intent) }))
     },
     startTask: async id => {
@@ -51,6 +50,10 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
       taskView(engine.writeTo(taskId(id), str(text, 'The message', { max: REQUEST_LIMIT }))),
     listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
     getTaskDetail: id => detailView(store, taskId(id)),
+    getToolCall: id => {
+      const call = store.getToolCall(entityId(id, 'Step id'))
+      return call && toolCallView(call, Number.POSITIVE_INFINITY)
+    },
     previewTask: input => preview(services, input),
     listOpenQuestions: openQuestions,
     stopAll: () => stopAll('Stopped from the Velmora window'),

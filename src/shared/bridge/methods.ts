@@ -19,6 +19,7 @@ export const BRIDGE_METHODS = {
   writeToTask: 2,
   listTasks: 1,
   getTaskDetail: 1,
+  getToolCall: 1,
   previewTask: 1,
   listOpenQuestions: 0,
   stopAll: 0,

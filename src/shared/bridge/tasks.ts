@@ -1,5 +1,6 @@
 import type {
   Approval,
+  ConversationPart,
   Effort,
   PolicyRule,
   Task,
@@ -28,6 +29,9 @@ export type ApprovalView = Approval & {
   readonly notes: readonly string[]
 }
 
+/** What was said in an earlier task of the conversation, and how many steps it took. */
+export type EarlierPart = Omit<ConversationPart, 'steps'> & { readonly steps: number }
+
 export interface TaskDetailView {
   readonly task: TaskView
   /** The agent's id once it is deleted. */
@@ -36,6 +40,8 @@ export interface TaskDetailView {
   readonly approvals: readonly ApprovalView[]
   readonly events: readonly TaskEvent[]
   readonly subtasks: readonly TaskView[]
+  /** The conversation that the task goes on with, oldest first. */
+  readonly earlier: readonly EarlierPart[]
 }
 
 /** The autonomies that the page may ask for. */
@@ -108,6 +114,8 @@ export interface TaskMethods {
   writeToTask(taskId: string, text: string): Promise<TaskView>
   listTasks(query?: TaskQuery): Promise<readonly TaskView[]>
   getTaskDetail(taskId: string): Promise<TaskDetailView | null>
+  /** One step with all of its text, which a task's detail has only the beginning of. */
+  getToolCall(toolCallId: string): Promise<ToolCallView | null>
   previewTask(input: {
     readonly autonomy: PageAutonomy
     readonly budgetUsd?: number

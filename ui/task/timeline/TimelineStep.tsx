@@ -1,5 +1,6 @@
 import { type PolicyDecision, TERMINAL_TOOL, type ToolCallState } from '@velmora/core/types'
-import type { ApprovalView } from '../../../src/shared/bridge/index.ts'
+import { useEffect, useState } from 'react'
+import type { ApprovalView, ToolCallView } from '../../../src/shared/bridge/index.ts'
 import { askedBecause } from '../../activity/askedBecause.ts'
 import { bringIntoView, Icon, StatusDot } from '../../kit/index.ts'
 import { actionClassWord, decisionText, type StatusInfo, stepStateLabel } from '../../text/index.ts'
@@ -152,13 +153,24 @@ function StepRecord({ item: { call, approvals, notes } }: { readonly item: Actio
           <p className="as-typed">{notes.join('\n')}</p>
         </>
       )}
-      {call.resultText && (
-        <>
-          <h3>What the agent saw{call.resultTruncated && ' (shortened)'}</h3>
-          <pre className="well">{call.resultText}</pre>
-        </>
-      )}
+      {call.resultText && <WhatTheAgentSaw call={call} />}
     </div>
+  )
+}
+
+/** The page has only the beginning of a long text until somebody wants to read it. */
+function WhatTheAgentSaw({ call }: { readonly call: ToolCallView }) {
+  const { id, resultTruncated } = call
+  const [whole, setWhole] = useState<ToolCallView | null>(null)
+  useEffect(() => {
+    if (resultTruncated) velmora.getToolCall(id).then(setWhole, () => {})
+  }, [id, resultTruncated])
+  const shown = whole ?? call
+  return (
+    <>
+      <h3>What the agent saw{shown.resultTruncated && ' (shortened)'}</h3>
+      <pre className="well">{shown.resultText}</pre>
+    </>
   )
 }
 

@@ -66,7 +66,11 @@ function partOf({ store, redactor }: ConversationSources, task: TaskSummary): Co
     else noteStep(steps, event)
   }
   const summary = result?.summary.trim()
-  if (summary && said.at(-1)?.text.trim() !== summary) said.push({ who: 'agent', text: summary })
+  if (summary) {
+    const last = said.at(-1)
+    if (last?.who === 'agent' && last.text.trim() === summary) said.pop()
+    said.push({ who: 'agent', text: summary })
+  }
   return {
     taskId: id,
     at: createdAt,
@@ -85,7 +89,8 @@ function wordsOf(
     case 'user.message':
       return { who: 'user', text: event.data.message }
     case 'agent.message':
-      return event.taskId === taskId ? { who: 'agent', text: event.data.message } : undefined
+      if (event.taskId !== taskId) return undefined
+      return { who: 'agent', text: event.data.message, ...(event.data.note && { note: true }) }
     case 'clarification.requested':
       return { who: 'agent', text: event.data.question }
     case 'clarification.answered': {

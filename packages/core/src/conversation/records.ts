@@ -4,6 +4,8 @@ import type { ToolCallState } from '../types/toolCall.ts'
 export interface Said {
   readonly who: 'user' | 'agent'
   readonly text: string
+  /** A remark on the way, which the page keeps closed. */
+  readonly note?: true
   /** With these words the user turned down this step. */
   readonly refused?: string
   /** The task ended before its agent could read it. */
