@@ -46,10 +46,10 @@ interface Ends {
   readonly tail: (length: number) => string
 }
 
-/** A text of that length without its middle, from its two ends. */
-export function abridge(length: number, max: number, ends: Ends): string {
-  const head = Math.floor((max * 80) / 100)
-  const tail = Math.floor((max * 15) / 100)
+/** A text of that length without its middle, from its two ends. The first gets so many parts of a hundred. */
+export function abridge(length: number, max: number, ends: Ends, share = 80): string {
+  const head = Math.floor((max * share) / 100)
+  const tail = Math.floor((max * (95 - share)) / 100)
   return `${ends.head(head)}\n…[${length - head - tail} characters omitted]…\n${ends.tail(tail)}`
 }
 
@@ -59,7 +59,7 @@ export function omissionMarkIn(text: string): string | undefined {
 }
 
 const OMISSION_MARK =
-  /…\[(?:\d+ characters omitted|truncated: showed [^\]\n]*|output truncated at \d+ bytes)\]|\[\d+ more characters — call web_read with offset \d+ to continue\]/
+  /…\[(?:\d+ characters omitted|truncated: showed [^\]\n]*)\]|\[\d+ more characters — call web_read with offset \d+ to continue\]/
 
 /** Quotes what others may have written, so that the model takes it for nothing but data. */
 export function fence(source: string, text: string): string {

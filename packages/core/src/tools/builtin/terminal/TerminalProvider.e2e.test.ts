@@ -4,7 +4,7 @@ import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toolContext } from '../../../testing/toolContext.ts'
-import { contentToText } from '../../resultText.ts'
+import { contentToText, DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
 
 let root = ''
@@ -50,13 +50,20 @@ it('keeps the application and its secrets out of the environment', async () => {
   expect(hidden.filter(name => text.includes(name))).toEqual([])
 })
 
-it('keeps as much output as the limit allows, of both streams together', async () => {
-  const write = (bytes: number) =>
-    run('node', ['-e', `process.stderr.write("e".repeat(6)); process.stdout.write("o".repeat(${bytes}))`])
-  expect((await write(65_530)).data).toMatchObject({ truncated: false })
-  const { text, data } = await write(65_531)
-  expect(data).toMatchObject({ truncated: true })
-  expect(text).toMatch(/e\n…\[output truncated at 65536 bytes]\n\[exit code 0]$/)
+it('keeps the beginning and the end of a long output, and says how much is missing', async () => {
+  const tests = `console.log('ok 1 - floats')
+    console.log('.'.repeat(400_000))
+    console.error('hunter2 '.repeat(50) + 'A warning.')
+    console.log('not ok 2 - adds up the boats\\n  expected 7, but got 8')
+    process.exitCode = 1`
+  const { text, data } = await run('node', ['-e', tests])
+  expect(data).toMatchObject({ truncated: true, exitCode: 1 })
+  expect(text.length).toBeLessThanOrEqual(DEFAULT_RESULT_MAX_CHARS)
+  const [, first = '', missing, last = ''] =
+    /ok 1 - floats\n(\.+)\n…\[(\d+) characters omitted]…\n(\.+)\nnot ok 2 - adds up the boats\n {2}expected 7, but got 8\n\n\[stderr]\n(?:\[REDACTED] )+A warning/.exec(
+      text,
+    ) ?? []
+  expect(first.length + Number(missing) + last.length).toBe(400_000)
 })
 
 it('tells how a program failed', async () => {

@@ -21,6 +21,7 @@ import type {
   ToolResult,
 } from '../../contract.ts'
 import { refusal } from '../../refusal.ts'
+import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
 import { asGranted } from '../files/asGranted.ts'
 import { isFolder } from '../files/disk.ts'
@@ -28,10 +29,14 @@ import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
+import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
 
-const DEFAULT_MAX_OUTPUT_BYTES = 65_536
+/** The model knows the command, and wants its output. */
+const MAX_COMMAND_CHARS = 2_000
+/** For the notes around the output. */
+const ROOM_FOR_NOTES = 500
 /** A copy, a backup or a build is no use when it is ended half-way; the user sees it run, and can stop it. */
 const DEFAULT_TIMEOUT_SECONDS = 3_600
 const MAX_TIMEOUT_SECONDS = 8 * 3_600
@@ -60,8 +65,6 @@ const TERMINAL_RUN: ToolDescriptor = {
 
 export interface TerminalOptions {
   readonly allowedPrograms?: readonly string[]
-  /** Of both output streams together. */
-  readonly maxOutputBytes?: number
   readonly redactor?: Redactor
   readonly paths?: PathRules
   /** What the user has agreed to before. */
@@ -75,18 +78,16 @@ export class TerminalProvider extends BuiltInProvider {
   protected readonly detail: string
   protected readonly tools = [TERMINAL_RUN]
   readonly #allowed: readonly string[]
-  readonly #maxOutputBytes: number
   readonly #redactor: Redactor
   readonly #paths: PathRules | undefined
   readonly #agreed: AgreedPrograms
 
-  constructor({ allowedPrograms, maxOutputBytes = 0, redactor, paths, agreed }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, redactor, paths, agreed }: TerminalOptions = {}) {
     super()
     this.#paths = paths
     this.#agreed = agreed ?? new AgreedPrograms()
     this.#allowed = [...new Set((allowedPrograms ?? TERMINAL_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
-    this.#maxOutputBytes = maxOutputBytes > 0 ? maxOutputBytes : DEFAULT_MAX_OUTPUT_BYTES
     this.#redactor = redactor ?? defaultRedactor
   }
 
@@ -188,11 +189,9 @@ export class TerminalProvider extends BuiltInProvider {
     { lacksVersions = false, seconds }: Pick<Ready, 'lacksVersions'> & { readonly seconds: number },
     ctx: ToolContext,
   ): Promise<ToolResult> {
-    const maxOutputBytes = this.#maxOutputBytes
-    const { end, stdout, stderr, truncated, endedLeftovers } = await runProgram({
+    const { end, stdout, stderr, endedLeftovers } = await runProgram({
       ...run,
       timeoutSeconds: seconds,
-      maxOutputBytes,
       signal: ctx.signal,
       stopped: ctx.stopped,
     })
@@ -200,23 +199,27 @@ export class TerminalProvider extends BuiltInProvider {
     // Only now: a history that can't be written must not keep the program running.
     if (end.kind === 'timeout') ctx.log(`Terminal: timed out after ${seconds}s; stopping the process.`)
     if (note) ctx.log(note)
+    const redactor = this.#redactor
+    const command = redactor.beginningOf(`$ ${[program, ...args].join(' ')}`, MAX_COMMAND_CHARS, '…', 'model')
+    const room = DEFAULT_RESULT_MAX_CHARS - command.length - ROOM_FOR_NOTES
+    // Each may have half of the room, and what the other one leaves.
+    const share = (other: ProgramOutput) => Math.max(room / 2, room - other.length)
     const sections = [
-      `$ ${[program, ...args].join(' ')}`,
-      ...(stdout ? [stdout] : []),
-      ...(stderr ? [`[stderr]\n${stderr}`] : []),
-      ...(truncated ? [`…[output truncated at ${maxOutputBytes} bytes]`] : []),
+      command,
+      ...(stdout.length > 0 ? [stdout.shown(share(stderr), redactor)] : []),
+      ...(stderr.length > 0 ? [`[stderr]\n${stderr.shown(share(stdout), redactor)}`] : []),
       ...(endedLeftovers ? ['[what the program left running was ended]'] : []),
       ...(lacksVersions && error ? [ONLY_ON_SERVER] : []),
       closing,
     ]
     return {
       ok: !error,
-      content: [{ type: 'text', text: this.#redactor.redact(sections.join('\n'), 'model') }],
+      content: [{ type: 'text', text: sections.join('\n') }],
       data: {
         program: run.file,
         class: classifyCommand(program, args).class,
         exitCode: end.kind === 'exited' ? end.code : null,
-        truncated,
+        truncated: stdout.length + stderr.length > room,
         ...(end.kind !== 'exited' && end.kind !== 'not-started' && { stopped: end.kind }),
       },
       ...(error && { error }),

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { runProgram } from './runProgram.ts'
 
 it('starts nothing after the stop', async () => {
-  const call = { args: [], cwd: '.', env: {}, timeoutSeconds: 5, maxOutputBytes: 10 }
+  const call = { args: [], cwd: '.', env: {}, timeoutSeconds: 5 }
   const ended = await runProgram({ ...call, file: 'no-such-program', signal: AbortSignal.abort() })
   // A start would have failed.
   expect(ended.end).toEqual({ kind: 'aborted' })
@@ -10,7 +10,7 @@ it('starts nothing after the stop', async () => {
 
 it('ends a program that the user stopped before it had begun', async () => {
   const args = ['-e', 'setTimeout(() => {}, 5_000)']
-  const call = { file: process.execPath, args, cwd: '.', env: {}, timeoutSeconds: 9, maxOutputBytes: 9 }
+  const call = { file: process.execPath, args, cwd: '.', env: {}, timeoutSeconds: 9 }
   const run = await runProgram({
     ...call,
     signal: new AbortController().signal,

@@ -1,4 +1,5 @@
 import { ChildProgram, causesOf, messageOf, within } from '@velmora/ground'
+import { ProgramOutput } from './ProgramOutput.ts'
 
 const GRACE_MS = 3_000
 
@@ -8,8 +9,6 @@ export interface ProgramCall {
   readonly cwd: string
   readonly env: NodeJS.ProcessEnv
   readonly timeoutSeconds: number
-  /** Both streams together. */
-  readonly maxOutputBytes: number
   readonly signal: AbortSignal
   /** The user wants it to end; it has a moment to put things in order. */
   readonly stopped?: AbortSignal | undefined
@@ -23,31 +22,20 @@ export type ProgramEnd =
 
 interface ProgramRun {
   readonly end: ProgramEnd
-  readonly stdout: string
-  readonly stderr: string
-  readonly truncated: boolean
+  readonly stdout: ProgramOutput
+  readonly stderr: ProgramOutput
   /** The program had left something running, which was ended. */
   readonly endedLeftovers: boolean
 }
 
 /**
- * Runs a program without a shell until it exits, with all that it started in its group. Output beyond the limit is read
- * and dropped.
+ * Runs a program without a shell until it exits, with all that it started in its group.
  */
 export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   const { file, args, cwd, env, signal } = call
-  const stdout: Buffer[] = []
-  const stderr: Buffer[] = []
-  let room = call.maxOutputBytes
-  let truncated = false
-  const keepIn = (kept: Buffer[]) => (chunk: Buffer) => {
-    truncated ||= chunk.length > room
-    if (room > 0) kept.push(chunk.subarray(0, room))
-    room = Math.max(room - chunk.length, 0)
-  }
-  const ended = (end: ProgramEnd, endedLeftovers = false) => {
-    return { end, stdout: textOf(stdout), stderr: textOf(stderr), truncated, endedLeftovers }
-  }
+  const stdout = new ProgramOutput()
+  const stderr = new ProgramOutput()
+  const ended = (end: ProgramEnd, endedLeftovers = false) => ({ end, stdout, stderr, endedLeftovers })
 
   // A short program is done before it can be killed.
   if (signal.aborted) return ended({ kind: 'aborted' })
@@ -59,8 +47,8 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
       args,
       cwd,
       env,
-      onOutput: keepIn(stdout),
-      onErrorOutput: keepIn(stderr),
+      onOutput: stdout.add,
+      onErrorOutput: stderr.add,
     })
   } catch (error) {
     return ended({ kind: 'not-started', message: messageOf(causesOf(error).at(-1)) })
@@ -87,8 +75,4 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   const hasLeftovers = (await within(program.closed, 0)) === 'timeout'
   if (hasLeftovers) await program.end()
   return ended({ kind: 'exited', code }, hasLeftovers)
-}
-
-function textOf(chunks: readonly Buffer[]): string {
-  return Buffer.concat(chunks).toString('utf8')
 }
