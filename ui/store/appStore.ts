@@ -302,6 +302,9 @@ export class AppStore {
       case 'app.engine':
         this.set({ engineReady: event.ready })
         break
+      case 'draft.found':
+        drafts.takeUp(event.place, event.draft)
+        break
       case 'app.navigate':
         this.navigate(event.target)
         break

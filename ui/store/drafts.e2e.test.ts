@@ -1,9 +1,21 @@
+import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Drafts } from '../../src/shared/bridge/index.ts'
 import { sampleAgent, VELMORA } from '../testing/automation.ts'
+import { CodeProject } from '../testing/codeProject.ts'
 import { sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
+
+/** Types as a text expander does: one letter after the other, and nothing else has its turn in between. */
+const typeAtOnce = (field: Locator, text: string) =>
+  field.evaluate(
+    (element: HTMLElement, letters) => {
+      element.focus()
+      for (const letter of letters) document.execCommand('insertText', false, letter)
+    },
+    [...text],
+  )
 
 /** Keeps drafts as the application does, for one page after another. */
 function keeper(): Answers & { readonly kept: () => Drafts } {
@@ -56,6 +68,21 @@ test('what was begun waits through other pages and the end of this one, and ends
   expect(bridge.callsOf('answerClarification')).toHaveLength(1)
 })
 
+test('what the application could read only later still comes, unless the user writes there', async ({
+  open,
+}) => {
+  const { kept, ...answers } = keeper()
+  const { page, go, send } = await open({ answers })
+  const field = page.getByRole('textbox', { name: 'What should Velmora do?' })
+  await send({ type: 'draft.found', place: 'box/home', draft: 'Begun yesterday' })
+  expect(await field.inputValue()).toBe('Begun yesterday')
+  await expect.poll(kept).toEqual({ 'box/home': 'Begun yesterday' })
+  await go({ view: 'council' })
+  await page.getByRole('textbox', { name: 'Question for the council' }).fill('New')
+  await send({ type: 'draft.found', place: 'box/council', draft: 'Old' })
+  expect(await page.getByRole('textbox', { name: 'Question for the council' }).inputValue()).toBe('New')
+})
+
 test('a specialist’s form comes back as it was left', async ({ open }) => {
   const { kept: _, ...answers } = keeper()
   const listAgents = () => [VELMORA, sampleAgent('researcher', 'Researcher')]
@@ -71,4 +98,23 @@ test('a specialist’s form comes back as it was left', async ({ open }) => {
   await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   await page.locator('[data-agent=researcher]').getByRole('button', { name: 'Edit' }).click()
   expect(await instructions.inputValue()).not.toBe('Only papers of this year.')
+})
+
+const ADDRESS =
+  'Possible values are shown in the second column, and those that are gone in the last one. '.repeat(3)
+
+test('every letter arrives that comes at once', async ({ open }) => {
+  const project = new CodeProject({ 'src/a.ts': 'one\n' })
+  const { page, go } = await open({ answers: project.answers })
+  for (const [view, name] of [
+    ['home', 'What should Velmora do?'],
+    ['needs', 'Your answer'],
+    ['council', 'Question for the council'],
+    ['code', 'Message'],
+  ] as const) {
+    await go({ view })
+    const box = page.getByRole('textbox', { name, exact: true })
+    await typeAtOnce(box, ADDRESS)
+    expect(await box.inputValue()).toBe(ADDRESS)
+  }
 })

@@ -23,6 +23,13 @@ class DraftStore {
     for (const [place, draft] of Object.entries(drafts)) this.#drafts.set(place, draft)
   }
 
+  /** What the application could only give now. It comes back another time if the user is writing there. */
+  takeUp(place: string, draft: unknown): void {
+    if (this.#drafts.has(place) || !place.startsWith(BOXES)) return
+    this.set(place, draft)
+    this.handOver()
+  }
+
   get(place: string): unknown {
     return this.#drafts.get(place)
   }

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { Redactor } from '@velmora/ground'
+import { setImmediate } from 'node:timers/promises'
+import { Deferred, Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DraftKeeper } from './DraftKeeper.ts'
@@ -83,6 +84,35 @@ test('what still waits for the keyring is not safe yet', async () => {
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(await isSafe).toBe(false)
+})
+
+test('what the keyring opens late is written over by nobody, and comes back when its place is free', async () => {
+  await start().keep('box/home', SECRET)
+  const opened = new Deferred<void>()
+  const found: unknown[] = []
+  const openLate = async (data: Uint8Array) => {
+    await opened.promise
+    return vault.open(data)
+  }
+  const keeper = new DraftKeeper({
+    folder,
+    vault: { ...vault, open: openLate },
+    redactor: new Redactor(),
+    log: { warn: () => {} },
+    onFound: (...each) => found.push(each),
+  })
+  expect(await keeper.list('')).toEqual({})
+  await keeper.keep('box/home', 'Something new')
+  expect(await start().list('')).toEqual({ 'box/home': 'Something new' })
+
+  opened.resolve()
+  await setImmediate()
+  expect(found).toEqual([])
+  await keeper.keep('box/home', null)
+  expect(found).toEqual([['box/home', SECRET]])
+  await keeper.keep('box/home', SECRET)
+  await keeper.keep('box/home', null)
+  expect(await start().list('')).toEqual({})
 })
 
 test('a text that can’t be kept holds up no other, and is tried again once at a time', async () => {

@@ -26,19 +26,34 @@ interface Collaborators {
   readonly vault: Vault
   readonly redactor: Pick<Redactor, 'redactValue'>
   readonly log: Pick<Logger, 'warn'>
+  /** Hears of what a page can have now that it could not have when it asked. */
+  readonly onFound?: (place: string, draft: unknown) => void
+}
+
+/** A text that no page has had yet, with its file. */
+interface Waiting {
+  readonly file: string
+  readonly place: string
+  /** Undefined until its seal could be opened. */
+  draft?: unknown
 }
 
 /**
  * What the user has begun to write and neither sent, saved nor thrown away: one file for each place, so that no end of
  * the page, the program or the computer loses it. Secrets are sealed; where that can't be, they stay in memory alone.
+ * Where the user begins anew before a seal could be opened, the older text waits, and comes back after the newer one.
  */
 export class DraftKeeper {
   readonly #with: Collaborators
   readonly #drafts = new Map<string, unknown>()
+  readonly #files = new Map<string, string>()
+  /** Oldest first. */
+  #waiting: readonly Waiting[] = []
   /** The places whose files are behind. */
   readonly #behind = new Set<string>()
   readonly #loaded: Promise<void>
   readonly #turns = new Queue()
+  #isLoaded = false
   #problem: string | undefined
   #nextTry: ReturnType<typeof setTimeout> | undefined
 
@@ -49,6 +64,8 @@ export class DraftKeeper {
 
   async list(start: string): Promise<Drafts> {
     await this.#loaded
+    for (const { place, draft } of this.#waiting.toReversed())
+      if (place.startsWith(start) && draft !== undefined && !this.#drafts.has(place)) this.#take(place, draft)
     return Object.fromEntries([...this.#drafts].filter(([place]) => place.startsWith(start)))
   }
 
@@ -56,9 +73,10 @@ export class DraftKeeper {
   async keep(place: string, draft: unknown): Promise<void> {
     await this.#loaded
     if (draft === null) this.#drafts.delete(place)
-    else this.#drafts.set(place, draft)
+    else this.#take(place, draft)
     this.#behind.add(place)
     await this.#write()
+    if (draft === null) this.#offer(place)
   }
 
   /** Whether everything is safe on the disk. */
@@ -67,37 +85,65 @@ export class DraftKeeper {
     return isWritten && this.#behind.size === 0
   }
 
+  /** In a file of its own, unless it is the one that was waiting there. */
+  #take(place: string, draft: unknown): void {
+    this.#drafts.set(place, draft)
+    if (this.#files.has(place)) return
+    const same = this.#waiting.findLast(each => each.place === place && isSame(each.draft, draft))
+    this.#files.set(place, same?.file ?? this.#freeFile(place))
+    this.#waiting = this.#waiting.filter(each => each !== same)
+  }
+
+  #freeFile(place: string): string {
+    const name = createHash('sha256').update(place).digest('hex')
+    const isTaken = (file: string) => this.#waiting.some(each => each.file === file)
+    let file = `${name}.json`
+    for (let number = 2; isTaken(file); number++) file = `${name}-${number}.json`
+    return file
+  }
+
+  /** Gives the page what waits there, unless the user is writing something else. */
+  #offer(place: string): void {
+    const found = this.#waiting.findLast(each => each.place === place && each.draft !== undefined)
+    if (found && !this.#drafts.has(place)) this.#with.onFound?.(place, found.draft)
+  }
+
   async #load(): Promise<void> {
     const { folder, log } = this.#with
     const names = await readdir(folder).catch(() => [])
     const sealed: Promise<void>[] = []
-    const read = async (path: string) => {
-      const content: unknown = JSON.parse(await readFile(path, 'utf8'))
+    const read = async (file: string): Promise<Waiting> => {
+      const content: unknown = JSON.parse(await readFile(join(folder, file), 'utf8'))
       if (!isRecord(content)) throw new Error('it is damaged')
-      const place = textIn(content, 'place')
-      if (typeof content.sealed === 'string') sealed.push(this.#unseal(place, content.sealed))
-      else this.#drafts.set(place, content.draft)
+      const waiting: Waiting = { file, place: textIn(content, 'place'), draft: content.draft }
+      if (typeof content.sealed === 'string') sealed.push(this.#unseal(waiting, content.sealed))
+      return waiting
     }
-    await Promise.all(
+    const found = await Promise.all(
       names.map(async name => {
-        const path = join(folder, name)
         try {
+          if (!name.endsWith('.tmp')) return await read(name)
           // Left by a program that was ended while it wrote.
-          if (name.endsWith('.tmp')) await rm(path, { force: true })
-          else await read(path)
+          await rm(join(folder, name), { force: true })
         } catch (error) {
-          log.warn(`drafts: could not read ${path}: ${messageOf(error)}`)
+          log.warn(`drafts: could not read ${join(folder, name)}: ${messageOf(error)}`)
         }
+        return undefined
       }),
     )
+    this.#waiting = found
+      .filter(each => each !== undefined)
+      .toSorted((a, b) => a.file.length - b.file.length || (a.file < b.file ? -1 : 1))
     await within(Promise.all(sealed), UNSEAL_MS)
+    this.#isLoaded = true
   }
 
   /** What can't be opened now stays in its file for the next start. */
-  async #unseal(place: string, sealed: string): Promise<void> {
+  async #unseal(waiting: Waiting, sealed: string): Promise<void> {
     const { text } = await this.#with.vault.open(Buffer.from(sealed, 'base64')).catch(() => ({ text: null }))
-    // The user may have begun anew there meanwhile.
-    if (text !== null && !this.#drafts.has(place)) this.#drafts.set(place, JSON.parse(text))
+    if (text === null) return
+    waiting.draft = JSON.parse(text)
+    if (this.#isLoaded) this.#offer(waiting.place)
   }
 
   /** Writes what is behind, and tries again later what could not be written. */
@@ -106,12 +152,12 @@ export class DraftKeeper {
   }
 
   async #writeAll(): Promise<void> {
-    const { folder, log } = this.#with
+    const { log } = this.#with
     let problem: string | undefined
     for (const place of [...this.#behind]) {
       this.#behind.delete(place)
       try {
-        await this.#writeOne(join(folder, `${createHash('sha256').update(place).digest('hex')}.json`), place)
+        await this.#writeOne(place)
       } catch (error) {
         this.#behind.add(place)
         problem = messageOf(error)
@@ -123,14 +169,20 @@ export class DraftKeeper {
     if (problem) this.#nextTry = setTimeout(() => void this.#write(), TRY_AGAIN_MS).unref()
   }
 
-  async #writeOne(path: string, place: string): Promise<void> {
+  async #writeOne(place: string): Promise<void> {
     const { folder } = this.#with
+    const file = this.#files.get(place)
+    if (file === undefined) return
+    const path = join(folder, file)
     const draft = this.#drafts.get(place)
     const content = draft === undefined ? undefined : await this.#withoutSecrets(place, draft)
     if (content) {
       await mkdir(folder, { recursive: true, mode: 0o700 })
       await writeFileAtomic(path, JSON.stringify({ place, ...content }), 0o600)
-    } else await rm(path, { force: true })
+      return
+    }
+    await rm(path, { force: true })
+    if (!this.#drafts.has(place)) this.#files.delete(place)
   }
 
   /** Nothing for a file that holds a secret which can't be sealed: with a gap in its place, it would be saved so. */
@@ -143,4 +195,8 @@ export class DraftKeeper {
       return { sealed: Buffer.from(await vault.seal(text)).toString('base64') }
     return place.startsWith(BOXES) ? { draft: clean } : undefined
   }
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other)
 }

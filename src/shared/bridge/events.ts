@@ -18,6 +18,8 @@ export type AppEvent =
   | { readonly type: 'foreground.changed'; readonly ownerTaskId: string | null }
   | { readonly type: 'automation.changed'; readonly enabled: boolean; readonly reason: string }
   | { readonly type: 'app.engine'; readonly ready: true }
+  /** Something that was begun in a text box, as `listDrafts` would give it now. */
+  | { readonly type: 'draft.found'; readonly place: string; readonly draft: unknown }
   | { readonly type: 'app.providers'; readonly statuses: readonly ProviderStatus[] }
   | { readonly type: 'app.navigate'; readonly target: Route }
   | { readonly type: 'ai.status'; readonly status: AiStatus }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 const MENTION = /(?:^|\s)@([\w./-]*)$/
 const MAX_SUGGESTIONS = 8
@@ -12,27 +12,26 @@ export interface Mentions {
 
 /** Files that the user adds to a question by writing "@" and a part of their path. */
 export function useMentions(text: string): Mentions {
-  const [query, setQuery] = useState<string | null>(null)
   const [files, setFiles] = useState<readonly string[]>([])
+  /** The text at whose end the user wants no file. */
+  const [closed, setClosed] = useState<string>()
   const reading = useRef(false)
+  const query = text === closed ? undefined : MENTION.exec(text)?.[1]
+  const isMentioning = query !== undefined
 
-  const readFiles = async () => {
-    if (reading.current || files.length > 0) return
+  useEffect(() => {
+    if (!isMentioning || reading.current) return
     reading.current = true
-    try {
-      setFiles((await velmora.code('files')).files)
-    } catch {
+    velmora
+      .code('files')
+      .then(list => setFiles(list.files))
       // There is nothing to suggest then.
-    }
-    reading.current = false
-  }
-  const look = useEffectEvent((written: string) => {
-    const found = MENTION.exec(written)?.[1] ?? null
-    setQuery(found)
-    if (found !== null) void readFiles()
-  })
-  // After every change, also the one that sends it.
-  useEffect(() => look(text), [text])
+      .catch(() => {})
+      .finally(() => {
+        reading.current = false
+      })
+  }, [isMentioning])
+
   const wanted = query?.toLowerCase()
   const suggestions =
     wanted === undefined
@@ -41,8 +40,8 @@ export function useMentions(text: string): Mentions {
   return {
     suggestions,
     close() {
-      setQuery(null)
-      return query === null ? text : text.slice(0, text.length - query.length - 1)
+      setClosed(text)
+      return query === undefined ? text : text.slice(0, text.length - query.length - 1)
     },
   }
 }
