@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { isFocused } from '../testing/browser.ts'
-import { HEADLINES, INVOICES, minutesAgo, sampleTask } from '../testing/samples.ts'
+import { HEADLINES, INVOICES, sampleTask } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
 
 /** Presses a key and keeps it down until it has repeated itself a few times. */
@@ -39,21 +39,27 @@ test('A second Enter before the page shows the first one’s task starts no othe
   expect(bridge.callsOf('createTask')).toHaveLength(1)
 })
 
-test.for(['Enter', 'Space'])('%s hit twice on "Stop all" leaves automation off', async (key, { open }) => {
-  const { page, bridge, send } = await open()
-  await page.getByRole('button', { name: 'Stop all' }).focus()
-  // However slow the computer is, the two presses belong together.
-  await page.clock.pauseAt(minutesAgo(-60))
-  await page.keyboard.press(key)
-  await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
-  const turnOn = page.getByRole('button', { name: 'Turn automation on' })
-  await expect.poll(() => turnOn.evaluate(isFocused)).toBe(true)
-  await page.keyboard.press(key)
-  await page.clock.runFor(500)
-  expect(bridge.callsOf('setAutomationEnabled')).toEqual([])
-  await page.keyboard.press(key)
-  await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
-})
+test.for(['Enter', 'Space'])(
+  'After "Stop all", %s turns automation on only from its button',
+  async (key, { open }) => {
+    const { page, bridge, send } = await open()
+    await page.getByRole('button', { name: 'Stop all' }).focus()
+    await page.keyboard.press(key)
+    await send({ type: 'automation.changed', enabled: false, reason: 'Stopped' })
+    await expect
+      .poll(() => page.getByRole('group', { name: 'Automation is off' }).evaluate(isFocused))
+      .toBe(true)
+    for (const _ of [1, 2, 3]) {
+      await page.keyboard.press(key)
+      await page.clock.runFor(500)
+    }
+    expect(bridge.callsOf('setAutomationEnabled')).toEqual([])
+    await page.keyboard.press('Tab')
+    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
+    await expect.poll(() => bridge.callsOf('setAutomationEnabled')).toEqual([[true]])
+  },
+)
 
 test('A key that is held down does nothing more after the focus has moved', async ({ open }) => {
   const paused = { ...HEADLINES, state: 'paused' } as const

@@ -1,5 +1,5 @@
 import '../../styles/perfDock.css'
-import { memo } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 import { IconButton, Sparkline } from '../../kit/index.ts'
 import { usePerfFor } from '../../store/usePerf.ts'
 import { formatRate } from '../../text/index.ts'
@@ -29,8 +29,29 @@ export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
   if (rate > 0) load.push(`${formatRate(rate)} tokens a second`)
   const summary = `${load.join(', ')}. ${activity}`
 
+  const dock = useRef<HTMLDivElement>(null)
+  const stopped = useRef(false)
+  useLayoutEffect(() => {
+    if (on || busy) return
+    // The button that stopped everything now turns it on again: no further press may reach it by itself.
+    const focused = document.activeElement
+    const isHeld =
+      focused?.matches('.perf-dock > .stop-all') || (stopped.current && focused === document.body)
+    if (isHeld) dock.current?.focus({ preventScroll: true })
+    stopped.current = false
+  }, [on, busy])
+
   return (
-    <div className="perf-dock" data-on={on} data-working={working}>
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form
+    <div
+      ref={dock}
+      className="perf-dock"
+      role="group"
+      aria-label={on ? 'Automation' : 'Automation is off'}
+      tabIndex={-1}
+      data-on={on}
+      data-working={working}
+    >
       <button
         type="button"
         className="perf-graph"
@@ -64,7 +85,10 @@ export const PerfDock = memo(function PerfDock(props: PerfDockProps) {
           label="Stop all"
           title={shortcut ? `Stop all (${shortcut})` : 'Stop all'}
           disabled={busy}
-          onClick={onStop}
+          onClick={() => {
+            stopped.current = true
+            onStop()
+          }}
         />
       ) : (
         <IconButton
