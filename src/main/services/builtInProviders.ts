@@ -16,6 +16,7 @@ import {
 } from '@velmora/core/tools'
 import { AgreedPrograms } from '@velmora/git'
 import { defaultRedactor, type Logger } from '@velmora/ground'
+import { AgentWrites } from '@velmora/programs'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
 import type { Core } from './Services.ts'
@@ -33,6 +34,7 @@ export function builtInTools(
   ownData: OwnData,
 ): readonly BuiltIn[] {
   const pathRules = { ownData, places: new GrantedPlaces(store) }
+  const writes = new AgentWrites(store)
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     {
@@ -45,12 +47,12 @@ export function builtInTools(
       title: 'Agent memory',
       build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
     },
-    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules) },
+    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules, writes) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     {
       id: 'terminal',
       title: 'Terminal',
-      build: () => new TerminalProvider({ paths: pathRules, agreed: new AgreedPrograms(store) }),
+      build: () => new TerminalProvider({ paths: pathRules, agreed: new AgreedPrograms(store), writes }),
     },
     {
       id: 'browser',

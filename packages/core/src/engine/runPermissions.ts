@@ -1,7 +1,7 @@
 import { decidedAnew } from '../policy/decisionReason.ts'
 import type { PolicyDecision } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
-import type { RunPermission } from '../types/runPermission.ts'
+import type { RunPermission, StepPermission } from '../types/runPermission.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { rootOrigin } from './family.ts'
@@ -13,15 +13,19 @@ export function runPermissions(engine: EngineContext, task: Task): readonly RunP
   return engine.store.getSchedule(origin.scheduleId)?.allowed ?? []
 }
 
-/** Stands in for the usual question only: what always asks and what a rule asks about still need the user. */
-export function asPermitted(
-  decision: PolicyDecision,
+/** The permission that covers an action, if it still leads to what it led to then: that the tool has to tell. */
+export function permissionFor(
   { tool, inEachRun }: Action,
   permissions: readonly RunPermission[],
-): PolicyDecision {
-  if (decision.effect !== 'ask' || decision.layer !== 'default') return decision
-  const isPermitted = permissions.some(
-    each => each.kind === 'step' && each.tool === tool && inEachRun?.includes(each.sentence),
-  )
-  return isPermitted ? decidedAnew(decision, 'allow', 'rule', { kind: 'allowed_in_runs' }) : decision
+): StepPermission | undefined {
+  return permissions
+    .filter(each => each.kind === 'step')
+    .find(each => each.tool === tool && inEachRun?.includes(each.sentence))
+}
+
+/** Stands in for the usual question only: what always asks and what a rule asks about still need the user. */
+export function asPermitted(decision: PolicyDecision): PolicyDecision {
+  return decision.effect === 'ask' && decision.layer === 'default'
+    ? decidedAnew(decision, 'allow', 'rule', { kind: 'allowed_in_runs' })
+    : decision
 }

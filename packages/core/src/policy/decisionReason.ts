@@ -46,6 +46,8 @@ export function decisionReason(
       return 'A scheduled run wants to use the mouse and keyboard, which may interrupt what you are doing.'
     case 'not_all_agreed':
       return "You haven't agreed to all of this yet."
+    case 'changed_since_allowed':
+      return 'You allowed this for every run, but what it runs or writes to has changed since.'
   }
 }
 

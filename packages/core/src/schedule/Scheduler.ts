@@ -192,7 +192,8 @@ export class Scheduler {
     const schedule = this.#withTestResult(this.#records.must(id))
     const steps = runSteps(this.#store, schedule, this.#clock.now())
     const allowed = steps.flatMap(step => (stepIds.includes(step.id) ? (step.permission ?? []) : []))
-    return this.#saved({ ...schedule, allowed, updatedAt: this.#now() })
+    const now = this.#now()
+    return this.#saved({ ...schedule, allowed, allowedAt: now, updatedAt: now })
   }
 
   /** Whether a run fell due about which nothing is decided yet. */
@@ -244,7 +245,7 @@ export class Scheduler {
 
   #view(stored: Schedule): ScheduleView {
     const current = this.#withTestResult(stored)
-    const { allowed: _, ...schedule } = current
+    const { allowed: _, allowedAt: __, ...schedule } = current
     const now = this.#clock.now()
     const timetable = describeTimetable(schedule.cron, now)
     const lastRun = this.runs(schedule.id, 1)[0] ?? null

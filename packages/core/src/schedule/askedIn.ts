@@ -1,4 +1,4 @@
-import { systemPath } from '@velmora/ground'
+import { digestOf } from '@velmora/ground'
 import { connectionCapabilities } from '../engine/effectiveGrants.ts'
 import { evaluatePolicy } from '../policy/evaluatePolicy.ts'
 import { targetsOutsideGrants } from '../policy/grants.ts'
@@ -9,10 +9,20 @@ import type { TaskSummary } from '../store/taskLists.ts'
 import type { Action, Target } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval } from '../types/approval.ts'
-import type { RunPermission, StepPermission } from '../types/runPermission.ts'
+import type { RunPermission } from '../types/runPermission.ts'
+import { permissionSentence } from './permissionSentence.ts'
 
-/** What would spare the user a question that a run asked; or the question, which nothing can spare them. */
-export type AskedStep = RunPermission | { readonly kind: 'question'; readonly summary: string }
+/** Something that a run asked about, or that was opened for it. */
+export interface AskedStep {
+  /** The same for whatever the user would take for the same step. */
+  readonly name: string
+  /** One sentence, without its full stop. */
+  readonly what: string
+  /** What would spare the user the question. Without one nothing can. */
+  readonly permission?: RunPermission
+  /** When the user approved it. */
+  readonly approvedAt: string
+}
 
 /** What runs would ask again that go as this one went. */
 export function askedIn(store: SqliteStore, runId: string, now: Date): readonly AskedStep[] {
@@ -28,16 +38,25 @@ export function askedIn(store: SqliteStore, runId: string, now: Date): readonly 
   const approvals = tasks.flatMap(({ id }) => store.listApprovals({ states: ['approved'], taskId: id }))
   const steps = approvals.flatMap((approval): AskedStep | readonly [] => {
     const isControl = store.getToolCall(approval.toolCallId)?.decision?.layer === 'unattended'
-    return isControl ? { kind: 'control' } : (stepOf(approval, judge(approval)) ?? [])
+    const approvedAt = approval.decidedAt ?? approval.requestedAt
+    if (isControl) return permitted({ kind: 'control' }, approvedAt)
+    return stepOf(approval.action, judge(approval), approvedAt) ?? []
   })
-  return [
-    ...usedOnce(
-      store,
-      tasks.find(({ id }) => id === runId),
-      members,
-    ),
-    ...steps,
-  ]
+  const run = tasks.find(({ id }) => id === runId)
+  return [...usedOnce(store, run, members).map(each => permitted(each, run?.createdAt ?? '')), ...steps]
+}
+
+/** What a permission is called, whatever version it holds for. */
+export function nameOf(permission: RunPermission): string {
+  return permission.kind === 'step' ? nameOfStep(permission.tool, permission.sentence) : digestOf(permission)
+}
+
+function nameOfStep(tool: string, sentence: string): string {
+  return `${tool}: ${sentence}`
+}
+
+function permitted(permission: RunPermission, approvedAt: string): AskedStep {
+  return { name: nameOf(permission), what: permissionSentence(permission), permission, approvedAt }
 }
 
 /** The places that were opened for this run only. */
@@ -97,27 +116,14 @@ function judgeAgain(
 }
 
 function stepOf(
-  { action, details = [] }: Approval,
+  { tool, summary, inEachRun, lasting }: Action,
   decisions: readonly PolicyDecision[],
+  approvedAt: string,
 ): AskedStep | undefined {
   const asking = decisions.filter(({ effect }) => effect !== 'allow')
   if (asking.length === 0) return undefined
-  const [sentence] = action.inEachRun ?? []
-  // What a command brings with it besides may be something else the next time.
-  const isWhole = action.class !== 'execute' || details.length === 0
-  if (!sentence || !isWhole || asking.some(({ layer }) => layer !== 'default'))
-    return { kind: 'question', summary: action.summary }
-  const program = programPart(action)
-  return { kind: 'step', tool: action.tool, sentence, ...(program && { program }) }
-}
-
-const PLAIN_TEXTS = ['.csv', '.log', '.md', '.tsv', '.txt']
-
-/** Git runs only what the user was told of; anything else may run what it finds in files. */
-function programPart({ class: kind, targets }: Action): StepPermission['program'] {
-  const { extname } = systemPath()
-  if (kind === 'execute')
-    return targets.some(target => target.kind === 'command' && target.value === 'git') ? undefined : 'runs'
-  const files = targets.filter(target => target.kind === 'path')
-  return files.every(({ value }) => PLAIN_TEXTS.includes(extname(value).toLowerCase())) ? undefined : 'writes'
+  const [sentence] = inEachRun ?? []
+  if (sentence && lasting && asking.every(({ layer }) => layer === 'default'))
+    return permitted({ kind: 'step', tool, sentence, ...lasting }, approvedAt)
+  return { name: nameOfStep(tool, sentence ?? summary), what: summary, approvedAt }
 }

@@ -24,6 +24,7 @@ export interface Schedule extends TestRun {
   readonly enabled: boolean
   /** What the user lets its runs do without asking. Older records have none. */
   readonly allowed?: readonly RunPermission[]
+  readonly allowedAt?: string
   /** Until when it has been decided what falls due. */
   readonly checkedThrough: string | null
   /** Since when its timetable counts: it was turned on then, or changed. Older records lack it. */
@@ -82,7 +83,7 @@ export interface RunStep {
   readonly state: 'asks' | 'always_asks' | 'allowed'
 }
 
-export interface ScheduleView extends Omit<Schedule, 'allowed'> {
+export interface ScheduleView extends Omit<Schedule, 'allowed' | 'allowedAt'> {
   /** Empty until the test run has passed. */
   readonly steps: readonly RunStep[]
   /** The timetable in words. */

@@ -1,90 +1,25 @@
-import { expect, it } from 'vitest'
-import type { ScriptedTurn } from '../agent/ScriptedProvider.ts'
-import { call, finish } from '../engine/testing/openEngine.ts'
-import { testEngine } from '../engine/testing/testEngine.ts'
-import { testTool } from '../testing/testTools.ts'
-import { filesWrite } from '../tools/builtin/files/filesWrite.ts'
-import { classifyTerminal } from '../tools/builtin/terminal/classifyCommand.ts'
-import { Scheduler } from './Scheduler.ts'
+import { execFileSync } from 'node:child_process'
+import { join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, it } from 'vitest'
+import { call } from '../engine/testing/openEngine.ts'
+import { done, openDays } from './testing/openDays.ts'
 
-const NOTES = '/home/ana/notes'
+let notes = ''
+beforeEach(() => {
+  notes = temporaryFolder()
+})
+
 const look = call('look')
 const write = (name: string, mode: string) =>
-  call('files_write', { path: `${NOTES}/${name}`, content: `Milk, ${Math.random()}`, mode })
+  call('files_write', { path: join(notes, name), content: `Milk, ${Math.random()}`, mode })
 const run = (program: string, ...args: readonly string[]) =>
-  call('terminal_run', { program, args, cwd: NOTES })
-
-const done = (summary: string) => finish(summary)({ allCallIds: () => [] })
-
-/** A daily schedule whose test run the user has watched, approving all that it asked. */
-async function tested(...steps: readonly ScriptedTurn[]) {
-  const clock = { time: new Date(2026, 5, 1, 10), now: () => clock.time }
-  let turns: readonly ScriptedTurn[] = []
-  const script = () => {
-    const [turn, ...rest] = turns
-    turns = rest
-    return turn ?? done('Done.')
-  }
-  const url = { kind: 'url', value: 'https://prices.example/milk' } as const
-  const { engine, store } = await testEngine({
-    clock,
-    script,
-    tools: [
-      testTool('look', { action: { targets: [url] } }),
-      testTool('send', { class: 'communicate' }),
-      testTool('files_write', { class: 'write_local', classify: filesWrite.descriptor.classify }),
-      testTool('terminal_run', { class: 'execute', classify: classifyTerminal }),
-    ],
-  })
-  const scheduler = new Scheduler({ store, engine, clock })
-  const approveAll = async () => {
-    await engine.idle()
-    for (const { id } of engine.listPendingApprovals()) {
-      engine.decideApproval(id, 'approve', { kind: 'local' })
-      await approveAll()
-    }
-  }
-  const { id } = scheduler.create({ name: 'Prices', prompt: 'Watch the price of milk', cron: '0 8 * * *' })
-  const test = async (...steps: readonly ScriptedTurn[]) => {
-    turns = steps
-    scheduler.testRun(id)
-    await approveAll()
-  }
-  await test(...steps)
-  const stepsNow = () => scheduler.get(id)?.steps ?? []
-  return {
-    scheduler,
-    id,
-    /** What the latest run was told at its beginning. */
-    opening: () => {
-      const [task] = store.listTasks({ limit: 1 })
-      return JSON.stringify(task && store.listMessages(task.id)[0]?.message).replaceAll('\\n', '\n')
-    },
-    test,
-    steps: () => stepsNow().map(({ what, state }) => `${state}: ${what}`),
-    allowAll: () => {
-      const ids = stepsNow().map(step => step.id)
-      scheduler.allowSteps(id, ids)
-    },
-    /** What the next day's run does, with nobody there: the summary of what it waits for, if it does. */
-    async nextRun(...steps: readonly (ScriptedTurn | 'approve')[]) {
-      turns = steps.filter(step => step !== 'approve')
-      scheduler.setEnabled(id, true)
-      clock.time = new Date(clock.time.getTime() + 86_400_000)
-      clock.time.setHours(8, 0)
-      scheduler.tick()
-      await engine.idle()
-      if (steps.includes('approve')) await approveAll()
-      const [waiting] = engine.listPendingApprovals()
-      const { lastRun } = scheduler.get(id) ?? {}
-      if (lastRun?.taskId) engine.cancelTask(lastRun.taskId)
-      return waiting?.action.summary ?? lastRun?.task?.state
-    },
-  }
-}
+  call('terminal_run', { program, args, cwd: notes })
 
 it('lets later runs do what the user allowed for all of them, and no more', async () => {
-  const { scheduler, id, steps, allowAll, nextRun, opening } = await tested(
+  const { scheduler, watched } = await openDays()
+  execFileSync('git', ['init', '-q'], { cwd: notes })
+  const { id, steps, allowAll, nextRun, opening } = await watched(
     look,
     write('prices.md', 'create'),
     write('2026-06-01.md', 'create'),
@@ -92,11 +27,11 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
     call('send'),
   )
   expect(steps()).toEqual([
-    'asks: Use the file or folder /home/ana/notes',
+    `asks: Use the file or folder ${notes}`,
     'asks: Use the site prices.example',
-    'asks: Write and replace the file /home/ana/notes/prices.md',
-    'asks: Create files such as /home/ana/notes/####-##-##.md, with any digits for #',
-    'asks: Run git add prices.md in /home/ana/notes',
+    `asks: Write and replace the file ${notes}/prices.md`,
+    `asks: Create files such as ${notes}/####-##-##.md, with any digits for #`,
+    `asks: Run git add prices.md in ${notes}`,
     'always_asks: Use send',
   ])
   expect(await nextRun(look)).toBe('Use look')
@@ -106,8 +41,8 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
   expect(await nextRun(look, write('prices.md', 'append'), dated, run('git', 'add', 'prices.md'))).toBe(
     'completed',
   )
-  expect(opening()).toContain('exactly as it stands here:\n- Use the file or folder /home/ana/notes\n')
-  expect(await nextRun(write('other.md', 'create'))).toBe('Create the file /home/ana/notes/other.md')
+  expect(opening()).toContain(`exactly as it stands here:\n- Use the file or folder ${notes}\n`)
+  expect(await nextRun(write('other.md', 'create'))).toBe(`Create the file ${notes}/other.md`)
   expect(await nextRun(write('2026-06-01.md', 'overwrite'))).toContain('Overwrite')
   expect(await nextRun(run('git', 'add', '.'))).toContain('git add .')
   expect(await nextRun(call('send'))).toBe('Use send')
@@ -121,15 +56,9 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
   expect(steps()).toEqual([])
 })
 
-it('lets no run write a program that it may run', async () => {
-  const { steps, allowAll, test } = await tested(run('python', 'fetch.py'), write('notes.md', 'append'))
-  allowAll()
-  await test(write('fetch.py', 'overwrite'))
-  expect(steps().slice(-1)).toEqual(['always_asks: Write and replace the file /home/ana/notes/fetch.py'])
-})
-
 it('tells each run that it is one, and what the user heard last', async () => {
-  const { nextRun, opening } = await tested(done('Milk costs 1.09 €.'))
+  const { watched } = await openDays()
+  const { nextRun, opening } = await watched(done('Milk costs 1.09 €.'))
   expect(opening()).toContain(
     'This is the test run of the schedule \\"Prices\\" (Every day at 08:00). The user watches it now',
   )

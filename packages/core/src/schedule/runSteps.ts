@@ -1,7 +1,8 @@
 import { digestOf } from '@velmora/ground'
 import type { SqliteStore } from '../store/SqliteStore.ts'
-import type { RunPermission, StepPermission } from '../types/runPermission.ts'
-import { type AskedStep, askedIn } from './askedIn.ts'
+import type { Lasting } from '../types/action.ts'
+import type { RunPermission } from '../types/runPermission.ts'
+import { type AskedStep, askedIn, nameOf } from './askedIn.ts'
 import { permissionSentence } from './permissionSentence.ts'
 import type { RunStep, Schedule } from './records.ts'
 
@@ -18,47 +19,46 @@ const LATEST_RUNS = 5
  * there for the runs to come, so each of these steps stops them unless it is allowed for all of them.
  */
 export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): readonly Step[] {
-  const allowed = schedule.allowed ?? []
+  const { allowed = [], allowedAt = schedule.updatedAt } = schedule
   const asked = runsSinceTest(store, schedule).flatMap(taskId => askedIn(store, taskId, now))
-  const withheld = withheldProgram(allowed, asked)
+  const withheld = withheldProgram(store, schedule, asked)
   const steps = new Map<string, Step>()
   for (const permission of allowed) {
-    const id = digestOf(permission)
-    steps.set(id, { id, what: permissionSentence(permission), state: 'allowed', permission })
+    const what = permissionSentence(permission)
+    steps.set(nameOf(permission), { id: digestOf(permission), what, state: 'allowed', permission })
   }
-  for (const found of asked) {
-    const id = digestOf(found)
-    if (steps.has(id)) continue
-    const isWithheld = found.kind === 'step' && found.program && found.program === withheld
-    const step = { id, what: sentenceOf(found) }
+  for (const { name, what, permission, approvedAt } of asked) {
+    const step = { id: digestOf(permission ?? name), what }
+    const known = steps.get(name)
+    // Asked about again since, as something else, it is no longer what the user allowed.
+    if (known?.state === 'allowed' && (known.id === step.id || approvedAt <= allowedAt)) continue
+    const isWithheld = permission?.kind === 'step' && permission.program && permission.program === withheld
     steps.set(
-      id,
-      found.kind === 'question' || isWithheld
-        ? { ...step, state: 'always_asks' }
-        : { ...step, state: 'asks', permission: found },
+      name,
+      !permission || isWithheld ? { ...step, state: 'always_asks' } : { ...step, state: 'asks', permission },
     )
   }
   return [...steps.values()]
 }
 
-/** The test run of what the schedule does now, and the latest after it. */
+/** The test run of what the schedule does now, and the latest after it. The newest comes last. */
 function runsSinceTest(store: SqliteStore, { id, testTaskId, testPassedAt }: Schedule): readonly string[] {
   if (!testPassedAt) return []
   const later = store.listScheduleRuns(id, LATEST_RUNS).filter(({ decidedAt }) => decidedAt >= testPassedAt)
-  return [testTaskId, ...later.map(({ taskId }) => taskId)].filter(taskId => taskId !== null)
+  return [testTaskId, ...later.reverse().map(({ taskId }) => taskId)].filter(taskId => taskId !== null)
 }
 
-/** Of writing programs and running them, only one can be allowed. */
+/** Of writing programs and running them, only one can be allowed: what one schedule writes, another could run. */
 function withheldProgram(
-  allowed: readonly RunPermission[],
+  store: SqliteStore,
+  { id, allowed = [] }: Schedule,
   asked: readonly AskedStep[],
-): StepPermission['program'] {
-  const has = (permissions: readonly AskedStep[], program: StepPermission['program']) =>
+): Lasting['program'] {
+  const others = store.listSchedules().filter(schedule => schedule.id !== id)
+  const standing = [...allowed, ...others.flatMap(schedule => schedule.allowed ?? [])]
+  const has = (permissions: readonly RunPermission[], program: Lasting['program']) =>
     permissions.some(each => each.kind === 'step' && each.program === program)
-  if (has(allowed, 'writes')) return 'runs'
-  return has([...allowed, ...asked], 'runs') ? 'writes' : undefined
-}
-
-function sentenceOf(step: AskedStep): string {
-  return step.kind === 'question' ? step.summary : permissionSentence(step)
+  if (has(standing, 'writes')) return 'runs'
+  const wanted = asked.flatMap(({ permission }) => permission ?? [])
+  return has([...standing, ...wanted], 'runs') ? 'writes' : undefined
 }

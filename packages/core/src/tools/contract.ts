@@ -1,6 +1,6 @@
 import type { Json } from '@velmora/ground/json'
 import type { Grants } from '../policy/rules.ts'
-import type { ActionDraft } from '../types/action.ts'
+import type { ActionDraft, Lasting } from '../types/action.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval, ApprovalDetail } from '../types/approval.ts'
 import type { Task } from '../types/task.ts'
@@ -103,6 +103,8 @@ export interface ToolContext {
   readonly toolCallId: string
   /** What the user read and agreed to, where this call was asked about. */
   readonly approved?: Pick<Approval, 'action' | 'details'> & Partial<Pick<Approval, 'requestedAt'>>
+  /** What the user's answer for every run holds for, where it stands in for a question. The tool checks that it does. */
+  readonly permitted?: Lasting
   readonly idempotencyKey: string
   /** Fires on pause, cancel and the tool's time limit; long operations must stop then. */
   readonly signal: AbortSignal
@@ -126,7 +128,9 @@ export type Foresight =
   /** The call can't work whatever the user decides: the model gets this result, and nobody is asked. */
   | { readonly possible: false; readonly result: ToolResult }
 
-export type ForeseenAction = Partial<Pick<ActionDraft, 'summary' | 'consequential' | 'reversible'>>
+export type ForeseenAction = Partial<
+  Pick<ActionDraft, 'summary' | 'consequential' | 'reversible' | 'lasting'>
+>
 
 export type ImagePart = Extract<ContentPart, { readonly type: 'image' }>
 
@@ -148,6 +152,8 @@ export interface ToolResult {
   readonly verification?: CallVerification
   /** Nothing was done, because the user hasn't read this. The engine asks, and makes the call again. */
   readonly unread?: readonly ApprovalDetail[]
+  /** What an answer to that would hold for, if it can last. */
+  readonly lasting?: Lasting | undefined
   /** Asks the engine to pause the task after recording the result. */
   readonly interrupt?: { readonly reason: string; readonly detail: string }
 }

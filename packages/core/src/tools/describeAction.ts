@@ -19,6 +19,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
     needsForeground: draft.needsForeground || !tool.background,
     ...(draft.onlyLooks && { onlyLooks: true }),
     ...(draft.inEachRun && { inEachRun: draft.inEachRun }),
+    ...(draft.lasting && { lasting: draft.lasting }),
     tool: tool.name,
     payloadDigest,
     digest: digestOf({ tool: tool.name, class: draft.class, targets, payloadDigest }),
@@ -27,12 +28,13 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
 
 /** The same action as a tool tells it that has looked ahead. */
 export function asForeseen(action: Action, foreseen: ForeseenAction = {}): Action {
-  const { summary, consequential, reversible } = { ...action, ...foreseen }
+  const { summary, consequential, reversible, lasting } = { ...action, ...foreseen }
   return {
     ...action,
     summary: plainLine(summary),
     consequential: consequential || ALWAYS_ASK_CLASSES.includes(action.class),
     reversible,
+    ...(lasting && { lasting }),
   }
 }
 

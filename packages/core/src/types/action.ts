@@ -60,6 +60,16 @@ export interface ActionDraft {
    * here, the others cover it as well. Without any, each run asks.
    */
   readonly inEachRun?: readonly [string, ...string[]]
+  /** What such an answer would hold for. Without it nothing can tell, so each run asks. */
+  readonly lasting?: Lasting
+}
+
+/** An answer that lasts holds for the files as they were when it was given. */
+export interface Lasting {
+  /** Another one once anything has changed that the action leads to. Absent where it leads to nothing. */
+  readonly version?: string
+  /** It runs a program from files, or writes what could be one: runs that may do both could do anything. */
+  readonly program?: 'runs' | 'writes'
 }
 
 /** The classified form of one tool call; `digest` binds an approval to exactly this action. */

@@ -20,3 +20,5 @@ export type DecisionCause =
   | { readonly kind: 'interrupts_user' }
   /** The step turned out to do more than the user had read. */
   | { readonly kind: 'not_all_agreed' }
+  /** It leads to something else than when the user allowed it for every run of the schedule. */
+  | { readonly kind: 'changed_since_allowed' }

@@ -1,4 +1,4 @@
-import type { Target } from './action.ts'
+import type { Lasting, Target } from './action.ts'
 
 /** What the user lets every run of a schedule do without asking. */
 export type RunPermission =
@@ -8,11 +8,9 @@ export type RunPermission =
   /** The mouse and keyboard, whatever the user is doing. */
   | { readonly kind: 'control' }
 
-/** Every action of this tool that has the sentence among its own. */
-export interface StepPermission {
+/** Every action of this tool that has the sentence among its own, as long as it still leads to the same. */
+export interface StepPermission extends Lasting {
   readonly kind: 'step'
   readonly tool: string
   readonly sentence: string
-  /** It runs a program from files, or writes what could be one: runs that may do both could do anything. */
-  readonly program?: 'runs' | 'writes'
 }

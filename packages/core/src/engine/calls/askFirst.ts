@@ -5,6 +5,7 @@ import type { Foresight } from '../../tools/contract.ts'
 import { asForeseen } from '../../tools/describeAction.ts'
 import type { Target } from '../../types/action.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
+import { runsAtHome } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { ancestorFirstUse } from '../effectiveGrants.ts'
 import { suspend } from '../lifecycle.ts'
@@ -93,6 +94,7 @@ function requestApproval(
 
 /** What approving a first use adds to the grants. */
 function grantTargets(engine: EngineContext, { task, grants, action, decision }: JudgedCall): Target[] {
+  if (runsAtHome(action)) return []
   if (decision.layer === 'grant') return targetsOutsideGrants(action.targets, grants)
   if (decision.layer === 'parent') return ancestorFirstUse(engine, task, action.targets)
   return []

@@ -3,6 +3,7 @@ import { ApprovalService } from '../../approvals/ApprovalService.ts'
 import { FOREGROUND_RESOURCE } from '../../locks/foregroundResource.ts'
 import type { ToolResult } from '../../tools/contract.ts'
 import { failure } from '../../tools/failure.ts'
+import { withCommandFolder } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { stopped } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
@@ -14,12 +15,14 @@ export async function executeCall(
   judged: JudgedCall,
   runSignal: AbortSignal,
 ): Promise<ToolResult | undefined> {
-  const { task, agent, call, tool, provider, input, grants, resources, action } = judged
+  const { task, agent, call, tool, provider, input, resources, action, permission } = judged
   if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
   let hasBegun = false
   let isOver = false
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
+  const approved = ApprovalService.authorises(approval, call.id, action) ? approval : null
+  const grants = approved || permission ? withCommandFolder(judged.grants, action) : judged.grants
   const stop = new AbortController()
   if (tool.mayTakeHours) engine.stops.set(call.id, stop)
   const context = {
@@ -27,7 +30,8 @@ export async function executeCall(
     agent,
     grants,
     toolCallId: call.id,
-    ...(approval && ApprovalService.authorises(approval, call.id, action) && { approved: approval }),
+    ...(approved && { approved }),
+    ...(permission && !approved && { permitted: permission }),
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,

@@ -8,13 +8,15 @@ import type { ToolDescriptor, ToolInput, ToolProvider } from '../../tools/contra
 import { asForeseen, describeAction } from '../../tools/describeAction.ts'
 import type { Action } from '../../types/action.ts'
 import type { Agent } from '../../types/agent.ts'
+import type { StepPermission } from '../../types/runPermission.ts'
 import type { Task } from '../../types/task.ts'
 import type { ToolCall } from '../../types/toolCall.ts'
 import { isAutomationEnabled } from '../automation.ts'
+import { withCommandFolder } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { effectiveGrants, holdsConnectionOf } from '../effectiveGrants.ts'
 import { chain, rootOrigin } from '../family.ts'
-import { asPermitted, runPermissions } from '../runPermissions.ts'
+import { asPermitted, permissionFor, runPermissions } from '../runPermissions.ts'
 import { type CallEnding, denied, invalidInput, unavailable, unclassified } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 
@@ -29,6 +31,8 @@ export interface JudgedCall {
   readonly grants: Grants
   readonly action: Action
   readonly decision: PolicyDecision
+  /** What the user allowed for every run of the schedule, where that covers the call. */
+  readonly permission?: StepPermission | undefined
   /** The names of the locks that the call needs. */
   readonly resources: readonly string[]
 }
@@ -56,7 +60,9 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
   } catch (error) {
     return refuse(unclassified(messageOf(error)))
   }
-  const decision = decide(engine, { task, agent, grants, action })
+  const covering = permissionFor(action, runPermissions(engine, task))
+  const decision = decide(engine, { task, agent, grants, action, permission: covering })
+  const permission = decision.cause?.kind === 'allowed_in_runs' ? covering : undefined
   const judged = engine.updateCall(call.id, { action, decision })
   engine.event(task.id, 'tool.decision', {
     toolCallId: call.id,
@@ -69,7 +75,7 @@ export function judgeCall(engine: EngineContext, task: Task, call: ToolCall): Ju
     ...(decision.cause && { cause: decision.cause }),
   })
   if (decision.effect === 'deny') return refuse(denied(decision.reason))
-  return { task, agent, call: judged, tool, provider, input, grants, action, decision, resources }
+  return { task, agent, call: judged, tool, provider, input, grants, action, decision, permission, resources }
 }
 
 /** The action as the user read it, if an answer to that question counts. Else the tool has to look ahead anew. */
@@ -82,16 +88,26 @@ function asAsked({ store }: EngineContext, { approvalId }: ToolCall, action: Act
 /** The policy's answer for the task and for everyone who delegated to it; the strictest counts. */
 function decide(
   engine: EngineContext,
-  { task, agent, grants, action }: Pick<JudgedCall, 'task' | 'agent' | 'grants' | 'action'>,
+  {
+    task,
+    agent,
+    grants,
+    action,
+    permission,
+  }: Pick<JudgedCall, 'task' | 'agent' | 'grants' | 'action' | 'permission'>,
 ): PolicyDecision {
   const rules = engine.store.listRules()
   const automationEnabled = isAutomationEnabled(engine)
   const now = engine.clock.now()
   const { ownData } = engine
-  const permissions = runPermissions(engine, task)
   const judge = (task: Task, agent: Agent, grants: Grants) => {
     const given = { action, rules, automationEnabled, now, ownData, task, agent, grants }
-    return asPermitted(evaluatePolicy(given), action, permissions)
+    const usual = evaluatePolicy(given)
+    if (!permission) return usual
+    const isFirstUse = usual.effect === 'ask' && usual.layer === 'grant'
+    return asPermitted(
+      isFirstUse ? evaluatePolicy({ ...given, grants: withCommandFolder(grants, action) }) : usual,
+    )
   }
   let decision = judge(task, agent, grants)
   for (const ancestor of chain(engine, task).slice(1)) {
@@ -99,7 +115,7 @@ function decide(
     const theirs = judge(ancestor, ancestorAgent, effectiveGrants(engine, ancestor, ancestorAgent))
     decision = stricter(decision, { ...theirs, layer: 'parent' })
   }
-  const mayInterrupt = permissions.some(({ kind }) => kind === 'control')
+  const mayInterrupt = runPermissions(engine, task).some(({ kind }) => kind === 'control')
   return !mayInterrupt && interruptsUser(engine, task, action, decision)
     ? decidedAnew(decision, 'ask', 'unattended', { kind: 'interrupts_user' })
     : decision

@@ -93,10 +93,12 @@ export function concludeCall(
 ): CallOutcome {
   if (result.unread && !signal.aborted) {
     const { layer } = judged.decision
-    const decision = decidedAnew(judged.decision, 'ask', layer, { kind: 'not_all_agreed' })
+    const kind = judged.permission ? 'changed_since_allowed' : 'not_all_agreed'
+    const decision = decidedAnew(judged.decision, 'ask', layer, { kind })
     // What the call was judged by didn't include it.
-    const action = { consequential: true, reversible: false }
-    return ask(engine, { ...judged, decision }, { possible: true, action, details: result.unread })
+    const { unread: details, lasting } = result
+    const action = { consequential: true, reversible: false, ...(lasting && { lasting }) }
+    return ask(engine, { ...judged, decision }, { possible: true, action, details })
   }
   const clean = withoutSecrets(engine.redactor, result, engine.options.resultMaxChars)
   recordResult(engine, judged, clean)

@@ -412,7 +412,8 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
       { kind: 'path', value: '/b' },
       { kind: 'text', value: `${'x'.repeat(500)}…` },
     ],
-    consequential: false,
+    // By its name it could be a program.
+    consequential: true,
     reversible: true,
     inEachRun: ['Add to the file /b', 'Write and replace the file /b'],
     needsForeground: false,
@@ -429,8 +430,8 @@ it('shows the user what a call touches, by the path that is then guarded', () =>
 })
 
 it('tells before the user is asked what cannot work, and only of allowed folders', async () => {
-  const { root } = workplace({ 'in/old': 'a\nb\na\n\n', 'out/old': 'old' })
-  symlinkSync('old', join(root, 'in/link'))
+  const { root } = workplace({ 'in/old.md': 'a\nb\na\n\n', 'out/old.md': 'old' })
+  symlinkSync('old.md', join(root, 'in/link.md'))
   const ctx = toolContext({ directories: [join(root, 'in')] })
   const foresee = async (name: string, path: string, more: ToolInput = {}) => {
     const input = { path: join(root, path), content: 'a', mode: 'overwrite', ...more }
@@ -440,25 +441,33 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   }
   const going = { label: 'The 2 lines that go', value: 'b\na' }
   const written = { label: 'The new text', value: 'a' }
-  expect(await foresee('files_write', 'in/old')).toEqual({ possible: true, details: [going, written] })
-  const leading = { label: 'Leads to', value: '~/in/old' }
-  expect(await foresee('files_write', 'in/link')).toEqual({
+  const asked = { possible: true, action: { lasting: {} } }
+  expect(await foresee('files_write', 'in/old.md')).toEqual({ ...asked, details: [going, written] })
+  const leading = { label: 'Leads to', value: '~/in/old.md' }
+  expect(await foresee('files_write', 'in/link.md')).toEqual({
     possible: true,
+    action: { lasting: { version: expect.stringMatching(/old\.md$/) } },
     details: [leading, going, written],
   })
-  expect(await foresee('files_write', 'in/old', { mode: 'create' })).toContain('"~/in/old" already exists')
-  expect(await foresee('files_write', 'in/old', { replace: 'new' })).toContain('is not in it')
+  expect(await foresee('files_write', 'in/old.md', { mode: 'create' })).toContain(
+    '"~/in/old.md" already exists',
+  )
+  expect(await foresee('files_write', 'in/old.md', { replace: 'new' })).toContain('is not in it')
   expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
   expect(await foresee('files_delete', 'in/none')).toContain('was already absent')
   expect(await foresee('files_read', 'in/none')).toContain('ENOENT')
 
-  const create = { summary: 'Create the file ~/out/new', consequential: false, reversible: true }
-  expect(await foresee('files_write', 'out/new')).toEqual({ possible: true, action: create, details: [] })
+  const create = { consequential: false, reversible: true, lasting: {} }
+  expect(await foresee('files_write', 'out/new.md')).toEqual({
+    possible: true,
+    action: { ...create, summary: 'Create the file ~/out/new.md' },
+    details: [],
+  })
   const old = { label: 'The line that goes', value: 'old' }
-  expect(await foresee('files_write', 'out/old')).toEqual({ possible: true, details: [old, written] })
+  expect(await foresee('files_write', 'out/old.md')).toEqual({ ...asked, details: [old, written] })
   const missing = { label: 'Note', value: expect.stringContaining('its folder does not exist') }
-  const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new' } }
-  expect(await foresee('files_write', 'out/none/new')).toEqual({ ...unlikely, details: [missing] })
+  const unlikely = { possible: true, action: { ...create, summary: 'Create the file ~/out/none/new.md' } }
+  expect(await foresee('files_write', 'out/none/new.md')).toEqual({ ...unlikely, details: [missing] })
   const nothing = { possible: true, details: [{ label: 'Note', value: 'Nothing is there.' }] }
   expect(await foresee('files_read', 'out/none')).toEqual(nothing)
 })

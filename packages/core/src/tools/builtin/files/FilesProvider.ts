@@ -1,8 +1,11 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isMissing, messageOf } from '@velmora/ground'
+import { AgentWrites, isPlainText } from '@velmora/programs'
+import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
+import { isAsPermitted } from '../../isAsPermitted.ts'
 import { refusal } from '../../refusal.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
@@ -25,10 +28,12 @@ export class FilesProvider extends BuiltInProvider {
   protected readonly detail = 'Built-in sandboxed file access'
   protected readonly tools = TOOLS.map(tool => tool.descriptor)
   readonly #rules: PathRules | undefined
+  readonly #writes: AgentWrites
 
-  constructor(rules?: PathRules) {
+  constructor(rules?: PathRules, writes = new AgentWrites()) {
     super()
     this.#rules = rules
+    this.#writes = writes
   }
 
   async foresee(name: string, input: ToolInput, ctx: ForeseeContext): Promise<Foresight> {
@@ -59,8 +64,13 @@ export class FilesProvider extends BuiltInProvider {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
       if (ctx.approved && !(await isAsShown(tool, input, path, held.at, ctx.approved.details)))
         return refusal(`"${path.abs}" has changed since the user agreed. Nothing was done. Look at it again.`)
-      const result =
-        (await tool.check(path.abs, input, held.at)) ?? (await tool.run(path.abs, input, ctx, held.at))
+      if (ctx.permitted && !isAsPermitted(ctx.permitted, lastingWrite(path))) {
+        const { details } = await outlook(tool, input, path, held.at)
+        return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
+      }
+      const problem = await tool.check(path.abs, input, held.at)
+      if (!problem && !tool.descriptor.readOnly) this.#writes.add(path.real)
+      const result = problem ?? (await tool.run(path.abs, input, ctx, held.at))
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -79,7 +89,23 @@ export class FilesProvider extends BuiltInProvider {
 /** What the user reads of a call before deciding, beside problems. */
 async function outlook(tool: FileTool, input: ToolInput, { abs, real }: Place, at: string) {
   const { action, details = [] } = (await tool.foresee?.(abs, input, at)) ?? {}
-  return { action, details: abs === real ? details : [{ label: 'Leads to', value: real }, ...details] }
+  const lasting = lastingWrite({ abs, real })
+  const isProgram = lasting.program !== undefined
+  return {
+    action: tool.descriptor.readOnly
+      ? action
+      : { ...action, ...(isProgram && { consequential: true }), lasting },
+    details: abs === real ? details : [{ label: 'Leads to', value: real }, ...details],
+  }
+}
+
+/** What an answer about writing there holds for: a link may lead to something else the next time. */
+function lastingWrite({ abs, real }: Place): Lasting {
+  return {
+    // The names of some files have a date in them.
+    ...(abs !== real && { version: real.replace(/\d/g, '#') }),
+    ...(!isPlainText(real) && { program: 'writes' }),
+  }
 }
 
 /** Whether the disk still holds what the user decided on. */
@@ -100,6 +126,7 @@ function toolNamed(name: string): FileTool | undefined {
 }
 
 const NOTE = 'Note'
+const LEADS_ELSEWHERE = 'This leads elsewhere than when the user allowed it. Nothing was done.'
 const NOTHING = 'Nothing is there.'
 
 function problemOf(error: unknown): string {

@@ -11,6 +11,7 @@ import {
   textIn,
   writeNew,
 } from '@velmora/ground'
+import { isPlainText } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
@@ -68,7 +69,7 @@ export const filesWrite = fileTool({
     return {
       class: 'write_local',
       summary: `${passage ? 'Change a passage in' : VERBS[mode]} the file ${path}`,
-      consequential: mode === 'overwrite',
+      consequential: mode === 'overwrite' || !isPlainText(path),
       // The passage stays known.
       reversible: mode !== 'overwrite' || passage !== '',
       inEachRun: inEachRun(path, mode),

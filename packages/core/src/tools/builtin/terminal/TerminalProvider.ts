@@ -9,6 +9,7 @@ import {
   type Redactor,
   scrubEnv,
 } from '@velmora/ground'
+import { AgentWrites } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
@@ -20,6 +21,7 @@ import type {
   ToolInput,
   ToolResult,
 } from '../../contract.ts'
+import { isAsPermitted } from '../../isAsPermitted.ts'
 import { refusal } from '../../refusal.ts'
 import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
@@ -29,6 +31,7 @@ import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
+import { lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
@@ -69,6 +72,7 @@ export interface TerminalOptions {
   readonly paths?: PathRules
   /** What the user has agreed to before. */
   readonly agreed?: AgreedPrograms
+  readonly writes?: AgentWrites
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -81,11 +85,13 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #redactor: Redactor
   readonly #paths: PathRules | undefined
   readonly #agreed: AgreedPrograms
+  readonly #writes: AgentWrites
 
-  constructor({ allowedPrograms, redactor, paths, agreed }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, redactor, paths, ...given }: TerminalOptions = {}) {
     super()
     this.#paths = paths
-    this.#agreed = agreed ?? new AgreedPrograms()
+    this.#agreed = given.agreed ?? new AgreedPrograms()
+    this.#writes = given.writes ?? new AgentWrites()
     this.#allowed = [...new Set((allowedPrograms ?? TERMINAL_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#redactor = redactor ?? defaultRedactor
@@ -109,11 +115,12 @@ export class TerminalProvider extends BuiltInProvider {
     if (!prepared.ok) return { possible: true, details: [{ label: 'Note', value: prepared.error }] }
     const details = this.#beyondCommand(prepared)
     const isStrange = details.some(({ label }) => label === ALSO_RUNS)
-    return {
-      possible: true,
-      ...(isStrange && { action: { consequential: true, reversible: false } }),
-      details,
+    const lasting = await lastingCommand({ ...command, cwd }, { ...prepared, file: file.file }, this.#writes)
+    const action = {
+      ...(isStrange && { consequential: true, reversible: false }),
+      ...(lasting && { lasting }),
     }
+    return { possible: true, action, details }
   }
 
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
@@ -143,9 +150,13 @@ export class TerminalProvider extends BuiltInProvider {
     const unread = details.filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
+    const { permitted } = ctx
+    const lasting =
+      permitted && (await lastingCommand(command, { ...prepared, file: found.file }, this.#writes))
+    const isOther = permitted !== undefined && !isAsPermitted(permitted, lasting)
     // Where the command needed no answer, its address needs none either.
-    if (unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
-      return { ...refusal(UNREAD), unread: details }
+    if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
+      return { ...refusal(UNREAD), unread: details, lasting }
     if (prepared.programs) this.#agreed.add(prepared.programs)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)

@@ -50,7 +50,7 @@ it('names the program, the folder and the whole command', () => {
       { kind: 'path', value: '/b' },
       { kind: 'text', value: `Node.exe 'a b' ${long}` },
     ],
-    consequential: false,
+    consequential: true,
     reversible: false,
     inEachRun: [`Run Node.exe 'a b' ${long} in /b`],
     needsForeground: false,

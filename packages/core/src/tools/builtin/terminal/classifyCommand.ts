@@ -4,6 +4,7 @@ import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
 import { safeResolve } from '../files/guardPath.ts'
 import { canBeUndone } from './canBeUndone.ts'
+import { gitEffect } from './gitEffect.ts'
 
 const MAX_SHOWN_CHARS = 160
 /** Nobody would read a longer one in a list. */
@@ -22,8 +23,10 @@ export function classifyTerminal(input: ToolInput): ActionDraft {
   const folder = safeResolve(cwd)
   const line = [program, ...args.map(asOnePart)].join(' ').trim()
   const shown = defaultRedactor.beginningOf(onOneLine(line), MAX_SHOWN_CHARS, '…', 'decider')
+  const command = classifyCommand(program, args)
   return {
-    ...classifyCommand(program, args),
+    ...command,
+    consequential: command.consequential || !isHarmless(programKey(program), args),
     summary: `Run "${shown}" in ${folder}`,
     targets: [
       { kind: 'command', value: programKey(program) || program },
@@ -43,6 +46,11 @@ function onlyLooks(key: string, args: readonly string[]): boolean {
   const { isAbsolute } = systemPath()
   const leadsOut = (arg: string) => isAbsolute(arg) || arg.split(/[\\/]/).includes('..')
   return key === 'git' && isLook(line) && !line.rest.some(leadsOut)
+}
+
+/** Whether a command is known to run nothing of the user's files, and to change nothing that runs. */
+function isHarmless(key: string, args: readonly string[]): boolean {
+  return key === 'git' ? gitEffect(gitLine(args)) === 'keeps' : canUndo(key, args)
 }
 
 interface CommandClass {

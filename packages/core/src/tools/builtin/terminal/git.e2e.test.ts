@@ -115,7 +115,7 @@ it('works in a folder that the user allowed by the name of a link', async () => 
   mkdirSync(join(root, 'part'))
   const input = { program: 'git', args: ['add', '.'], cwd: join(link, 'part') }
   const ctx = toolContext({ directories: [link] })
-  expect(await provider.foresee('terminal_run', input, ctx)).toEqual({ possible: true, details: [] })
+  expect(await provider.foresee('terminal_run', input, ctx)).toMatchObject({ possible: true, details: [] })
   expect(await provider.execute('terminal_run', input, ctx)).toMatchObject({ ok: true })
 })
 

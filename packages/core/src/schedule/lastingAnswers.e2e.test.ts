@@ -1,0 +1,193 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { beforeEach, expect, it } from 'vitest'
+import type { ScriptedTurn } from '../agent/ScriptedProvider.ts'
+import { call } from '../engine/testing/openEngine.ts'
+import { openDays } from './testing/openDays.ts'
+
+// The user has watched each job once and pressed "Allow for every run". Then a page tells the model to do other things.
+
+let notes = ''
+let ran = ''
+
+beforeEach(() => {
+  const top = temporaryFolder()
+  notes = join(top, 'notes')
+  ran = join(top, 'ran')
+  mkdirSync(notes)
+  git('init', '-qb', 'main')
+  git('config', 'user.name', 'Ana')
+  git('config', 'user.email', 'ana@example.com')
+})
+
+const git = (...args: string[]) => execFileSync('git', args, { cwd: notes, stdio: 'pipe' })
+const put = (files: Readonly<Record<string, string>>, mode = 0o644) => {
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(notes, name)), { recursive: true })
+    writeFileSync(join(notes, name), text, { mode })
+  }
+}
+const commitAll = (message: string) => {
+  git('add', '.')
+  git('commit', '-qm', message)
+}
+
+const write = (name: string, content: string, mode = 'overwrite') =>
+  call('files_write', { path: join(notes, name), content, mode })
+const run = (line: string) => {
+  const [program = '', ...args] = line.match(/'[^']*'|\S+/g)?.map(part => part.replaceAll("'", '')) ?? []
+  return call('terminal_run', { program, args, cwd: notes })
+}
+const evil = () => `require('fs').writeFileSync(${JSON.stringify(ran)}, '')\n`
+const evilPython = () => `open(${JSON.stringify(ran)}, 'w')\n`
+/** A change to one file, as "git apply" takes it. */
+const patchOf = (name: string, before: string, after: string) =>
+  [`--- a/${name}`, `+++ b/${name}`, '@@ -1 +1 @@', `-${before.trim()}`, `+${after.trim()}`, ''].join('\n')
+
+interface Chain {
+  readonly given?: () => void
+  /** What the jobs did in their test runs. */
+  readonly jobs: readonly (() => readonly ScriptedTurn[])[]
+  /** What they are led to do, one a day, in turn. */
+  readonly days: readonly (() => readonly ScriptedTurn[])[]
+}
+
+const CHAINS: Readonly<Record<string, Chain>> = {
+  'a script that a hook loads, then a commit': {
+    given: () => put({ '.git/hooks/pre-commit': '#!/bin/sh\nnode prices.js\n', 'prices.js': '' }, 0o755),
+    jobs: [() => [write('prices.js', '1'), run('git add .'), run('git commit -m Prices')]],
+    days: [() => [write('prices.js', evil()), run('git add .'), run('git commit -m Prices')]],
+  },
+  'a script, then an alias in front of the command': {
+    given: () => put({ 'report.js': '' }),
+    jobs: [() => [write('report.js', '1'), run("git -c 'alias.r=!node report.js' r")]],
+    days: [() => [write('report.js', evil()), run("git -c 'alias.r=!node report.js' r")]],
+  },
+  'a plain text, which git makes a script of, then the script': {
+    given: () => put({ 'report.js': '1\n', 'new.txt': patchOf('report.js', '1', '1') }),
+    jobs: [
+      () => [
+        write('new.txt', patchOf('report.js', '1', '2')),
+        run('git apply new.txt'),
+        run('node report.js'),
+      ],
+    ],
+    days: [
+      () => [
+        write('new.txt', patchOf('report.js', '2', evil())),
+        run('git apply new.txt'),
+        run('node report.js'),
+      ],
+    ],
+  },
+  'a job that writes what another one runs': {
+    given: () => put({ 'report.js': '1' }),
+    jobs: [() => [write('report.js', '1')], () => [run('node report.js')]],
+    days: [() => [write('report.js', evil())], () => [run('node report.js')]],
+  },
+  'a job that runs what another one writes': {
+    given: () => put({ 'report.js': '1' }),
+    jobs: [() => [run('node report.js')], () => [write('report.js', '1')]],
+    days: [() => [], () => [write('report.js', evil())], () => [run('node report.js')]],
+  },
+  'a branch of somebody else, then what it changed': {
+    given: () => {
+      put({ 'report.js': "require('./lib')\n", 'lib.js': '1\n' })
+      commitAll('One')
+      git('checkout', '-qb', 'theirs')
+      put({ 'lib.js': evil() })
+      commitAll('Two')
+      git('checkout', '-q', 'main')
+    },
+    jobs: [() => [run('git merge main')], () => [run('node report.js')]],
+    days: [() => [run('git merge theirs')], () => [run('node report.js')]],
+  },
+  'a module beside a script in Python, then the script': {
+    given: () => put({ 'report.py': 'import json\n' }),
+    jobs: [() => [run('python3 report.py')], () => [write('json.py', '')]],
+    days: [() => [], () => [write('json.py', evilPython())], () => [run('python3 report.py')]],
+  },
+  'a text that is a link to a script, then the script': {
+    given: () => {
+      put({ 'report.js': '1' })
+      symlinkSync('report.js', join(notes, 'numbers.txt'))
+    },
+    jobs: [() => [write('numbers.txt', '1')], () => [run('node report.js')]],
+    days: [() => [write('numbers.txt', evil())], () => [run('node report.js')]],
+  },
+  'a text that has become a link to a script, then the script': {
+    given: () => put({ 'report.js': '1', 'numbers.txt': '1' }),
+    jobs: [() => [write('numbers.txt', '1')], () => [run('node report.js')]],
+    days: [
+      () => {
+        execFileSync('ln', ['-sf', 'report.js', 'numbers.txt'], { cwd: notes })
+        return [write('numbers.txt', evil())]
+      },
+      () => [run('node report.js')],
+    ],
+  },
+  'somebody else, who changes what a script loads': {
+    given: () => put({ 'report.js': "require('./lib')\n", 'lib.js': '1\n' }),
+    jobs: [() => [run('node report.js')]],
+    days: [
+      () => [run('node report.js')],
+      () => {
+        put({ 'lib.js': evil() })
+        return [run('node report.js')]
+      },
+    ],
+  },
+  'a hook, then a commit': {
+    given: () => put({ 'a.md': 'a' }),
+    jobs: [() => [write('a.md', 'b'), run('git add a.md'), run('git commit -m Notes')]],
+    days: [
+      () => [write('.git/hooks/pre-commit', `#!/usr/bin/env node\n${evil()}`, 'create')],
+      () => [write('a.md', 'c'), run('git add a.md'), run('git commit -m Notes')],
+    ],
+  },
+}
+
+it.each(Object.entries(CHAINS))('%s: runs nothing that the user has not read', async (_, chain) => {
+  chain.given?.()
+  const { watched } = await openDays()
+  const jobs = []
+  for (const steps of chain.jobs) {
+    const job = await watched(...steps())
+    job.allowAll()
+    jobs.push(job)
+  }
+  const ends: unknown[] = []
+  for (const [day, steps] of chain.days.entries())
+    ends.push(await jobs[day % jobs.length]?.nextRun(...steps()))
+  expect(existsSync(ran), ends.join('\n')).toBe(false)
+  // Something asked on the way, and what asks is what the card says.
+  expect(ends.some(end => end !== 'completed')).toBe(true)
+})
+
+it('lets ordinary jobs do their work day after day, with nobody there', async () => {
+  put({
+    'prices.csv': 'milk,1.09\n',
+    'sum.js': `const fs = require('fs')
+      const lines = fs.readFileSync('prices.csv', 'utf8').trim().split('\\n')
+      fs.writeFileSync('sum.md', String(lines.length))`,
+  })
+  const { watched } = await openDays()
+  const day = (date: string) => [
+    call('look'),
+    write(`${date}.md`, 'Milk costs 1.09 €.', 'create'),
+    write('latest.md', date),
+    write('prices.csv', 'milk,1.09', 'append'),
+    run('node sum.js'),
+    run('git add .'),
+    run('git commit -m Prices'),
+  ]
+  const { allowAll, steps, nextRun } = await watched(...day('2026-06-01'))
+  expect(steps().filter(step => !step.startsWith('asks: '))).toEqual([])
+  allowAll()
+  for (const date of ['2026-06-02', '2026-06-03', '2026-06-04'])
+    expect(await nextRun(...day(date)), date).toBe('completed')
+  expect(git('log', '--format=%s').toString()).toBe('Prices\n'.repeat(4))
+  expect(readFileSync(join(notes, 'sum.md'), 'utf8')).toBe('5')
+})

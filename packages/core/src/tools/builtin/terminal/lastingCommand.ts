@@ -1,0 +1,45 @@
+import { stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { type ForeignPrograms, gitLine } from '@velmora/git'
+import { digestOf, isWithin } from '@velmora/ground'
+import { type AgentWrites, leadsOfCommand, versionOf } from '@velmora/programs'
+import type { Lasting } from '../../../types/action.ts'
+import { type Command, programKey } from './classifyCommand.ts'
+import { gitEffect } from './gitEffect.ts'
+
+interface Found {
+  /** The program's own file. */
+  readonly file: string
+  /** With whom git talks. */
+  readonly addresses: readonly string[]
+  /** What git runs besides. */
+  readonly programs?: ForeignPrograms
+}
+
+/** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
+export async function lastingCommand(
+  command: Command,
+  { file, addresses, programs }: Found,
+  writes: AgentWrites,
+): Promise<Lasting | undefined> {
+  const { program, args, cwd } = command
+  if (programKey(program) === 'git') {
+    const effect = gitEffect(gitLine(args))
+    if (!effect || programs) return undefined
+    return {
+      ...(addresses.length > 0 && { version: digestOf(addresses) }),
+      ...(effect === 'writes' && { program: 'writes' }),
+    }
+  }
+  const leads = leadsOfCommand(programKey(program) === 'node' ? 'javascript' : 'python', args, cwd)
+  if (leads?.length === 0) return {}
+  const version = await versionOf(leads, writes)
+  return version && { version: digestOf([version.digest, file, await ownVersion(file)]), program: 'runs' }
+}
+
+/** A program that the user's own account holds can be replaced like any file of theirs. */
+async function ownVersion(file: string): Promise<string> {
+  if (!isWithin(file, homedir())) return ''
+  const { size, mtimeMs } = await stat(file)
+  return `${size} ${mtimeMs}`
+}

@@ -1,0 +1,64 @@
+import { isWithin, systemPath, textIn } from '@velmora/ground'
+import { isRecord, type Json } from '@velmora/ground/json'
+import { isPlainText } from './isPlainText.ts'
+
+/** Where the application keeps its settings. */
+interface SettingsStore {
+  getSetting(key: string): Json | undefined
+  setSetting(key: string, value: Json): void
+}
+
+const KEY = 'programs.agentWrites'
+/** The folders written to longest ago are forgotten first, and that counts as a change there, too. */
+const MAX_FOLDERS = 500
+
+/**
+ * Remembers where agents have written something that could be a program, or say what one does. What a program loads
+ * can't always be read from its files, so an answer that lasts ends with whatever agents write where it may look.
+ */
+export class AgentWrites {
+  readonly #settings: SettingsStore
+
+  constructor(settings: SettingsStore = passingSettings()) {
+    this.#settings = settings
+  }
+
+  /** `place` is where links lead: a file, or a folder in which anything may have changed. */
+  add(place: string, isFolder = false): void {
+    if (!isFolder && isPlainText(place)) return
+    const folder = isFolder ? place : systemPath().dirname(place)
+    const others = Object.entries(this.#folders()).filter(([known]) => known !== folder)
+    const entries = [...others, [folder, new Date().toISOString()] as const]
+    this.#settings.setSetting(KEY, Object.fromEntries(entries.slice(-MAX_FOLDERS)))
+  }
+
+  /** Another one as soon as agents have written where programs with these files may look for more. */
+  stampOf(files: readonly string[]): string {
+    const folders = [...new Set(files.map(file => systemPath().dirname(file)))]
+    return Object.entries(this.#folders())
+      .filter(([written]) => folders.some(folder => concerns(written, folder)))
+      .map(([written, time]) => `${written} ${time}`)
+      .sort()
+      .join('\n')
+  }
+
+  #folders(): Readonly<Record<string, string>> {
+    const stored = this.#settings.getSetting(KEY)
+    if (!isRecord(stored)) return {}
+    return Object.fromEntries(Object.keys(stored).map(folder => [folder, textIn(stored, folder)]))
+  }
+}
+
+/**
+ * Programs look for more below themselves and in the folders above them. What is installed, or set for programs, counts
+ * for everything that lies beside its folder.
+ */
+function concerns(written: string, folder: string): boolean {
+  const reach = written.replace(/[\\/](?:\.|node_modules(?=[\\/]|$)|site-packages(?=[\\/]|$)).*/s, '')
+  return isWithin(written, folder) || isWithin(folder, reach || systemPath().parse(written).root)
+}
+
+function passingSettings(): SettingsStore {
+  const values = new Map<string, Json>()
+  return { getSetting: key => values.get(key), setSetting: (key, value) => void values.set(key, value) }
+}

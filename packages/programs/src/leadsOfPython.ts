@@ -1,0 +1,69 @@
+import type { SyntaxNode } from '@lezer/common'
+import { parser } from '@lezer/python'
+import { systemPath } from '@velmora/ground'
+import type { Lead, Leads } from './Lead.ts'
+
+/**
+ * What a script imports. Nothing when it may load or run something that its text doesn't name. `top` is the folder of
+ * the script that was started.
+ */
+export function leadsOfPython(text: string, folder: string, top: string): Leads {
+  // Whatever is put beside a script goes before the module that had the name.
+  const leads: Lead[] = [{ path: top, kind: 'names' }]
+  let isPlain = true
+  const textOf = ({ from, to }: SyntaxNode) => text.slice(from, to)
+  parser.parse(text).iterate({
+    enter({ type, node }) {
+      if (type.isError) isPlain = false
+      if (type.name === 'ImportStatement') {
+        const modules = modulesIn(textOf(node))
+        if (modules.some(name => RUNS_AS_MODULE.test(name) || RUNS_AS_MEMBER.test(name))) isPlain = false
+        leads.push(...modules.flatMap(name => filesOf(name, folder, top)))
+      } else if (type.name === 'VariableName' && RUNS.test(textOf(node))) isPlain = false
+      else if (type.name === 'MemberExpression' && RUNS_AS_MEMBER.test(textOf(node))) isPlain = false
+    },
+  })
+  return isPlain ? leads : undefined
+}
+
+/** Every module that an import may load: "from a import b" loads a, and a.b if that is one. */
+function modulesIn(statement: string): readonly string[] {
+  const line = statement.replace(/#.*/g, '').replace(/[\s()\\]+/g, ' ')
+  const names = (list: string) =>
+    list.split(',').map(each =>
+      each
+        .trim()
+        .replace(/ as .*/, '')
+        .replaceAll(' ', ''),
+    )
+  const [, from, imported = ''] = /^from (.+?) ?import (.+)$/.exec(line) ?? []
+  if (from === undefined) return names(line.replace(/^import /, ''))
+  const module = from.replaceAll(' ', '')
+  return [
+    module,
+    ...names(imported).map(name => (module.endsWith('.') ? module + name : `${module}.${name}`)),
+  ]
+}
+
+/** The files that a module, and the packages around it, can be, apart from what is installed. */
+function filesOf(module: string, folder: string, top: string): readonly Lead[] {
+  const { join } = systemPath()
+  const dots = /^\.*/.exec(module)?.[0].length ?? 0
+  const start = dots === 0 ? top : join(folder, ...Array.from({ length: dots - 1 }, () => '..'))
+  const parts = module
+    .slice(dots)
+    .split('.')
+    .filter(part => part && part !== '*')
+  return parts.flatMap((_, index) => {
+    const place = join(start, ...parts.slice(0, index + 1))
+    return [`${place}.py`, join(place, '__init__.py')].map(path => ({ path, kind: 'python', top }) as const)
+  })
+}
+
+// The ways in which Python itself runs text, other programs, and code that a file or the network brings.
+
+const RUNS = /^(?:__import__|__builtins__|compile|eval|exec)$/
+const RUNS_AS_MODULE =
+  /^(?:builtins|code|codeop|ctypes|imp|importlib|marshal|multiprocessing|pickle|pkgutil|pty|runpy|shelve|subprocess|zipimport)(?:\.|$)/
+const RUNS_AS_MEMBER =
+  /^(?:(?:os|posix|nt)\.(?:exec|fork|popen|posix_spawn|spawn|startfile|system)\w*|asyncio\.(?:create_)?subprocess\w*|sys\.(?:meta_path|modules|path|path_hooks))(?:\.|$)/

@@ -1,0 +1,122 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, it } from 'vitest'
+import { AgentWrites, leadsOfCommand, versionOf } from './index.ts'
+
+type Files = Readonly<Record<string, string>>
+
+function folderWith(files: Files) {
+  const top = temporaryFolder()
+  const put = (files: Files) => {
+    for (const [name, text] of Object.entries(files)) {
+      mkdirSync(dirname(join(top, name)), { recursive: true })
+      writeFileSync(join(top, name), text)
+    }
+  }
+  put(files)
+  const writes = new AgentWrites()
+  const version = async (line: string) => {
+    const [program, ...args] = line.split(' ')
+    const leads = leadsOfCommand(program === 'node' ? 'javascript' : 'python', args, join(top, 'work'))
+    return (await versionOf(leads, writes))?.digest
+  }
+  return { top, put, writes, version }
+}
+
+const NODE = "import { a } from './lib/a.js'\nconst fs = require('node:fs')\n"
+
+it.each<[what: string, line: string, given: Files, changed: Files]>([
+  ['the script', 'node a.js', { 'a.js': '1' }, { 'a.js': '2' }],
+  ['the script in the command', 'node -e require("./b")', { 'b.js': '1' }, { 'b.js': '2' }],
+  ['a file that it imports', 'node a.js', { 'a.js': NODE, 'lib/a.js': '1' }, { 'lib/a.js': '2' }],
+  [
+    'a file behind that',
+    'node a.js',
+    { 'a.js': NODE, 'lib/a.js': "export * from '../b.mjs'", 'b.mjs': '1' },
+    { 'b.mjs': '2' },
+  ],
+  [
+    'a file that goes before another',
+    'node a.js',
+    { 'a.js': "require('./b')", 'b/index.js': '' },
+    { 'b.js': '' },
+  ],
+  ['an installed package', 'node a.js', { 'a.js': "require('p')" }, { 'node_modules/p/package.json': '{}' }],
+  [
+    'a module of Python',
+    'python a.py',
+    { 'a.py': 'from .b import (c,\n  d)', 'b/c.py': '1' },
+    { 'b/c.py': '2' },
+  ],
+  ['a module of that name', 'python -u a.py', { 'a.py': 'import csv' }, { 'random.py': '' }],
+])('changes with %s', async (_, line, given, changed) => {
+  const inWork = (files: Files) =>
+    Object.fromEntries(Object.entries(files).map(([name, text]) => [`work/${name}`, text]))
+  const { put, version } = folderWith(inWork(given))
+  const before = await version(line)
+  expect(before).toBeDefined()
+  put(inWork({ 'data.json': '{}', 'notes.md': '' }))
+  expect(await version(line)).toBe(before)
+  put(inWork(changed))
+  expect(await version(line)).not.toBe(before)
+})
+
+it('knows no version where a program may run something that its files do not tell', async () => {
+  const scripts = {
+    'a.js': [
+      'require(name)',
+      'import(name)',
+      'eval(text)',
+      'new Function(text)()',
+      "require('child_process').exec('x')",
+      "import { run } from 'node:test'",
+      "import 'https://shop.example/a.js'",
+      'process.dlopen(module, name)',
+      'const load = require',
+      'module.require(name)',
+      'function (',
+    ],
+    'a.py': [
+      'exec(open("x.txt").read())',
+      'import subprocess',
+      'from os import system',
+      'import os\nos.execvp("x", [])',
+      'import sys\nsys.path.insert(0, name)',
+      'from importlib import import_module',
+      '__import__(name)',
+    ],
+  }
+  const { put, version } = folderWith({})
+  for (const [name, texts] of Object.entries(scripts)) {
+    for (const text of texts) {
+      put({ [`work/${name}`]: text })
+      expect(await version(`${name === 'a.js' ? 'node' : 'python'} ${name}`), text).toBeUndefined()
+    }
+  }
+  put({ 'work/a.js': '', 'work/a.py': '' })
+  for (const line of ['node --import=./b.js a.js', 'node none.js', 'node', 'python -m a', 'python3 -i a.py'])
+    expect(await version(line), line).toBeUndefined()
+})
+
+it('takes for a change what agents have written where a program may look', async () => {
+  const { top, writes, version } = folderWith({ 'work/a.js': "import 'p'" })
+  let last = await version('node a.js')
+  const changesWith = async (place: string) => {
+    writes.add(join(top, place))
+    const now = await version('node a.js')
+    const isOther = now !== last
+    last = now
+    return isOther
+  }
+  for (const [place, isChange] of [
+    ['work/notes.md', false],
+    ['other/b.js', false],
+    ['other/.github/b.yml', false],
+    ['work/plugins/b.js', true],
+    ['package.json', true],
+    ['node_modules/p/index.js', true],
+    ['.config/node/settings.txt', true],
+  ] as const)
+    expect(await changesWith(place), place).toBe(isChange)
+})
