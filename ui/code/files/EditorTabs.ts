@@ -11,6 +11,8 @@ export interface EditorTab {
   /** The label of the review that the file is in. */
   readonly review: string | null
   readonly changedElsewhere: boolean
+  /** Why it could not be saved. */
+  readonly problem: string | null
 }
 
 export interface OpenTabs {
@@ -167,11 +169,12 @@ export class EditorTabs {
 
   /** Tells what has become of the files. */
   publish(): void {
-    const tabs = this.files.map(({ path, dirty, review, changedElsewhere }) => ({
+    const tabs = this.files.map(({ path, dirty, review, changedElsewhere, problem }) => ({
       path,
       dirty,
       review: review?.label ?? null,
       changedElsewhere,
+      problem,
     }))
     this.#tabs = { tabs, active: this.#active?.path ?? null }
     this.#tell()

@@ -33,6 +33,8 @@ export class OpenFile {
   /** When that was changed last, if we have read it. */
   readAt: number | undefined
   dirty = false
+  /** Why it could not be saved, until it is. */
+  problem: string | null = null
   /** Something else has changed the file, which isn't saved here. */
   changedElsewhere = false
   /** A plug-in works on what was saved last, or did since. */
@@ -58,6 +60,7 @@ export class OpenFile {
     this.readAt = mtime
     this.saved = text
     this.version = version
+    this.problem = null
     this.changedElsewhere = false
     this.formatted = false
   }
@@ -65,6 +68,7 @@ export class OpenFile {
   /** Takes in a change of the document. */
   follow(changes: ChangeDesc): void {
     this.dirty = !this.state.doc.eq(this.saved)
+    if (!this.dirty) this.problem = null
     if (!this.edited) return
     const from = changes.mapPos(this.edited.from, 1)
     this.edited = { ...this.edited, from, to: Math.max(from, changes.mapPos(this.edited.to, -1)) }

@@ -68,10 +68,13 @@ test('what is typed during a save stays unsaved, and a failed save loses nothing
   await saved
   expect(tabOf('a.ts')?.dirty).toBe(true)
 
+  await files.open('b.ts')
   bridge.answer(new CodeProject({}, { write: () => Promise.reject(new Error('The disk is full.')) }).answers)
   await files.save('a.ts')
-  expect(notify).toHaveBeenLastCalledWith('The disk is full.')
-  expect(tabOf('a.ts')?.dirty).toBe(true)
+  expect(tabOf('a.ts')).toMatchObject({ dirty: true, problem: 'The disk is full.' })
+  bridge.answer(project.answers)
+  await files.save('a.ts')
+  expect(tabOf('a.ts')).toMatchObject({ dirty: false, problem: null })
 })
 
 test('the last wish wins, and two quick presses open one tab', async () => {
@@ -184,7 +187,7 @@ test('the next page opens what was open, with all that wasn’t saved and what c
   const opened = new OpenFiles({ tabs, ask, choose, notify, onReloaded() {}, restored }).open('a.ts')
   await next.restore()
   await opened
-  expect(tabs.getTabs()).toEqual({
+  expect(tabs.getTabs()).toMatchObject({
     active: 'a.ts',
     tabs: [
       { path: 'a.ts', dirty: true, review: null, changedElsewhere: true },
@@ -209,7 +212,7 @@ test('an open file follows its new name, also with unsaved text', async () => {
   tabs.rename('src', 'lib')
   project.files.set('lib/b.py', 'one\ntwo\n')
   await files.save('lib/b.py')
-  expect(tabs.getTabs()).toEqual({
+  expect(tabs.getTabs()).toMatchObject({
     active: 'lib/b.py',
     tabs: [{ path: 'lib/b.py', dirty: false, review: null, changedElsewhere: false }],
   })
@@ -237,6 +240,25 @@ test('what the agent did comes in beside unsaved text, unless both changed the s
   ask.mockResolvedValue(false)
   await files.save('a.ts')
   expect(project.files.get('a.ts')).toBe('her one\n2\n')
+})
+
+test('what the agent writes just as the user types or saves is joined without a question', async () => {
+  await files.open('a.ts')
+  const edit = (before: string, after: string) => {
+    project.files.set('a.ts', after)
+    return files.followEdit({ path: 'a.ts', before, after, version: after })
+  }
+  const followed = edit('one\ntwo\n', 'one\n2\n')
+  type('mine ')
+  await followed
+  expect(shown()).toBe('mine one\n2\n')
+
+  project.files.set('a.ts', 'one\n2\nthree\n')
+  const saved = files.save('a.ts')
+  await edit('one\n2\n', 'one\n2\nthree\n')
+  expect(await saved).toBe(true)
+  expect(project.files.get('a.ts')).toBe('mine one\n2\nthree\n')
+  expect(choose).not.toHaveBeenCalled()
 })
 
 test('a review compares, saves what was accepted, or puts the earlier text back', async () => {

@@ -114,22 +114,26 @@ export class OpenFiles {
    */
   async followEdit({ path, before, after, version }: AgentEdit): Promise<void> {
     const file = this.#with.tabs.find(path)
-    if (!file || after === null || version === null) return
-    if (file.clean) return this.#reload(file)
-    if (file.review) return
+    if (!file || after === null || version === null || (file.review && !file.clean)) return
+    // At once, since the user may type while the disk is read.
     if (file.saved.eq(textOf(before ?? ''))) this.#takeIn(file, { text: textOf(after), version })
+    else if (file.clean) await this.#reload(file, true)
   }
 
   /** Puts what was written to the disk beside what the user has typed, unless both changed the same place. */
   #takeIn(file: OpenFile, disk: DiskFile): boolean {
-    const made = ChangeSet.of(changesBetween(file.saved, disk.text), file.saved.length)
-    const typed = ChangeSet.of(changesBetween(file.saved, file.state.doc), file.saved.length)
+    const { saved, clean, state } = file
+    const made = ChangeSet.of(changesBetween(saved, disk.text), saved.length)
+    const typed = ChangeSet.of(changesBetween(saved, state.doc), saved.length)
     if (meet(made, typed)) return false
     file.tookDisk(disk)
+    if (made.empty) return true
     this.#with.tabs.apply(file, {
       changes: made.map(typed),
-      annotations: Transaction.addToHistory.of(false),
+      // Who has typed nothing can go back to the text that was here, whatever the other program did.
+      annotations: clean ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
     })
+    this.#with.onReloaded()
     return true
   }
 
@@ -144,28 +148,23 @@ export class OpenFiles {
     if (active) await this.#reload(active)
   }
 
-  async #reload(file: OpenFile): Promise<void> {
-    const { tabs, onReloaded } = this.#with
+  /** `joins`: what is typed meanwhile goes together with what is on the disk. */
+  async #reload(file: OpenFile, joins = file.formatted): Promise<void> {
+    const { tabs } = this.#with
     const { saved } = file
     const disk = await readDisk(file.path, file.readAt)
     // Saved meanwhile.
     if (!disk || file.saved !== saved) return
-    if (!file.clean) {
-      const isChanged = disk.version !== file.version && !disk.text.eq(file.state.doc)
-      if (isChanged && file.formatted && !file.review && this.#takeIn(file, disk)) return
-      file.readAt = disk.mtime
-      if (isChanged === file.changedElsewhere) return
-      file.changedElsewhere = isChanged
-      return tabs.publish()
+    if (file.clean) {
+      this.#takeIn(file, disk)
+      return
     }
-    file.tookDisk(disk)
-    if (disk.text.eq(saved)) return
-    tabs.apply(file, {
-      changes: changesBetween(file.state.doc, disk.text),
-      // Whatever the other program did, the user can go back to the text that was here.
-      annotations: isolateHistory.of('full'),
-    })
-    onReloaded()
+    const isChanged = disk.version !== file.version && !disk.text.eq(file.state.doc)
+    if (isChanged && joins && !file.review && this.#takeIn(file, disk)) return
+    file.readAt = disk.mtime
+    if (isChanged === file.changedElsewhere) return
+    file.changedElsewhere = isChanged
+    tabs.publish()
   }
 
   /** Shows a proposed text against an earlier one; null when the file has no earlier version. */
@@ -297,16 +296,18 @@ export class OpenFiles {
     const write = async () => {
       // Its result may have come just now.
       if (file.formatted) await this.#reload(file)
-      const text = textNow()
+      let text: Text
       try {
-        const saved = await this.#replace(file, text)
+        const saved = await this.#replace(file, textNow)
         if (!saved) return false
         const { version, ranOnSave } = saved
+        text = saved.text
         file.tookDisk({ text, version })
         file.formatted = ranOnSave !== null
         notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {
-        notify(thrownMessage(error))
+        file.problem = thrownMessage(error)
+        tabs.publish()
         return false
       }
       if (file.review) this.#endReview(file)
@@ -326,19 +327,26 @@ export class OpenFiles {
     this.#with.tabs.publish()
   }
 
-  /** Asks when somebody else has changed the file since we last saw it. */
-  async #replace({ path, version }: OpenFile, text: Text): Promise<FileSaved | null> {
-    const write = (replaces: FileVersion | null) =>
-      velmora.code('write', { path, content: text.toString(), replaces })
-    let answer = await write(version)
-    while ('present' in answer) {
+  /** Asks when somebody else has changed the file since we last saw it. Gives the text that was written. */
+  async #replace(file: OpenFile, textNow: () => Text): Promise<(FileSaved & { readonly text: Text }) | null> {
+    const { path } = file
+    let replaces = file.version
+    while (true) {
+      const { version } = file
+      const text = textNow()
+      const answer = await velmora.code('write', { path, content: text.toString(), replaces })
+      if (!('present' in answer)) return { ...answer, text }
+      // What the agent did has come into the text just now.
+      if (file.version !== version && !textNow().eq(text)) {
+        replaces = file.version
+        continue
+      }
       const question = `Something else has changed ${path} since you opened it.`
       const choice = await this.#with.choose(question, ['Keep both', 'Save over it'])
       if (choice === 'Keep both') await this.compare(path)
       if (choice !== 'Save over it') return null
-      answer = await write(answer.present)
+      replaces = answer.present
     }
-    return answer
   }
 }
 

@@ -1,15 +1,16 @@
 import { useRef, useState } from 'react'
 import type {
   ChangeStatus,
+  CodeAnswer,
   CodeState,
   GitStatus,
-  NoRepository,
   RecentFolder,
 } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
+import { thrownMessage } from '../../text/index.ts'
 import { useCommitWriter } from '../assistant/useCommitWriter.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { FileName } from '../files/FileName.tsx'
@@ -47,22 +48,23 @@ const GIT_LETTERS: Readonly<Record<ChangeStatus, string>> = {
 /** What git knows of the open folder. */
 export function GitPanel({ onRepository, onOpenAround, ...props }: Props) {
   const { api, visible } = props
-  const [git, setGit] = useState<GitStatus | NoRepository | null>()
+  const [git, setGit] = useState<CodeAnswer<'git'>>()
   const looks = useRef(0)
   const look = async () => {
     looks.current += 1
     const own = looks.current
-    const found = await velmora.code('git').catch(() => null)
+    const found = await velmora.code('git').catch(error => ({ problem: thrownMessage(error) }))
     // What was asked for last is true.
     if (own !== looks.current) return
     setGit(found)
-    if (found) onRepository(!('partOf' in found))
+    onRepository(!('partOf' in found))
   }
   useEvery(POLL_MS, visible, look)
   useCommandEnd(() => void look())
-  if (git === undefined) return null
-  if (git && 'partOf' in git) return <NoRepositoryYet api={api} around={git.partOf} onOpen={onOpenAround} />
-  return <Changes {...props} status={git} onStatus={setGit} />
+  if (!git) return null
+  if ('partOf' in git) return <NoRepositoryYet api={api} around={git.partOf} onOpen={onOpenAround} />
+  const found = 'problem' in git ? { status: null, problem: git.problem } : { status: git, problem: null }
+  return <Changes {...props} {...found} onStatus={setGit} />
 }
 
 interface NoRepositoryProps {
@@ -102,11 +104,13 @@ function NoRepositoryYet({ api, around, onOpen }: NoRepositoryProps) {
 
 interface ChangesProps extends Pick<Props, 'api' | 'folder' | 'modelKey'> {
   readonly status: GitStatus | null
-  readonly onStatus: (status: GitStatus | null) => void
+  /** Why there is none. */
+  readonly problem: string | null
+  readonly onStatus: (status: GitStatus) => void
 }
 
 /** The uncommitted changes, each to be looked through, and the commit that takes them all. */
-function Changes({ api, folder, modelKey, status, onStatus }: ChangesProps) {
+function Changes({ api, folder, modelKey, status, problem, onStatus }: ChangesProps) {
   const [message, setMessage, messageNow] = useDraft(`commit/${folder.root}`, '')
   const { error, setError, attempt } = useAttempt()
   const { busy, act } = useAction(attempt)
@@ -119,7 +123,7 @@ function Changes({ api, folder, modelKey, status, onStatus }: ChangesProps) {
       const text = message.trim()
       const answer = await askAboutGit(read => commitAll(text, api, read), 'Run and commit', api)
       if (answer === undefined) return
-      onStatus(answer)
+      if (answer) onStatus(answer)
       // The next one may have been begun meanwhile.
       if (messageNow() === message) setMessage('')
     })
@@ -164,7 +168,7 @@ function Changes({ api, folder, modelKey, status, onStatus }: ChangesProps) {
             {writer.stop ? 'Stop' : 'Write message'}
           </button>
         </div>
-        <ErrorNote error={error} />
+        <ErrorNote error={error ?? problem} />
         <h3 className="group-label">Changes {status && <span className="count">{changes.length}</span>}</h3>
       </div>
       {status && changes.length === 0 ? (

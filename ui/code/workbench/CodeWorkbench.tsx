@@ -19,7 +19,7 @@ import { useEvery } from '../useEvery.ts'
 import { useQuestion } from '../useQuestion.tsx'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { ActivityBar } from './ActivityBar.tsx'
-import { Breadcrumbs, ChangedBar, FileTabs, ReviewBar } from './FileTabs.tsx'
+import { Breadcrumbs, ChangedBar, FileTabs, ProblemBar, ReviewBar } from './FileTabs.tsx'
 import { Separator } from './Separator.tsx'
 import { SidePanel } from './SidePanel.tsx'
 import { StatusBar } from './StatusBar.tsx'
@@ -216,6 +216,10 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
               onClose={path => void files.close(path)}
             />
             {active && <Breadcrumbs path={active.path} />}
+            {open.tabs.map(
+              ({ path, problem }) =>
+                problem && <ProblemBar key={path} problem={problem} onRetry={() => files.save(path)} />,
+            )}
             {active?.changedElsewhere && <ChangedBar onCompare={() => void files.compare(active.path)} />}
             {active?.review && (
               <ReviewBar

@@ -1,5 +1,6 @@
 import { Fragment, useRef, useSyncExternalStore } from 'react'
 import { Icon, StatusDot } from '../../kit/index.ts'
+import { useAction } from '../../store/useAction.ts'
 import { countReviewed } from '../editor/lineCounts.ts'
 import { DiffCount } from '../files/DiffCount.tsx'
 import type { EditorTab, EditorTabs, OpenTabs } from '../files/EditorTabs.ts'
@@ -96,6 +97,28 @@ export function ChangedBar({ onCompare }: { readonly onCompare: () => void }) {
       <div className="actions">
         <button type="button" className="button small" onClick={onCompare}>
           Keep both
+        </button>
+      </div>
+    </div>
+  )
+}
+
+/** Until the file is saved, whichever shows: what is typed in it is nowhere but here. */
+export function ProblemBar({
+  problem,
+  onRetry,
+}: {
+  readonly problem: string
+  readonly onRetry: () => Promise<unknown>
+}) {
+  const { busy, act } = useAction()
+  return (
+    <div className="review-bar" role="alert">
+      <StatusDot tone="danger" lit />
+      <p>{problem}</p>
+      <div className="actions">
+        <button type="button" className="button small" disabled={busy} onClick={() => act(onRetry)}>
+          Save again
         </button>
       </div>
     </div>

@@ -40,7 +40,18 @@ test('a formatter that was given an older text changes nothing', async () => {
   expect(read('a.txt')).toBe('one;\ntwo;\nthree;\n')
 })
 
-test('nor does it in a new file of a project that was opened by a link', async () => {
+test('nobody sees a file that its formatter has emptied to write it anew', async () => {
+  const { save, ended, code, runs, version } = await openWith(
+    `text=$(cat {file}); echo > {file}; echo empty; sleep 0.5; echo "$text;" > {file}`,
+  )
+  await save('two\n', version)
+  await until(() => runs.some(({ t }) => t === 'data'), 20_000)
+  expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'two\n' })
+  await ended(1)
+  expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'two;\n' })
+})
+
+test('nor does a formatter in a new file of a project that was opened by a link', async () => {
   const slowAtFirst = 'text=$(cat {file}); echo read; [ "$text" = two ] && sleep 1; echo "$text" > {file}'
   const { home, root, picks, runs, code, ended, read } = await openWith(slowAtFirst)
   symlinkSync(root, join(home, 'link'))

@@ -41,8 +41,9 @@ export interface Turn {
 
 interface Work {
   readonly hook: SaveHook
-  readonly given: Buffer
-  readonly version: FileVersion
+  /** The file as the plug-in got it. */
+  readonly given: Present & { readonly bytes: Buffer }
+  isDone: boolean
 }
 
 /**
@@ -65,8 +66,15 @@ export class SavedFile {
     this.#ofProject = ofProject
   }
 
-  /** Fails when nothing is there. Reads no more than the given number of bytes. */
-  async read(most?: number): Promise<Present> {
+  /**
+   * Fails when nothing is there. Reads no more than the given number of bytes. While a plug-in works on the file, which
+   * it may empty before it writes, that is what it was given.
+   */
+  async read(most = MAX_KEPT): Promise<Present> {
+    if (this.#work && !this.#work.isDone) {
+      const { given } = this.#work
+      return given.bytes.length > most ? { ...given, bytes: null } : given
+    }
     const present = await presentAt(this.path, most)
     return { ...present, version: this.#saved(present.version) }
   }
@@ -102,11 +110,11 @@ export class SavedFile {
 
   async #write(content: Buffer, startHook: StartHook): Promise<Written> {
     await replaceFile(this.path, content)
-    const { mtimeMs: mtime } = await stat(this.path)
+    const status = await stat(this.path)
     const version = versionOf(content)
     const hook = await startHook()
-    if (hook) this.#follow({ hook, given: content, version })
-    return { version, mtime, hook }
+    if (hook) this.#follow({ hook, given: { status, bytes: content, version }, isDone: false })
+    return { version, mtime: status.mtimeMs, hook }
   }
 
   #follow(work: Work): void {
@@ -119,6 +127,7 @@ export class SavedFile {
     // What can't be read now, the next change will find.
     void hook.completion
       .then(() => {
+        work.isDone = true
         this.#ofProject.delete(hook)
         return this.#turns.run(finish)
       })
@@ -132,9 +141,9 @@ export class SavedFile {
 
   async #endWork(): Promise<void> {
     if (!this.#work) return
-    const { hook, given, version } = this.#work
+    const { hook, given } = this.#work
     this.#work = undefined
-    const isUntouched = (await ifPresent(presentAt(this.path)))?.version === version
+    const isUntouched = (await ifPresent(presentAt(this.path)))?.version === given.version
     // Stopped at work on another file, it might leave a part of that.
     const isStopped = isUntouched && !hook.ofProject
     if (isStopped) await hook.stop()
@@ -142,11 +151,11 @@ export class SavedFile {
     const { code } = await hook.completion
 
     const present = await ifPresent(presentAt(this.path))
-    if (!present || present.version === version) return
+    if (!present || present.version === given.version) return
     // Ended just as it wrote, it may have left a part.
-    if (code === null && isStopped) await replaceFile(this.path, given)
-    else if (present.bytes && differsInLayout(given, present.bytes))
-      this.#formatted = { from: version, to: present.version }
+    if (code === null && isStopped) await replaceFile(this.path, given.bytes)
+    else if (present.bytes && differsInLayout(given.bytes, present.bytes))
+      this.#formatted = { from: given.version, to: present.version }
   }
 }
 

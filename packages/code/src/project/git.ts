@@ -4,10 +4,11 @@ import { type AgreedPrograms, runGit } from '@velmora/git'
 import { textOfFile, UserError } from '@velmora/ground'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
-import type { ChangeStatus, GitQuestion, GitStatus } from '../types/index.ts'
+import type { ChangeStatus, GitProblem, GitQuestion, GitStatus, NoRepository } from '../types/index.ts'
 import { refuseConflicts } from './conflicts.ts'
 import { gitInProject } from './gitInProject.ts'
 import { lookAtProject } from './lookAtProject.ts'
+import { projectAround } from './projectAround.ts'
 
 const MAX_CHANGES = 2_000
 /** A project's first commit may hold very many files. */
@@ -17,19 +18,20 @@ export function isRepo(folder: string): boolean {
   return existsSync(join(folder, '.git'))
 }
 
+export async function lookAtGit(folder: string): Promise<GitStatus | NoRepository | GitProblem> {
+  if (!isRepo(folder)) return { partOf: await projectAround(folder) }
+  const { ok, out, err } = await lookAtProject(folder, STATUS_COMMAND)
+  return ok ? readStatus(out) : { problem: err.trim() || 'Git did not answer in time.' }
+}
+
 /** None when there is no repository, or when git can't read it. */
 export async function gitStatus(folder: string, options: readonly string[] = []): Promise<GitStatus | null> {
   if (!isRepo(folder)) return null
-  const { ok, out } = await lookAtProject(folder, [
-    'status',
-    '--porcelain=v1',
-    '-b',
-    '-z',
-    '--untracked-files=all',
-    ...options,
-  ])
+  const { ok, out } = await lookAtProject(folder, [...STATUS_COMMAND, ...options])
   return ok ? readStatus(out) : null
 }
+
+const STATUS_COMMAND = ['status', '--porcelain=v1', '-b', '-z', '--untracked-files=all']
 
 /** The file as it was committed last; none when it never was. */
 export async function gitOriginal(folder: string, path: string): Promise<string | null> {

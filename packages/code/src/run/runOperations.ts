@@ -4,8 +4,7 @@ import type { Workspace } from '../files/Workspace.ts'
 import { relPath, runIdOf } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import { detectTasks } from '../project/detectTasks.ts'
-import { gitCommit, gitOriginal, gitStatus, isRepo } from '../project/git.ts'
-import { projectAround } from '../project/projectAround.ts'
+import { gitCommit, gitOriginal, gitStatus, lookAtGit } from '../project/git.ts'
 import { withPython } from './programPath.ts'
 import type { Runner } from './Runner.ts'
 
@@ -41,10 +40,7 @@ export function runOperations({ need, runner, agreed }: Collaborators): Answers<
       return null
     },
     tasks: () => detectTasks(need().root),
-    async git() {
-      const { root } = need()
-      return isRepo(root) ? gitStatus(root) : { partOf: await projectAround(root) }
-    },
+    git: () => lookAtGit(need().root),
     async gitOriginal(input) {
       const { path } = record2(input, 'The file', ['path'])
       const workspace = need()

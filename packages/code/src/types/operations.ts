@@ -12,6 +12,7 @@ import type {
 import type { PluginView } from './plugins.ts'
 import type {
   CodeState,
+  GitProblem,
   GitQuestion,
   GitStatus,
   NoRepository,
@@ -67,8 +68,7 @@ export interface CodeOperations {
   kill(input: Started): null
   tasks(): readonly ProjectTask[]
 
-  /** Null when git can't read the repository. */
-  git(): GitStatus | NoRepository | null
+  git(): GitStatus | NoRepository | GitProblem
   /** The file as it was committed last, if it was. */
   gitOriginal(input: AtPath): { readonly content: string | null }
   /** Commits every change, unless there is a question first. `read` is the digest of the one that was agreed to. */

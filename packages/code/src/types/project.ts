@@ -31,6 +31,11 @@ export interface NoRepository {
   readonly partOf: RecentFolder | null
 }
 
+/** Git can't read the repository. */
+export interface GitProblem {
+  readonly problem: string
+}
+
 /** Git does nothing before the user has agreed to what the project has it run. */
 export interface GitQuestion {
   /** One program a line, with its place. */
