@@ -1,4 +1,4 @@
-import { messageOf, programOnPath, sessionEnv } from '@velmora/ground'
+import { messageOf, programOnPath, sessionEnv, withProgramPath } from '@velmora/ground'
 import { placeOf } from './entries.ts'
 import { prepareLook } from './prepareGit.ts'
 import { findRepository, type Repository } from './Repository.ts'
@@ -42,7 +42,7 @@ async function runApart(
 ): Promise<GitResult> {
   const file = await programOnPath('git')
   if (!file) return failedGit('Git was not found. Check that it is installed.')
-  const git = { file, env: sessionEnv(process.env) }
+  const git = { file, env: await withProgramPath(sessionEnv(process.env)) }
   try {
     const found = await findRepository({ ...git, cwd: folder })
     if (found.kind !== 'found') return failedGit(found.kind === 'none' ? 'No repository.' : found.reason)

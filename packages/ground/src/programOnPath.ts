@@ -1,21 +1,19 @@
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import { isWindows, systemPath } from './operatingSystem.ts'
+import { programPath } from './programPath.ts'
 
 /** What Windows runs without a shell. */
 const RUNNABLE_EXTS = ['.com', '.exe']
 
 /**
- * The file of a program by its bare name on the search path. Windows itself would first look in the folder where the
+ * The file of a program by its bare name, where this user's programs are. Windows itself would first look in the folder where the
  * program is to work, and start what a stranger has put there.
  */
-export async function programOnPath(
-  name: string,
-  path = process.env.PATH ?? process.env.Path ?? '',
-): Promise<string | undefined> {
+export async function programOnPath(name: string): Promise<string | undefined> {
   const { extname, resolve, delimiter } = systemPath()
   const names = extname(name) ? [name] : extensions().map(each => name + each)
-  const folders = path.split(delimiter).filter(Boolean)
+  const folders = (await programPath()).split(delimiter).filter(Boolean)
   for (const folder of folders) {
     // Programs of other systems have no extension, but the right to be run.
     const plain = resolve(folder, name)

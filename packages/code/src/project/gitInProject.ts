@@ -1,5 +1,5 @@
 import { type AgreedPrograms, type GitRun, prepareGit } from '@velmora/git'
-import { programOnPath, UserError } from '@velmora/ground'
+import { programOnPath, UserError, withProgramPath } from '@velmora/ground'
 import type { GitQuestion } from '../types/index.ts'
 import { refusalIn } from './lookAtProject.ts'
 
@@ -15,7 +15,7 @@ export async function gitInProject(
 ): Promise<GitRun | GitQuestion> {
   const file = await programOnPath('git')
   if (!file) throw new UserError('Git was not found. Install it, then try again.')
-  const command = { file, args, cwd: folder, env: process.env }
+  const command = { file, args, cwd: folder, env: await withProgramPath(process.env) }
   const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
   if (!prepared.ok) throw new UserError(prepared.error)
   const { toRun, programs } = prepared

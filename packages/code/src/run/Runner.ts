@@ -1,8 +1,15 @@
 import { randomBytes } from 'node:crypto'
-import { ChildProgram, isWindows, messageOf, type ProgramStart, within } from '@velmora/ground'
+import {
+  ChildProgram,
+  isWindows,
+  messageOf,
+  type ProgramStart,
+  programPath,
+  readPathAgain,
+  within,
+} from '@velmora/ground'
 import type { RunEvent } from '../types/index.ts'
 import { CommandOutput } from './CommandOutput.ts'
-import { programPath, readPathAgain } from './programPath.ts'
 import { shellFor } from './shellFor.ts'
 
 const GRACE_MS = 5_000

@@ -5,8 +5,8 @@ import { relPath, runIdOf } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import { detectTasks } from '../project/detectTasks.ts'
 import { gitCommit, gitOriginal, gitStatus, lookAtGit } from '../project/git.ts'
-import { withPython } from './programPath.ts'
 import type { Runner } from './Runner.ts'
+import { withPython } from './withPython.ts'
 
 interface Collaborators {
   /** The open project, or a refusal. */

@@ -1,5 +1,4 @@
-import { isWindows } from '@velmora/ground'
-import { userShell } from './programPath.ts'
+import { isWindows, userShell } from '@velmora/ground'
 
 export interface ShellCommand {
   readonly file: string

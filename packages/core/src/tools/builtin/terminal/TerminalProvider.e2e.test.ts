@@ -12,6 +12,7 @@ beforeEach(() => {
   root = temporaryFolder()
   mkdirSync(join(root, 'bin'))
   symlinkSync(process.execPath, join(root, 'bin', 'node.exe'))
+  vi.stubEnv('SHELL', '/none')
   vi.stubEnv('PATH', ['/none', join(root, 'bin')].join(delimiter))
 })
 afterEach(() => vi.unstubAllEnvs())

@@ -8,6 +8,7 @@ import {
   numberIn,
   type Redactor,
   scrubEnv,
+  withProgramPath,
 } from '@velmora/ground'
 import { AgentWrites } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
@@ -180,7 +181,8 @@ export class TerminalProvider extends BuiltInProvider {
     asked?: string,
   ): Promise<PreparedGit> {
     const isGit = programKey(program) === 'git'
-    const run = { file, args, cwd, env: (isGit ? agentsGitEnvironment : scrubEnv)(process.env) }
+    const env = isGit ? agentsGitEnvironment(process.env) : scrubEnv(process.env)
+    const run = { file, args, cwd, env: await withProgramPath(env) }
     if (!isGit) return { ok: true, toRun: async () => run, addresses: [] }
     return prepareGit({
       ...run,

@@ -1,9 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { resolveProgram } from './resolveProgram.ts'
 
+// The user's own terminal would add its folders.
+beforeEach(() => vi.stubEnv('SHELL', '/none'))
 afterEach(() => vi.unstubAllEnvs())
 
 it('finds a program in the order of the search path, then of the extensions', async () => {
@@ -46,3 +48,19 @@ it.each([
 ])('refuses %s', async (program, error) => {
   expect(await resolveProgram(program)).toEqual({ ok: false, error: expect.stringContaining(error) })
 })
+
+it.skipIf(process.platform === 'win32')(
+  'finds what the terminal of the user adds, as for Node.js',
+  async () => {
+    const root = temporaryFolder()
+    const write = (name: string, text: string) =>
+      writeFileSync(join(root, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 })
+    write('shell', `PATH=${root}/nvm:/bin; eval "$2"`)
+    mkdirSync(join(root, 'nvm'))
+    write('nvm/tool', '')
+    // As a menu starts Velmora.
+    vi.stubEnv('PATH', '/bin')
+    vi.stubEnv('SHELL', join(root, 'shell'))
+    expect(await resolveProgram('tool')).toEqual({ ok: true, file: join(root, 'nvm/tool') })
+  },
+)

@@ -1,5 +1,7 @@
 import { delimiter } from 'node:path'
-import { ChildProgram, isWindows, programOnPath, within } from '@velmora/ground'
+import { ChildProgram } from './ChildProgram.ts'
+import { isWindows } from './operatingSystem.ts'
+import { within } from './waiting.ts'
 
 /** An interactive shell may do anything at its start. */
 const MOST_MS = 5_000
@@ -8,14 +10,20 @@ const MARK = '<velmora-path>'
 let known: { readonly shell: string; readonly path: Promise<string> } | undefined
 
 /**
- * Where commands find their programs: in the folders that this application was started with, and in those that the
- * user's own terminal adds, as for a Node.js or Python of theirs. Only its interactive shell knows these.
+ * Where this user's programs are: in the folders that this application was started with, and in those that the user's
+ * own terminal adds, as for a Node.js or Python of theirs. Only its interactive shell knows these, and whoever opens
+ * Velmora from a menu has no other.
  */
-export function programPath(shell = userShell()): Promise<string> {
-  const own = process.env.PATH ?? ''
-  if (isWindows()) return Promise.resolve(own)
-  if (known?.shell !== shell) known = { shell, path: readPath(shell, own) }
-  return known.path
+export async function programPath(shell = userShell()): Promise<string> {
+  const own = process.env.PATH ?? process.env.Path ?? ''
+  if (isWindows()) return own
+  if (known?.shell !== shell) known = { shell, path: readPath(shell) }
+  return joinPaths(own, await known.path)
+}
+
+/** An environment in which programs find each other there, too. */
+export async function withProgramPath(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
+  return isWindows() ? env : { ...env, PATH: await programPath() }
 }
 
 /** After a program was missing, which the user may install now. */
@@ -26,15 +34,7 @@ export function readPathAgain(): void {
 export const userShell = (): string =>
   process.env.SHELL || (process.platform === 'darwin' ? '/bin/zsh' : '/bin/bash')
 
-/** Many systems have Python only as `python3`. */
-export async function withPython(command: string): Promise<string> {
-  if (isWindows() || !/^python\s/.test(command)) return command
-  const path = await programPath()
-  if ((await programOnPath('python', path)) || !(await programOnPath('python3', path))) return command
-  return command.replace('python', 'python3')
-}
-
-async function readPath(shell: string, own: string): Promise<string> {
+async function readPath(shell: string): Promise<string> {
   let output = ''
   try {
     const program = await ChildProgram.start({
@@ -48,9 +48,9 @@ async function readPath(shell: string, own: string): Promise<string> {
     await within(program.exited, MOST_MS)
     await program.end()
   } catch {
-    // The command itself will say that there is no such shell.
+    // Whoever needs a program will say that it is missing.
   }
-  return joinPaths(own, output.split(MARK)[1] ?? '')
+  return output.split(MARK)[1] ?? ''
 }
 
 /** Both, in the order in which this application was started, since that may have been meant for a certain project. */

@@ -2,16 +2,8 @@ import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, test, vi } from 'vitest'
-import { joinPaths, withPython } from './programPath.ts'
 import { Runner } from './Runner.ts'
-
-test.each([
-  ['started from a menu', '/usr/bin:/bin', '/nvm/bin:/usr/bin:/bin:/late', '/nvm/bin:/usr/bin:/bin:/late'],
-  ['started for a project', '/venv/bin:/pyenv:/usr/bin', '/pyenv:/venv/bin:/pyenv:/usr/bin', undefined],
-  ['without an answer', '/usr/bin:/bin', '', undefined],
-])('programs are found %s', (_, own, terminals, joined = own) => {
-  expect(joinPaths(own, terminals)).toBe(joined)
-})
+import { withPython } from './withPython.ts'
 
 test.skipIf(process.platform === 'win32')(
   'a command finds what the terminal of the user finds, and Python by the name that it has',
