@@ -22,9 +22,21 @@ async function removeLeftovers(): Promise<void> {
   process.once('exit', () => made.forEach(removeLinkFolder))
   for (const name of await readdir(tmpdir()).catch(() => [])) {
     const pid = name.startsWith(PREFIX) && Number.parseInt(name.slice(PREFIX.length), 10)
-    if (pid && !isAlive(pid)) removeLinkFolder(systemPath().join(tmpdir(), name))
+    const folder = systemPath().join(tmpdir(), name)
+    if (pid && !isAlive(pid) && isOurs(folder)) removeLinkFolder(folder)
   }
 }
+
+/** Everybody on this computer can put something there with such a name, also a link to the user's own files. */
+function isOurs(folder: string): boolean {
+  const status = lstatSync(folder, { throwIfNoEntry: false })
+  if (!status?.isDirectory()) return false
+  // On Windows each user has a temporary folder of their own.
+  const user = process.getuid?.()
+  return user === undefined || (status.uid === user && (status.mode & WRITABLE_BY_OTHERS) === 0)
+}
+
+const WRITABLE_BY_OTHERS = 0o022
 
 function isAlive(pid: number): boolean {
   try {
