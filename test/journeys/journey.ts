@@ -1,7 +1,6 @@
 import { join } from 'node:path'
-import type { ServedScript } from '@velmora/core/testing'
-import { startAnthropicServer } from '@velmora/core/testing'
 import type { JsonRecord } from '@velmora/ground/json'
+import { type ServedScript, startAnthropicServer } from '@velmora/inference/testing'
 import { test as base } from 'vitest'
 import { buildApp } from '../support/buildApp.ts'
 import { type Desktop, startDesktop } from '../support/desktop.ts'

@@ -1,11 +1,7 @@
 // What the application uses of the engine. The page, which has no Node, imports `@velmora/core/types` instead.
 
-export * from './agent/AnthropicProvider.ts'
 export { asSentence } from './agent/asSentence.ts'
-export * from './agent/chatAnswer.ts'
-export * from './agent/chatMessages.ts'
-export * from './agent/localErrors.ts'
-export * from './agent/OpenAICompatibleProvider.ts'
+export * from './agent/latestPictures.ts'
 export * from './agent/prompt.ts'
 export * from './agent/ScriptedProvider.ts'
 export * from './agent/transcript.ts'

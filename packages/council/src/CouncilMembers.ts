@@ -1,6 +1,6 @@
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
-import type { AnthropicTarget } from '@velmora/inference'
-import { askClaude, askLocalModel, NOT_RUNNING, type Prompt, type Reply } from './askModel.ts'
+import type { AnthropicTarget, ModelTarget } from '@velmora/inference'
+import { askModel, NOT_RUNNING, type Prompt, type Reply } from './askModel.ts'
 import type { CouncilOption } from './types.ts'
 
 /** A model that runs on this computer. */
@@ -45,11 +45,15 @@ export class CouncilMembers {
 
   /** The member's whole reply; `onText` hears all that has come of it so far. */
   ask(key: string, prompt: Prompt, onText: (text: string) => void, signal: AbortSignal): Promise<Reply> {
-    if (isLocal(key)) return askLocalModel(this.#endpoint(key), prompt, onText, signal)
-    const apiKey = this.#sources.anthropicKey()
-    if (apiKey === undefined) throw new Error('Your Anthropic key is not set.')
-    const target = { key: apiKey, model: key.slice(CLAUDE_PREFIX.length), spent: this.#sources.spent }
-    return askClaude(target, prompt, onText, signal)
+    return askModel(this.#target(key), prompt, onText, signal)
+  }
+
+  #target(member: string): ModelTarget {
+    if (isLocal(member)) return { kind: 'local', ...this.#endpoint(member) }
+    const key = this.#sources.anthropicKey()
+    if (key === undefined) throw new Error('Your Anthropic key is not set.')
+    const model = member.slice(CLAUDE_PREFIX.length)
+    return { kind: 'anthropic', key, model, spent: this.#sources.spent }
   }
 
   #endpoint(key: string): LocalEndpoint {

@@ -3,9 +3,9 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/core/testing'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
+import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/inference/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RunningModel } from './CouncilMembers.ts'
 import { CouncilService } from './CouncilService.ts'
@@ -107,8 +107,8 @@ test('one model takes three seats and answers one at a time', async () => {
 test('a model that fails says so, and the others go on without it', async () => {
   const { ask } = await convene({
     local: {
-      Ada: [{ error: { status: 500, message: 'out of memory' } }],
-      Bea: [{ text: '<think>never ends' }],
+      Ada: [{ error: { status: 400, message: 'out of memory' } }],
+      Bea: [{ text: '<think>never ends', stopReason: 'max_tokens' }],
       Cleo: [{ text: 'Buy.' }, { text: 'Buy it.' }, { text: 'Buy soon.' }],
       Dora: [
         { text: '', progress: ['Rent'] },
@@ -121,7 +121,7 @@ test('a model that fails says so, and the others go on without it', async () => 
   const satOut = 'Gave no first answer, so it sat this round out.'
   expect(textsOf(council)).toEqual([
     [
-      'The model on this computer answered 500.',
+      'The model on this computer answered 400.',
       'It gave no answer (it may have run out of room while thinking).',
       ...['Buy.', 'Rent', 'Too many requests'],
     ],

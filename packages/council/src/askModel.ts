@@ -1,13 +1,6 @@
-import { type LocalEndpoint, stripThinking } from '@velmora/core/types'
-import {
-  type AnswerPiece,
-  type AnthropicTarget,
-  listen,
-  ModelFailure,
-  NO_THINKING,
-  streamAnthropic,
-  streamLocal,
-} from '@velmora/inference'
+import { blockMessages } from '@velmora/core'
+import { stripThinking } from '@velmora/core/types'
+import { ask, ModelFailure, type ModelTarget } from '@velmora/inference'
 
 export interface Prompt {
   readonly system: string
@@ -27,62 +20,38 @@ type TextListener = (text: string) => void
 export const NOT_RUNNING = 'That model is no longer running on this computer. Start it again in Models.'
 const NOT_REACHED = "Velmora couldn't reach Anthropic. Check your internet connection, then try again."
 
-/** A model that only thought gives its thoughts. */
-export async function askLocalModel(
-  endpoint: LocalEndpoint,
+/** A member's whole reply. Some models on this computer give it as a thought. */
+export async function askModel(
+  target: ModelTarget,
   { system, user, maxTokens }: Prompt,
   onText: TextListener,
   signal: AbortSignal,
 ): Promise<Reply> {
-  const messages = [
-    { role: 'system', content: system },
-    { role: 'user', content: user },
-  ]
-  const body = { messages, temperature: 0.6, max_tokens: maxTokens, ...NO_THINKING }
-  const answer = await hear(streamLocal(endpoint, body, signal), onText, {
-    lost: NOT_RUNNING,
-    refused: ({ status }) => `The model on this computer answered ${status}.`,
-  })
-  const text = stripThinking(answer.text, 'unfinished') || answer.reasoning.trim()
-  return { text, cut: answer.stopReason === 'max_tokens' }
-}
-
-export async function askClaude(
-  target: AnthropicTarget,
-  { system, user, maxTokens }: Prompt,
-  onText: TextListener,
-  signal: AbortSignal,
-): Promise<Reply> {
-  const body = { max_tokens: maxTokens, system, messages: [{ role: 'user', content: user }] }
-  const answer = await hear(streamAnthropic(target, body, signal), onText, {
-    lost: NOT_REACHED,
-    refused: ({ reason, status }) => reason || `Anthropic answered ${status}.`,
+  let soFar = ''
+  const messages = [blockMessages.userMessage(user)]
+  const question = { system, messages, maxTokens, temperature: 0.6, thinking: false }
+  const answer = await ask(target, question, signal, {
+    onText(piece) {
+      soFar += piece
+      onText(soFar)
+    },
+    onReasoning: () => onText(soFar),
+  }).catch(cause => {
+    throw inOwnWords(cause, target)
   })
   if (answer.stopReason === 'refusal') throw new Error('It declined to answer this question.')
-  return { text: stripThinking(answer.text, 'unfinished'), cut: answer.stopReason === 'max_tokens' }
+  const cut = answer.stopReason === 'max_tokens'
+  const said = stripThinking(answer.text, 'unfinished')
+  return { text: said || (target.kind === 'local' && !cut ? answer.reasoning.trim() : ''), cut }
 }
 
-interface Words {
-  readonly lost: string
-  readonly refused: (refusal: { readonly status: number; readonly reason: string }) => string
-}
-
-/** Tells a failed connection and a refusal in the council's own words. */
-async function hear(pieces: AsyncIterable<AnswerPiece>, onText: TextListener, { lost, refused }: Words) {
-  let text = ''
-  try {
-    return await listen(pieces, {
-      onText(piece) {
-        text += piece
-        onText(text)
-      },
-      onReasoning: () => onText(text),
-    })
-  } catch (cause) {
-    if (!(cause instanceof ModelFailure)) throw cause
-    const { kind, reason, refusal } = cause
-    if (kind === 'unreachable') throw new Error(lost, { cause })
-    if (refusal) throw new Error(refused({ ...refusal, reason }), { cause })
-    throw cause
-  }
+/** A failed connection and a refusal, as the council tells them. */
+function inOwnWords(cause: unknown, { kind: place }: ModelTarget): unknown {
+  if (!(cause instanceof ModelFailure)) return cause
+  const { kind, reason, refusal } = cause
+  if (kind === 'unreachable') return new Error(place === 'local' ? NOT_RUNNING : NOT_REACHED, { cause })
+  if (!refusal) return cause
+  const who = place === 'local' ? 'The model on this computer' : 'Anthropic'
+  const words = (place === 'anthropic' && reason) || `${who} answered ${refusal.status}.`
+  return new Error(words, { cause })
 }

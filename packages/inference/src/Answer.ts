@@ -5,12 +5,15 @@ export type AnswerPiece =
   | { readonly type: 'delta'; readonly content?: string; readonly reasoning?: string }
   | ({ readonly type: 'done' } & AnswerEnd)
 
+/** Hears an answer while it comes. */
+export interface AnswerListener {
+  readonly onText: (piece: string) => void
+  readonly onReasoning?: (piece: string) => void
+}
+
 export interface Answer extends AnswerEnd {
   readonly text: string
   readonly reasoning: string
-}
-
-export interface AnswerWithCalls extends Answer {
   readonly calls: readonly ToolCall[]
 }
 
@@ -32,6 +35,6 @@ export interface AnswerUsage {
 export interface ToolCall {
   readonly id: string
   readonly name: string
-  /** Empty when the model wrote none that can be read. */
+  /** What isn't a JSON record stays visible in it, for the tool's own check. */
   readonly args: JsonRecord
 }

@@ -13,8 +13,11 @@ interface Details {
 /** Why a model gave no answer, or not all of it. `kind` is for those who tell the user in words of their own. */
 export class ModelFailure extends Error {
   override readonly name = 'ModelFailure'
-  /** "unreachable" also when the connection broke in the middle, "stopped" when the service itself gave up. */
-  readonly kind: 'unreachable' | 'refused' | 'stopped' | 'unreadable'
+  /**
+   * "unreachable" also when the connection broke in the middle, "stopped" when the service itself gave up, "slow" when
+   * it has hung, and "off" when there is nobody to ask.
+   */
+  readonly kind: 'off' | 'unreachable' | 'refused' | 'stopped' | 'unreadable' | 'slow'
   readonly reason: string
   readonly refusal: Details['refusal']
   readonly type: Details['type']
@@ -38,12 +41,7 @@ export class ModelFailure extends Error {
 const LONGEST = 400
 
 /** What a service says when it refuses. */
-export async function failure2(
-  response: { readonly status: number; text(): Promise<string> },
-  who: string,
-): Promise<ModelFailure> {
-  const { status } = response
-  const text = await response.text().catch(() => '')
+export function refused(who: string, status: number, text: string): ModelFailure {
   const answer = parseRecord(text)
   const reason = answer ? failureIn(answer).slice(0, LONGEST) : ''
   const detail = answer ? reason : text.slice(0, LONGEST)
@@ -53,7 +51,7 @@ export async function failure2(
 
 /** A connection that failed. One that the caller ended fails with the caller's own reason. */
 export function lost(who: string, cause: unknown, signal: AbortSignal | undefined): never {
-  if (signal?.aborted) throw cause
+  if (signal?.aborted) throw signal.reason
   const message = `${who} could not be reached: ${messageOf(causesOf(cause).at(-1))}`
   throw new ModelFailure('unreachable', message, { cause })
 }

@@ -1,10 +1,15 @@
-// Asks models and reads what they answer. `streamLocal` and `streamAnthropic` give an answer piece by piece, which
-// `listen` puts together; `askLocal` and `askAnthropic` give it whole, with the tools that the model calls. Each answer
-// tells why it ended and what it used (`Answer.ts`). What goes wrong is a `ModelFailure`.
+// The one way to ask a model, on this computer or Anthropic's. `ask` gives its answer, whole or piece by piece; what
+// goes wrong is a `ModelFailure`. The engine asks through its own `ModelProvider`, of which there are two here. Each
+// service's format and each model's peculiarities are known in `anthropic` and `local`, and nowhere else.
 
 export type * from './Answer.ts'
-export { type AnthropicTarget, askAnthropic, streamAnthropic } from './anthropic.ts'
-export { type AnswerListener, listen } from './listen.ts'
-export { askLocal, fillIn, type LocalAnswer, NO_THINKING, streamLocal } from './local.ts'
+export * from './anthropic/AnthropicProvider.ts'
+export { explainAnthropicError } from './anthropic/anthropicErrors.ts'
+export type { AnthropicTarget } from './anthropic/askAnthropic.ts'
+export * from './ask.ts'
+export { askLocal, type ChatRequest, fillIn, MAY_REPEAT, NO_THINKING, streamLocal } from './local/askLocal.ts'
+export type { LocalAnswer } from './local/chatAnswer.ts'
+export { exceedsContext, explainLocalError } from './local/localErrors.ts'
+export * from './local/OpenAICompatibleProvider.ts'
 export { ModelFailure } from './ModelFailure.ts'
-export { thoughtsApart } from './thoughtsApart.ts'
+export type { Question } from './Question.ts'

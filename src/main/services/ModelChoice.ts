@@ -1,10 +1,5 @@
-import {
-  type Agent,
-  AnthropicProvider,
-  type LocalEndpoint,
-  type ModelProvider,
-  OpenAICompatibleProvider,
-} from '@velmora/core'
+import type { Agent, LocalEndpoint, ModelProvider } from '@velmora/core'
+import { AnthropicProvider, OpenAICompatibleProvider } from '@velmora/inference'
 import type { AiSource } from '../../shared/bridge/index.ts'
 
 /** Where models can be had now. Asked anew at every run of a task. */

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/core/testing'
 import { defaultRedactor, until } from '@velmora/ground'
+import { type ServedScript, startAnthropicServer, startChatServer } from '@velmora/inference/testing'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { localModels, openCode } from '../testing/openCode.ts'
 import type { CodeAiEvent, CodeChatInput, InlineEditInput } from '../types/index.ts'
@@ -149,8 +149,8 @@ test('what is longer for the model than it seemed is shortened until it fits', a
 test.each<[string, ServedScript, string]>([
   [
     'a refusal',
-    [{ error: { status: 500, message: 'boom' } }],
-    'The model on this computer answered 500: boom',
+    [{ error: { status: 400, message: 'boom' } }],
+    'The model on this computer answered 400: boom',
   ],
   ['a break in the middle', [{ text: 'Half', breaksOff: 'overloaded' }], 'overloaded'],
 ])('%s is told as a failure', async (_, script, message) => {
@@ -516,7 +516,7 @@ test('the next question finds what was read and done, whatever ended the answer'
   const { ask, chat, code, eventsOf, ai, server, root } = await open(
     [
       call('write_file', { path: 'a.txt', content: 'made' }),
-      { error: { status: 500, message: 'boom' } },
+      { error: { status: 400, message: 'boom' } },
       call('run_command', { command: 'sleep 60' }),
       { text: 'It is there.' },
     ],

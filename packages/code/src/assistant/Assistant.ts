@@ -1,5 +1,6 @@
 import { extname } from 'node:path/posix'
 import { InvalidInput } from '@velmora/ground/validate'
+import { exceedsContext } from '@velmora/inference'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { CodeModels } from '../models/CodeModels.ts'
@@ -10,7 +11,7 @@ import type { Runner } from '../run/Runner.ts'
 import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index.ts'
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
-import { askInRoom, isTooLong } from './askInRoom.ts'
+import { askInRoom } from './askInRoom.ts'
 import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
 import { questionContext } from './questionContext.ts'
 import { StagedBefore } from './StagedBefore.ts'
@@ -94,7 +95,7 @@ export class Assistant {
   inlineEdit(input: InlineEditInput): Promise<string> {
     return this.#start(input.model, async (request, model) => {
       const outcome = await this.#write(request, model, INLINE, inlineQuestion(input)).catch(error => {
-        throw isTooLong(error) ? new Error(TOO_MUCH_CODE, { cause: error }) : error
+        throw exceedsContext(error) ? new Error(TOO_MUCH_CODE, { cause: error }) : error
       })
       if (outcome.cut)
         throw new Error('The new code is too long for one answer, so its end is missing. Select less.')

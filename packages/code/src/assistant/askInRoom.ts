@@ -1,6 +1,5 @@
-import { exceedsContext } from '@velmora/core'
-import { ModelFailure } from '@velmora/inference'
-import { type CodeModelTarget, tokensOf } from '../models/conversation.ts'
+import { exceedsContext, type ModelTarget } from '@velmora/inference'
+import { tokensOf } from '../models/conversation.ts'
 import type { Talk } from './Talk.ts'
 import type { PatientModel } from './untilAnswered.ts'
 
@@ -19,26 +18,17 @@ const TOO_LONG =
 export function askInRoom(model: PatientModel, system: string, talk: Talk): PatientModel['ask'] {
   let room = model.room.window * FULL - tokensOf(system)
   let refused = Number.POSITIVE_INFINITY
-  return async <Answer>(question: (target: CodeModelTarget) => Promise<Answer>) => {
+  return async <Answer>(question: (target: ModelTarget) => Promise<Answer>) => {
     for (;;) {
       talk.makeRoom(room)
       try {
         return await model.ask(question)
       } catch (error) {
-        if (!isTooLong(error)) throw error
+        if (!exceedsContext(error)) throw error
         if (talk.size >= refused) throw new Error(TOO_LONG, { cause: error })
         refused = talk.size
         room = refused * LESS
       }
     }
   }
-}
-
-/** Whether the model refused to read so much at once. */
-export function isTooLong(error: unknown): boolean {
-  return (
-    error instanceof ModelFailure &&
-    error.refusal !== undefined &&
-    exceedsContext(error.refusal.status, error.reason)
-  )
 }

@@ -1,8 +1,7 @@
-import { asSentence, explainLocalError, judgeFailure, LocalModelError } from '@velmora/core'
+import { asSentence, judgeFailure } from '@velmora/core'
 import { defaultRedactor, messageOf, sleep2 } from '@velmora/ground'
-import { ModelFailure } from '@velmora/inference'
+import { explainLocalError, type ModelTarget } from '@velmora/inference'
 import type { roomOf } from '../models/clients.ts'
-import type { CodeModelTarget } from '../models/conversation.ts'
 import type { OpenRequest } from './OpenRequests.ts'
 
 const FIRST_WAIT_MS = 1_500
@@ -13,7 +12,7 @@ const OFF = 'The model no longer runs on this computer. Start it in Models.'
 /** A model as one request asks it, also where it takes a while to answer at all. */
 export interface PatientModel {
   readonly room: ReturnType<typeof roomOf>
-  ask<Answer>(question: (target: CodeModelTarget) => Promise<Answer>): Promise<Answer>
+  ask<Answer>(question: (target: ModelTarget) => Promise<Answer>): Promise<Answer>
 }
 
 /**
@@ -22,8 +21,8 @@ export interface PatientModel {
  */
 export async function untilAnswered<Answer>(
   { signal, tell }: OpenRequest,
-  present: () => CodeModelTarget | undefined,
-  ask: (target: CodeModelTarget) => Promise<Answer>,
+  present: () => ModelTarget | undefined,
+  ask: (target: ModelTarget) => Promise<Answer>,
 ): Promise<Answer> {
   for (let wait = FIRST_WAIT_MS; ; wait = Math.min(2 * wait, LONGEST_WAIT_MS)) {
     const target = present()
@@ -38,12 +37,8 @@ export async function untilAnswered<Answer>(
   }
 }
 
-function passes(error: unknown, target: CodeModelTarget | undefined): boolean {
-  const explainError = (failure: unknown) =>
-    explainLocalError(
-      failure instanceof ModelFailure && failure.refusal
-        ? new LocalModelError(failure.refusal.status, failure.reason)
-        : failure,
-    )
-  return judgeFailure(error, target?.kind === 'local' ? { explainError } : {}).next === 'wait'
+function passes(error: unknown, target: ModelTarget | undefined): boolean {
+  return (
+    judgeFailure(error, target?.kind === 'local' ? { explainError: explainLocalError } : {}).next === 'wait'
+  )
 }

@@ -2,8 +2,8 @@ import { setTimeout } from 'node:timers/promises'
 import { type LocalEndpoint, MODEL_PRICES, OFFERED_MODELS } from '@velmora/core/types'
 import { Patience } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
+import type { AnthropicTarget, ModelTarget } from '@velmora/inference'
 import type { CodeModelOption } from '../types/index.ts'
-import type { AnthropicTarget, CodeModelTarget } from './conversation.ts'
 
 export interface ModelChoice {
   readonly modelId: string
@@ -101,7 +101,7 @@ export class CodeModels {
   }
 
   /** Where a request for this model goes, once it runs. */
-  async target(key: string): Promise<CodeModelTarget> {
+  async target(key: string): Promise<ModelTarget> {
     if (key.startsWith(ANTHROPIC_PREFIX)) return this.#anthropic(key.slice(ANTHROPIC_PREFIX.length))
     const choice = localChoice(key, 'Choose a model.')
     let endpoint = await this.endpointFor(choice)
@@ -115,7 +115,7 @@ export class CodeModels {
   }
 
   /** The same while it runs. Nothing is started. */
-  present(key: string): CodeModelTarget | undefined {
+  present(key: string): ModelTarget | undefined {
     if (key.startsWith(ANTHROPIC_PREFIX)) return this.#anthropic(key.slice(ANTHROPIC_PREFIX.length))
     const running = this.#running(localChoice(key, 'Choose a model.'))
     return running && { kind: 'local', ...running.endpoint }
@@ -132,7 +132,7 @@ export class CodeModels {
     return undefined
   }
 
-  #anthropic(model: string): AnthropicTarget {
+  #anthropic(model: string): ModelTarget {
     if (!ANTHROPIC.some(id => id === model)) throw new InvalidInput('That Claude model is not offered.')
     const key = this.#with.anthropicKey()
     if (!key) throw new InvalidInput('Add your Anthropic key in Settings to use Claude.')

@@ -1,17 +1,5 @@
-import type { LocalEndpoint } from '@velmora/core/types'
 import type { JsonRecord } from '@velmora/ground/json'
-import type { AnthropicTarget as AnthropicModel, ToolCall } from '@velmora/inference'
-
-/** Where a request for a model goes. */
-export type CodeModelTarget = LocalTarget | AnthropicTarget
-
-export interface LocalTarget extends LocalEndpoint {
-  readonly kind: 'local'
-}
-
-export interface AnthropicTarget extends AnthropicModel {
-  readonly kind: 'anthropic'
-}
+import type { ToolCall } from '@velmora/inference'
 
 export type CodeTurn = UserTurn | AssistantTurn | ToolTurn
 

@@ -1,5 +1,5 @@
 import { type LocalEndpoint, withoutThoughts } from '@velmora/core/types'
-import { askLocal, fillIn, ModelFailure, NO_THINKING } from '@velmora/inference'
+import { askLocal, fillIn, MAY_REPEAT, ModelFailure, NO_THINKING } from '@velmora/inference'
 import { fencedCode } from '../types/fencedCode.ts'
 
 export interface Infill {
@@ -69,10 +69,11 @@ async function askInWords(
     max_tokens: 80,
     temperature: 0.1,
     ...NO_THINKING,
-  }
+    ...MAY_REPEAT,
+  } as const
   try {
-    const { text } = await askLocal(target, body, signal)
-    return withoutBegun(fencedCode(withoutThoughts(text, 'begun')), prefix)
+    const { message } = await askLocal(target, body, signal)
+    return withoutBegun(fencedCode(withoutThoughts(message.content ?? '', 'begun')), prefix)
   } catch (error) {
     if (error instanceof ModelFailure && error.kind === 'refused') return ''
     throw error

@@ -1,8 +1,5 @@
-// For the tests of every package: sample records, tools that do as they are told, and model services on loopback.
+// For the tests of every package: sample records, tools that do as they are told, and an engine of their own.
 
-export * from '../agent/testing/anthropicServer.ts'
-export * from '../agent/testing/chatServer.ts'
-export * from '../agent/testing/turnServer.ts'
 export * from '../engine/testing/openEngine.ts'
 export * from '../engine/testing/testEngine.ts'
 export * from './records.ts'

@@ -117,9 +117,15 @@ describe('While somebody looks', () => {
 })
 
 describe('A speed test', () => {
+  const choices = [{ message: { content: 'A graphics card draws.' } }]
+
   test('keeps the last result of each model', async () => {
     const timings = { predicted_per_second: 41.26, prompt_per_second: 900.4, prompt_ms: 33.3 }
-    const { baseUrl } = await modelServer({ usage: { prompt_tokens: 30, completion_tokens: 120 }, timings })
+    const { baseUrl } = await modelServer({
+      choices,
+      usage: { prompt_tokens: 30, completion_tokens: 120 },
+      timings,
+    })
     const running = [endpoint(baseUrl)]
     const { perf, benchFile } = open({ running })
     writeFileSync(benchFile, 'damaged')
@@ -137,7 +143,7 @@ describe('A speed test', () => {
   })
 
   test('of a server that measures nothing counts by the clock', async () => {
-    const { baseUrl } = await modelServer({})
+    const { baseUrl } = await modelServer({ choices })
     const { perf } = open({ running: [endpoint(baseUrl)] })
     expect((await perf.benchmark()).benchmarks).toMatchObject([
       { tokens: 0, genTps: 0, promptTps: null, firstTokenMs: null },

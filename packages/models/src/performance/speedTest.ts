@@ -35,7 +35,7 @@ export async function speedTest(
 
 async function write(endpoint: LocalEndpoint): Promise<LocalAnswer> {
   const body = {
-    messages: [{ role: 'user', content: BENCH_PROMPT }],
+    messages: [{ role: 'user' as const, content: BENCH_PROMPT }],
     max_tokens: 256,
     temperature: 0.7,
     ...NO_THINKING,

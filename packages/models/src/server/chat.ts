@@ -55,7 +55,7 @@ function engineError({ kind, reason, refusal, cause }: ModelFailure): EngineErro
       )
     case 'stopped':
       return new EngineError('engine_failed', reason || 'llama-server reported an error.')
-    case 'unreadable':
+    default:
       return new EngineError('bad_response', 'llama-server sent an unreadable stream event.')
   }
 }

@@ -1,0 +1,162 @@
+import { type LocalEndpoint, type ModelToolSpec, mapFinish } from '@velmora/core/types'
+import { recordIn, recordsIn, textIn } from '@velmora/ground'
+import type { JsonRecord } from '@velmora/ground/json'
+import type { AnswerPiece, AnswerUsage } from '../Answer.ts'
+import { type LocalAnswer, readAnswer, usageIn } from './chatAnswer.ts'
+import type { ChatMessage } from './chatMessages.ts'
+import { looserTools, toChatTools } from './chatTools.ts'
+import { inTurns } from './chatTurns.ts'
+import { habitsOf } from './habits.ts'
+import { isSchemaRefusal, isTurnsRefusal, mayComeOutBetter } from './localErrors.ts'
+import { postStream, postWhole } from './post.ts'
+
+/** A request for a chat completion. All but the messages and tools goes to the server as it is. */
+export interface ChatRequest {
+  readonly messages: readonly ChatMessage[]
+  readonly tools?: readonly ModelToolSpec[]
+  readonly max_tokens?: number | undefined
+  readonly temperature?: number | undefined
+  readonly top_p?: number | undefined
+  readonly stop?: readonly string[] | undefined
+  readonly seed?: number | undefined
+  readonly chat_template_kwargs?: JsonRecord
+  readonly repeat_penalty?: number
+  readonly dry_multiplier?: number
+}
+
+export interface AskOptions {
+  /** After it, a server that has nothing in work is given up. */
+  readonly timeoutMs?: number | undefined
+}
+
+/** A part of a request. */
+export const NO_THINKING = { chat_template_kwargs: { enable_thinking: false } }
+
+/** A part of a request for code that stands among its like, which repeats itself by nature. */
+export const MAY_REPEAT = { repeat_penalty: 1, dry_multiplier: 0 }
+
+/**
+ * Small models fall into loops without it. What repeats itself at a distance of up to 256 tokens, for more than 256
+ * tokens, is a loop. Anything stricter would also keep the model from copying what it was shown, such as a path.
+ */
+const REPEAT_GUARD = {
+  repeat_penalty: 1.08,
+  repeat_last_n: 256,
+  dry_multiplier: 0.8,
+  dry_base: 1.75,
+  dry_allowed_length: 256,
+  dry_penalty_last_n: 512,
+  // By default a line's end ends a repetition, and most loops have one. The server wants at least one.
+  dry_sequence_breakers: ['\u0001'],
+}
+
+/** Each answer is drawn anew, so the next one may be one that the server can read. */
+const MOST_FAILURES = 3
+
+/** What a model on this computer answers, once the answer is whole. */
+export function askLocal(
+  endpoint: LocalEndpoint,
+  request: ChatRequest,
+  signal?: AbortSignal,
+  { timeoutMs }: AskOptions = {},
+): Promise<LocalAnswer> {
+  const names = new Set(request.tools?.map(({ name }) => name))
+  return inItsWay(endpoint, request, async body => {
+    const posted = {
+      path: '/v1/chat/completions',
+      body: { ...body, stream: false },
+      signal,
+      timeoutMs,
+    } as const
+    return readAnswer(await postWhole(endpoint, posted), endpoint.model, names)
+  })
+}
+
+/** The same, piece by piece. The model can call no tools then. */
+export async function* streamLocal(
+  endpoint: LocalEndpoint,
+  request: ChatRequest,
+  signal?: AbortSignal,
+): AsyncGenerator<AnswerPiece> {
+  const { first, events } = await inItsWay(endpoint, request, async body => {
+    const streamed = { ...body, stream: true, stream_options: { include_usage: true } }
+    const events = postStream(endpoint, { path: '/v1/chat/completions', body: streamed, signal })
+    return { first: await events.next(), events }
+  })
+  yield* parseChatStream(startingWith(first, events))
+}
+
+/** What the model would write between two texts. Not every model can. */
+export async function fillIn(endpoint: LocalEndpoint, body: object, signal?: AbortSignal): Promise<string> {
+  return textIn(await postWhole(endpoint, { path: '/infill', body, signal }), 'content')
+}
+
+/** Sends a request in the form that this model takes, which its refusals may first have to tell. */
+async function inItsWay<Answer>(
+  endpoint: LocalEndpoint,
+  { messages, tools = [], ...others }: ChatRequest,
+  send: (body: { readonly messages: readonly ChatMessage[] }) => Promise<Answer>,
+): Promise<Answer> {
+  const habits = habitsOf(endpoint)
+  const looser = looserTools(tools, habits.looseTools)
+  let loose = habits.looseTools
+  let refusal: unknown
+  let failures = 0
+  for (;;) {
+    // Somebody else may learn the same of this model meanwhile.
+    const { takesTurns } = habits
+    try {
+      const answer = await send({
+        ...{ model: endpoint.model, ...REPEAT_GUARD, ...others },
+        messages: takesTurns ? inTurns(messages) : messages,
+        ...(tools.length > 0 && {
+          tools: toChatTools(tools, loose),
+          tool_choice: 'auto',
+          // So that approvals and checks come one by one.
+          parallel_tool_calls: false,
+        }),
+      })
+      if (refusal) habits.looseTools = loose
+      return answer
+    } catch (error) {
+      if (isSchemaRefusal(error)) {
+        refusal ??= error
+        const next = looser.next()
+        if (next.done) throw refusal
+        loose = next.value
+      } else if (isTurnsRefusal(error) && !takesTurns) habits.takesTurns = true
+      else if (!mayComeOutBetter(error) || ++failures === MOST_FAILURES) throw error
+    }
+  }
+}
+
+async function* startingWith<Item>(
+  first: IteratorResult<Item>,
+  others: AsyncGenerator<Item>,
+): AsyncGenerator<Item> {
+  try {
+    if (first.done) return
+    yield first.value
+    yield* others
+  } finally {
+    await others.return(undefined)
+  }
+}
+
+/** Reads the events of a streamed chat completion. */
+export async function* parseChatStream(events: AsyncIterable<JsonRecord>): AsyncGenerator<AnswerPiece> {
+  let finish: unknown
+  let usage: AnswerUsage | null = null
+  for await (const event of events) {
+    for (const choice of recordsIn(event, 'choices')) {
+      const delta = recordIn(choice, 'delta')
+      const content = textIn(delta, 'content')
+      const reasoning = textIn(delta, 'reasoning_content')
+      if (content || reasoning)
+        yield { type: 'delta', ...(content && { content }), ...(reasoning && { reasoning }) }
+      finish = choice.finish_reason ?? finish
+    }
+    usage = usageIn(event) ?? usage
+  }
+  yield { type: 'done', stopReason: mapFinish(finish, false), usage }
+}

@@ -1,0 +1,46 @@
+import { stripThinking } from '@velmora/core/types'
+import { isRecord, parseJson, parseRecord, textIn } from '@velmora/ground'
+import type { ChatToolCall } from './chatMessages.ts'
+
+const TAGGED = /<tool_call>\s*([\s\S]*?)\s*(?:<\/tool_call>|$)/g
+const FENCED = /^```\w*\s*\n([\s\S]*?)\n?```$/
+
+interface CallsInText {
+  readonly calls: readonly ChatToolCall[]
+  /** What the model said beside them. */
+  readonly text: string
+}
+
+/**
+ * The calls that a model wrote into its text, where its server doesn't find them. Between the tags that many models
+ * use, a call is one; without them, only where the answer holds nothing else and one of the tools has that name.
+ */
+export function callsInText(text: string, tools: ReadonlySet<string>): CallsInText | undefined {
+  if (tools.size === 0) return undefined
+  const tagged = [...text.matchAll(TAGGED)].flatMap(([, json = '']) => callIn(parseRecord(json)) ?? [])
+  if (tagged.length > 0) return { calls: tagged.map(numbered), text: text.replace(TAGGED, '').trim() }
+  const said = stripThinking(text, 'begun')
+  const written = parseJson(FENCED.exec(said)?.[1] ?? said)
+  const calls = (Array.isArray(written) ? written : [written]).map(callIn)
+  const areCalls = calls.length > 0 && calls.every(call => call && tools.has(call.name))
+  return areCalls ? { calls: calls.flatMap(call => call ?? []).map(numbered), text: '' } : undefined
+}
+
+interface WrittenCall {
+  readonly name: string
+  readonly arguments: string
+}
+
+/** Models differ in what they call the parts. */
+function callIn(written: unknown): WrittenCall | undefined {
+  if (!isRecord(written)) return undefined
+  const call: Readonly<Record<string, unknown>> = isRecord(written.function) ? written.function : written
+  const name = textIn(call, 'name')
+  const args = call.arguments ?? call.parameters ?? {}
+  if (name === '') return undefined
+  return { name, arguments: typeof args === 'string' ? args : JSON.stringify(args) }
+}
+
+function numbered(called: WrittenCall, index: number): ChatToolCall {
+  return { id: `call_${Date.now().toString(36)}_${index}`, type: 'function', function: called }
+}

@@ -1,0 +1,61 @@
+import { mapFinish, stripThinking } from '@velmora/core/types'
+import { numberIn, recordIn, recordsIn, textIn } from '@velmora/ground'
+import { isRecord, type JsonRecord } from '@velmora/ground/json'
+import type { Answer, AnswerUsage, ToolCall } from '../Answer.ts'
+import { unreadable } from '../ModelFailure.ts'
+import { callsInText } from './callsInText.ts'
+import { type AssistantMessage, type ChatToolCall, parseArguments } from './chatMessages.ts'
+
+export interface LocalAnswer extends Answer {
+  readonly model: string
+  /** The answer as it goes back to the model, with its thoughts. */
+  readonly message: AssistantMessage
+  /** How fast the server was by its own clock. */
+  readonly timings: JsonRecord
+}
+
+/** Reads the answer of a chat completions server to somebody who offered these tools. */
+export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet<string>): LocalAnswer {
+  const [choice = {}] = recordsIn(answer, 'choices')
+  const { message } = choice
+  if (!isRecord(message)) unreadable('The model on this computer')
+  const written = typeof message.content === 'string' ? message.content : null
+  const told = recordsIn(message, 'tool_calls').map(readCall)
+  const inText = told.length === 0 ? callsInText(written ?? '', tools) : undefined
+  const stored = inText?.calls ?? told
+  const content = inText ? inText.text || null : written
+  return {
+    text: stripThinking(content ?? '', 'begun'),
+    reasoning: textIn(message, 'reasoning_content'),
+    calls: stored.map(({ id, function: { name, arguments: args } }): ToolCall => {
+      return { id, name, args: parseArguments(args) }
+    }),
+    stopReason: mapFinish(choice.finish_reason, stored.length > 0),
+    usage: usageIn(answer) ?? null,
+    model: textIn(answer, 'model') || model,
+    message: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
+    timings: recordIn(answer, 'timings'),
+  }
+}
+
+/** What the server still knew of the conversation isn't told apart, since it costs nothing. */
+export function usageIn(answer: JsonRecord): AnswerUsage | undefined {
+  const usage = recordIn(answer, 'usage')
+  const inputTokens = numberIn(usage, 'prompt_tokens')
+  if (inputTokens === undefined) return undefined
+  const outputTokens = numberIn(usage, 'completion_tokens') ?? 0
+  return { inputTokens, outputTokens, cacheWriteTokens: 0, cacheReadTokens: 0 }
+}
+
+function readCall(call: JsonRecord, index: number): ChatToolCall {
+  const called = recordIn(call, 'function')
+  const args = called.arguments ?? {}
+  return {
+    id: textIn(call, 'id') || `call_${Date.now().toString(36)}_${index}`,
+    type: 'function',
+    function: {
+      name: textIn(called, 'name'),
+      arguments: typeof args === 'string' ? args : JSON.stringify(args),
+    },
+  }
+}
