@@ -1,3 +1,4 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { createDefaultOperatorAgent, SqliteStore, ToolRegistry } from '@velmora/core'
 import { toolContext } from '@velmora/core/testing'
@@ -30,6 +31,7 @@ function open(): ConnectionService {
     environment: () => ({ browserReady: true, desktopReady: false }),
     redactor: new Redactor(),
     log: message => log.push(message),
+    retries: { firstMs: 50, longestMs: 200 },
   })
 }
 
@@ -236,7 +238,7 @@ it('offers the tools again after a restart, whatever other connections do', asyn
   expect(toolNames()).toEqual([])
   service = open()
   await service.start()
-  expect(toolNames()).toEqual(['wiki_request'])
+  expect(toolNames()).toEqual(['wiki_request', 'broken_echo'])
   expect(registry.statuses().map(({ state }) => state)).toEqual(['ready', 'failed'])
   expect(log).toEqual([expect.stringMatching(/^connection Broken did not start: Could not start Broken: /)])
 })
@@ -335,6 +337,7 @@ it('says that a server lacks a tool that the user allowed, or doesn’t run', as
   expect(await afterUpdate(testServer({ crash: 2 }))).toEqual([
     expect.stringMatching(/^The program for Notes doesn't run: The program exited with code 2\. /),
   ])
+  secrets.set(id, TOKEN)
   const expired = testServer({ crash: 2, errors: ['Error: the token has expired.\n'] })
   expect(await afterUpdate({ ...expired, secretEnv: 'NOTES_TOKEN' })).toEqual([
     expect.stringMatching(/^Notes refuses the token/),
@@ -344,4 +347,73 @@ it('says that a server lacks a tool that the user allowed, or doesn’t run', as
     trouble: null,
     detail: 'The server publishes 2 tools; 0 allowed for agents — choose which ones. It no longer has find.',
   })
+})
+
+it('knows the tools of a server that comes late, and takes the notice back once it is there', async () => {
+  const takes = { type: 'object', properties: { page: { type: 'string' } }, required: ['page'] }
+  const pages = [[{ name: 'read', inputSchema: takes }]]
+  const program = server(testServer({ pages }), 'NOTES_TOKEN')
+  const { id } = await service.create({ service: 'Notes', config: program, secret: TOKEN })
+  await service.test(id)
+  await service.setMcpTools(id, [{ mcpName: 'read', enabled: true, readOnly: true }])
+  const tested = service.get(id)
+  const call = () =>
+    registry.resolve('notes_read')?.provider.execute('notes_read', { page: '1' }, toolContext())
+
+  /** After a new start of the application, while something is still missing. */
+  const startWithout = async (config: Partial<McpConfig>) => {
+    await service.stop()
+    if (tested?.config.method === 'mcp')
+      store.upsertConnection({ ...tested, config: { ...tested.config, ...config } })
+    service = open()
+    const heard = hear()
+    await service.start()
+    expect(registry.resolve('notes_read')?.tool.inputSchema).toEqual(takes)
+    expect(await call()).toMatchObject({ ok: false })
+    return heard
+  }
+  const drive = temporaryFolder()
+  const command = join(drive, 'node')
+  const noDrive = await startWithout({ command })
+  symlinkSync(process.execPath, command)
+  await expect
+    .poll(() => noDrive, { timeout: 10_000 })
+    .toEqual([
+      expect.stringMatching(/^! The program for Notes doesn't run: .* Velmora keeps trying/),
+      'It works again.',
+    ])
+  expect(await call()).toMatchObject({ ok: true })
+
+  secrets.clear()
+  const noKeyring = await startWithout({})
+  secrets.set(id, TOKEN)
+  expect(await call()).toMatchObject({ ok: true })
+  expect(noKeyring).toEqual([
+    expect.stringMatching(/^! The token for Notes can't be read/),
+    'It works again.',
+  ])
+})
+
+it('repeats by itself a test that failed for something that passes, and no refused token', async () => {
+  let answer: Parameters<typeof startApi>[0] = () => ({ status: 503 })
+  const { id, requests } = await wiki(request => answer(request))
+  const folder = join(temporaryFolder(), 'drive')
+  const files = await service.create({
+    service: 'Photos',
+    config: { method: 'files', directories: [folder] },
+  })
+  expect([await service.test(id), await service.test(files.id)]).toMatchObject([
+    { status: 'unavailable' },
+    { status: 'unavailable' },
+  ])
+  mkdirSync(folder)
+  answer = () => ({})
+  const statuses = () => service.list().map(({ status }) => status)
+  await expect.poll(statuses, { timeout: 10_000 }).toEqual(['connected', 'connected'])
+
+  answer = () => ({ status: 401 })
+  await service.test(id)
+  const asked = requests.length
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(requests).toHaveLength(asked)
 })

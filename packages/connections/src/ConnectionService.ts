@@ -2,13 +2,16 @@ import type { SqliteStore, ToolRegistry } from '@velmora/core'
 import {
   type Clock,
   defaultRedactor,
+  digestOf,
   Listeners,
   messageOf,
   newId,
   Queue,
   type Redactor,
+  Retries,
   systemClock,
 } from '@velmora/ground'
+import type { McpTool } from '@velmora/mcp'
 import type { Fetch } from './api/callApi.ts'
 import { ConnectionError } from './ConnectionError.ts'
 import { ConnectionTools } from './ConnectionTools.ts'
@@ -17,6 +20,7 @@ import { type ConnectionEnvironment, planConnection, serviceKey } from './catalo
 import { checkConfig, validService } from './checkConfig.ts'
 import { freeKey } from './freeKey.ts'
 import { isUsable, serverDetail, type TestOutcome, testConnection } from './testConnection.ts'
+import { isRefusal, needsToken, tokenMissing } from './trouble.ts'
 import type {
   Connection,
   ConnectionInput,
@@ -27,6 +31,8 @@ import type {
 } from './types.ts'
 
 const MAX_DETAIL = 500
+/** How long what doesn't work waits until it is tried again. */
+const RETRIES: ConstructorParameters<typeof Retries>[1] = { firstMs: 5_000, longestMs: 3_600_000 }
 
 export interface ConnectionDeps {
   readonly store: SqliteStore
@@ -36,12 +42,15 @@ export interface ConnectionDeps {
     get(id: string): string | undefined
     set(id: string, value: string): Promise<void>
     delete(id: string): Promise<void>
+    /** Reads those again that a locked keyring kept, if it is open by now. */
+    refresh?(): Promise<void>
   }
   readonly environment: () => ConnectionEnvironment
   readonly redactor?: Redactor
   readonly fetch?: Fetch
   readonly clock?: Clock
   readonly log?: (message: string) => void
+  readonly retries?: typeof RETRIES
 }
 
 /**
@@ -57,6 +66,8 @@ export class ConnectionService {
   readonly #listeners = new Listeners<[Connection, { readonly isNews: boolean }]>()
   /** Changes of one connection wait for each other, since a test takes long and ends with what it found. */
   readonly #turns = new Map<string, Queue>()
+  /** Tries again those whose test or server failed for what may pass by itself. */
+  readonly #retries = new Map<string, Retries>()
   #stopped = false
 
   constructor(deps: ConnectionDeps) {
@@ -65,12 +76,15 @@ export class ConnectionService {
       fetch: globalThis.fetch,
       clock: systemClock,
       log: () => {},
+      retries: RETRIES,
       ...deps,
     }
     this.#tools = new ConnectionTools({
       ...this.#with,
       secret: id => deps.secrets.get(id),
+      refreshSecrets: async () => deps.secrets.refresh?.(),
       report: this.#report,
+      started: this.#started,
     })
   }
 
@@ -134,6 +148,7 @@ export class ConnectionService {
         trouble: null,
         updatedAt: this.#now(),
       })
+      this.#forgetRetries(id)
       await this.#tools.detach(id)
       return changed
     })
@@ -145,6 +160,7 @@ export class ConnectionService {
       const { store, secrets } = this.#with
       // First, since it can fail, and the connection then stays as it is.
       await secrets.delete(id)
+      this.#forgetRetries(id)
       await this.#tools.detach(id)
       store.transaction(() => {
         for (const agent of store.listAgents()) {
@@ -192,7 +208,7 @@ export class ConnectionService {
     return this.#change(id, async present => {
       await this.#tools.detach(id)
       const server = this.#tools.serverOf(present)
-      const { status, detail, config = present.config } = await this.#outcome(present, server)
+      const { status, detail, passes = false, config = present.config } = await this.#outcome(present, server)
       const now = this.#now()
       const ok = isUsable(status)
       const tested = this.#store({
@@ -201,10 +217,12 @@ export class ConnectionService {
         status,
         detail,
         capabilities: ok ? capabilitiesOf({ ...present, config }) : NO_CAPABILITIES,
-        lastTest: { at: now, ok, detail },
+        lastTest: { at: now, ok, detail, ...(passes && { passes }) },
         trouble: null,
         updatedAt: now,
       })
+      if (passes) this.#retriesOf(id).fail()
+      else this.#forgetRetries(id)
       if (status === 'connected' && !this.#stopped) await this.#tools.attach(tested, server)
       else await server?.stop()
       return tested
@@ -216,13 +234,29 @@ export class ConnectionService {
     return this.#withConnected(present => this.#tools.offer(present))
   }
 
-  /** Starts the servers of these connections, too. One that can't start holds up no other. */
-  start(): Promise<void> {
-    return this.#withConnected(present => this.#tools.attach(present))
+  /**
+   * Starts the servers of these connections, too. One that can't start holds up no other, and is tried again, as are the
+   * tests that failed for what may have passed.
+   */
+  async start(which: (connection: Connection) => boolean = () => true): Promise<void> {
+    for (const { id, lastTest } of this.list().filter(which)) if (lastTest?.passes) this.#retriesOf(id).fail()
+    await this.#withConnected(async present => {
+      if (which(present)) await this.#tools.attach(present)
+    })
+  }
+
+  /** To be called when what was missing may be there: the keyring was opened, or the computer woke up. */
+  retry(): void {
+    for (const { id, trouble, ...connection } of this.list()) {
+      const isBack = trouble?.detail === tokenMissing(connection).detail && this.#with.secrets.get(id)
+      if (isBack) this.#report(id, trouble.kind, null)
+    }
+    for (const retries of this.#retries.values()) retries.now()
   }
 
   async stop(): Promise<void> {
     this.#stopped = true
+    for (const id of this.#retries.keys()) this.#forgetRetries(id)
     await this.#tools.detachAll()
   }
 
@@ -249,7 +283,9 @@ export class ConnectionService {
     try {
       return await testConnection(connection, means)
     } catch (error) {
-      return { status: 'unavailable', detail: redactor.beginningOf(messageOf(error), MAX_DETAIL) }
+      const reason = messageOf(error)
+      const detail = redactor.beginningOf(reason, MAX_DETAIL)
+      return { status: 'unavailable', detail, passes: !(needsToken(connection) && isRefusal(reason)) }
     }
   }
 
@@ -276,6 +312,44 @@ export class ConnectionService {
     if (!present || this.#stopped || isKnown) return
     const changed = this.#store({ ...present, trouble })
     this.#listeners.notify(changed, { isNews: trouble !== null && known === null })
+  }
+
+  /** What its tools take is known from then on, also when the server can't start next time. */
+  readonly #started = (id: string, published: readonly McpTool[] | undefined): void => {
+    if (this.#stopped) return
+    if (!published) {
+      this.#retriesOf(id).fail()
+      return
+    }
+    this.#retries.get(id)?.succeed()
+    const present = this.get(id)
+    if (present?.config.method !== 'mcp') return
+    const tools = present.config.tools.map(tool => {
+      const inputSchema = published.find(({ name }) => name === tool.mcpName)?.inputSchema
+      return inputSchema ? { ...tool, inputSchema } : tool
+    })
+    if (digestOf(tools) !== digestOf(present.config.tools))
+      this.#store({ ...present, config: { ...present.config, tools } })
+  }
+
+  #retriesOf(id: string): Retries {
+    const known = this.#retries.get(id)
+    if (known) return known
+    const retries = new Retries(() => void this.#tryAgain(id).catch(() => {}), this.#with.retries)
+    this.#retries.set(id, retries)
+    return retries
+  }
+
+  #forgetRetries(id: string): void {
+    this.#retries.get(id)?.stop()
+    this.#retries.delete(id)
+  }
+
+  /** What fails again is heard of as the first time, and waits longer. */
+  async #tryAgain(id: string): Promise<void> {
+    if (this.get(id)?.status !== 'unavailable') return this.#tools.start(id)
+    const tested = await this.test(id)
+    this.#listeners.notify(tested, { isNews: false })
   }
 
   #store(connection: Connection): Connection {

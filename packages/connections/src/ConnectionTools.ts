@@ -8,7 +8,7 @@ import type {
   ToolResult,
 } from '@velmora/core/tools'
 import { messageOf, type Redactor } from '@velmora/ground'
-import { McpServerConnection, McpToolProvider } from '@velmora/mcp'
+import { McpServerConnection, type McpTool, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
 import { mcpMappings, mcpSpec } from './server/mcpMappings.ts'
@@ -18,11 +18,15 @@ import type { Connection, ConnectionTrouble } from './types.ts'
 interface Collaborators {
   readonly registry: Pick<ToolRegistry, 'addProvider' | 'removeProvider'>
   readonly secret: (connectionId: string) => string | undefined
+  /** Reads the secrets again that a locked keyring kept, if it is open by now. */
+  readonly refreshSecrets: () => Promise<void>
   readonly redactor: Redactor
   readonly fetch: Fetch
   readonly log: (message: string) => void
   /** Hears of trouble with the token or the server of a connection, and null once that is over. */
   readonly report: (id: string, kind: ConnectionTrouble['kind'], trouble: ConnectionTrouble | null) => void
+  /** Hears of each start of a server: what its tools are now, or nothing when it failed and may come right by itself. */
+  readonly started: (id: string, tools: readonly McpTool[] | undefined) => void
 }
 
 interface Attached {
@@ -78,12 +82,17 @@ export class ConnectionTools {
       await server?.stop()
       return
     }
-    const { secret, report } = this.#with
-    const provider = new ConnectionToolProvider(inner, id, result => {
-      const isLost = !result.ok && needsToken(connection) && !secret(id)
-      const trouble = isLost ? tokenMissing(connection) : tokenTrouble(connection, result)
-      if (trouble !== undefined) report(id, 'token', trouble)
-      return trouble
+    const { secret, refreshSecrets, report } = this.#with
+    const isLocked = () => needsToken(connection) && !secret(id)
+    const provider = new ConnectionToolProvider(inner, id, {
+      prepare: async () => {
+        if (isLocked()) await refreshSecrets()
+      },
+      troubleIn(result) {
+        const trouble = !result.ok && isLocked() ? tokenMissing(connection) : tokenTrouble(connection, result)
+        if (trouble !== undefined) report(id, 'token', trouble)
+        return trouble
+      },
     })
     this.#with.registry.addProvider(provider)
     this.#attached.set(id, { connection, provider, server })
@@ -98,6 +107,14 @@ export class ConnectionTools {
       this.#with.registry.removeProvider(`conn-${id}`)
     }
     await this.attach(connection, server)
+  }
+
+  /** Starts the server of a connection that is offered, if it doesn't run. */
+  async start(id: string): Promise<void> {
+    await this.#attached
+      .get(id)
+      ?.server?.start()
+      .catch(() => {})
   }
 
   async detach(id: string): Promise<void> {
@@ -116,10 +133,19 @@ export class ConnectionTools {
   #judgeServer(id: string, failure: string): void {
     const { connection, server } = this.#attached.get(id) ?? {}
     if (!connection || !server) return
-    const trouble = failure
-      ? serverTrouble(connection, failure, server.stderr())
-      : toolsTrouble(connection, server.tools)
-    this.#with.report(id, 'server', trouble)
+    const { secret, report, started } = this.#with
+    if (!failure) {
+      report(id, 'server', toolsTrouble(connection, server.tools))
+      started(id, server.tools)
+      return
+    }
+    const isLocked = needsToken(connection) && !secret(id)
+    const trouble = isLocked
+      ? ({ ...tokenMissing(connection), kind: 'server' } as const)
+      : serverTrouble(connection, failure, server.stderr())
+    report(id, 'server', trouble)
+    // A refused token waits for a new one.
+    if (trouble.kind === 'server') started(id, undefined)
   }
 
   #providerOf(connection: Connection, server: McpServerConnection | undefined): ToolProvider | undefined {
@@ -131,26 +157,28 @@ export class ConnectionTools {
   }
 }
 
+interface CallCare {
+  /** To be awaited before each call. */
+  readonly prepare: () => Promise<void>
+  readonly troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined
+}
+
 /** Marks every tool with its connection, so that only agents with that connection are offered it. */
 class ConnectionToolProvider implements ToolProvider {
   readonly id: string
   readonly title: string
   readonly #inner: ToolProvider
   readonly #connectionId: string
-  readonly #troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined
+  readonly #care: CallCare
   /** Made once for each list, since every look-up of a tool asks for it. */
   #listed: { readonly from: readonly ToolDescriptor[]; readonly tools: readonly ToolDescriptor[] } | undefined
 
-  constructor(
-    inner: ToolProvider,
-    connectionId: string,
-    troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined,
-  ) {
+  constructor(inner: ToolProvider, connectionId: string, care: CallCare) {
     this.id = inner.id
     this.title = inner.title
     this.#inner = inner
     this.#connectionId = connectionId
-    this.#troubleIn = troubleIn
+    this.#care = care
   }
 
   start(): Promise<void> {
@@ -175,8 +203,9 @@ class ConnectionToolProvider implements ToolProvider {
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
+    await this.#care.prepare()
     const result = await this.#inner.execute(name, input, ctx)
-    const trouble = this.#troubleIn(result)
+    const trouble = this.#care.troubleIn(result)
     if (!trouble) return result
     const told = `${trouble.detail} That is in Settings → Connections, and the user has been told.`
     return { ...result, content: [{ type: 'text', text: told }, ...result.content] }

@@ -5,6 +5,7 @@ import type { McpServerConnection } from '@velmora/mcp'
 import { beginningOf, callApi, type Fetch, networkReason } from './api/callApi.ts'
 import { requestUrl } from './api/requestUrl.ts'
 import type { ConnectionEnvironment } from './catalogue/planConnection.ts'
+import { tokenMissing } from './trouble.ts'
 import type { ApiConfig, Connection, FilesConfig, McpConfig, ServerTool } from './types.ts'
 
 const API_TIMEOUT_MS = 15_000
@@ -17,6 +18,8 @@ export interface TestOutcome {
   readonly detail: string
   /** A server's test refreshes its list of tools. */
   readonly config?: McpConfig
+  /** What it failed for may pass without the user. */
+  readonly passes?: boolean
 }
 
 export interface TestMeans {
@@ -35,17 +38,18 @@ export function isUsable(status: ConnectionStatus): boolean {
 export async function testConnection(connection: Connection, means: TestMeans): Promise<TestOutcome> {
   const { service, config } = connection
   const { browserReady, desktopReady } = means.environment
+  if (connection.hasSecret && !means.token) return away(tokenMissing(connection).detail)
   switch (config.method) {
     case 'files':
       return testFolders(config)
     case 'browser':
-      if (!browserReady) return unavailable('The browser is not running right now.')
+      if (!browserReady) return away('The browser is not running right now.')
       return {
         status: 'available_browser',
         detail: `Velmora can work on ${config.domains.join(', ')} in its own browser profile. If a site asks you to sign in, Velmora pauses — that step is yours.`,
       }
     case 'desktop':
-      if (!desktopReady) return unavailable('Desktop control is not running on this computer right now.')
+      if (!desktopReady) return away('Desktop control is not running on this computer right now.')
       return {
         status: 'available_desktop',
         detail: `Velmora can operate ${config.apps.join(', ')} with the mouse and keyboard while you watch. Sign-in inside the app is yours.`,
@@ -74,7 +78,7 @@ async function testFolders({ directories }: FilesConfig): Promise<TestOutcome> {
     directories.map(async folder => (await ifPresent(stat(folder)))?.isDirectory()),
   )
   const missing = directories.filter((_, index) => !found[index])
-  if (missing.length > 0) return unavailable(`Not found: ${missing.join(', ')}.`)
+  if (missing.length > 0) return away(`Not found: ${missing.join(', ')}.`)
   return { status: 'connected', detail: `Velmora can work on files in ${directories.join(', ')}.` }
 }
 
@@ -96,7 +100,8 @@ async function testApi(
       return unavailable(
         `${service} refused the token (HTTP ${status}). Check it and its access, then test again.`,
       )
-    if (!ok) return unavailable(`${service} answered HTTP ${status} to the test request.`)
+    const answered = `${service} answered HTTP ${status} to the test request.`
+    if (!ok) return status === 429 || status >= 500 ? away(answered) : unavailable(answered)
   } catch (error) {
     throw new Error(`${service} could not be reached: ${networkReason(error)}`, { cause: error })
   } finally {
@@ -123,10 +128,11 @@ async function testServer(config: McpConfig, { token, server }: TestMeans): Prom
     return requiresSetup(`Add the token (it goes to the server as ${config.secretEnv}), then test again.`)
   await server?.start()
   const chosen = new Map(config.tools.map(tool => [tool.mcpName, tool]))
-  const tools = (server?.tools ?? []).map(({ name, description: given = '' }) => {
+  const tools = (server?.tools ?? []).map(({ name, description: given = '', inputSchema }) => {
     const description = given.slice(0, MAX_TOOL_DESCRIPTION)
-    const known = chosen.get(name)
-    if (!known) return { mcpName: name, description, enabled: false, readOnly: false }
+    const stored = chosen.get(name)
+    if (!stored) return { mcpName: name, description, inputSchema, enabled: false, readOnly: false }
+    const known = { ...stored, inputSchema }
     // The user chose by what it said then. Of longer ones only this much was kept once.
     const wasCut = known.description.length === 300 && description.startsWith(known.description)
     return wasCut ? { ...known, description } : known
@@ -141,6 +147,11 @@ async function testServer(config: McpConfig, { token, server }: TestMeans): Prom
 
 function unavailable(detail: string): TestOutcome {
   return { status: 'unavailable', detail }
+}
+
+/** Not there now, as a drive that isn't connected. */
+function away(detail: string): TestOutcome {
+  return { ...unavailable(detail), passes: true }
 }
 
 function requiresSetup(detail: string): TestOutcome {

@@ -23,8 +23,8 @@ export function tokenTrouble(
   if (!needsToken(connection)) return undefined
   const text = `${result.error ?? ''}\n${contentToText(result.content)}`
   // Some services, such as Slack, answer with success and say only inside that it was none.
-  const isRefusal = !result.ok || /"ok"\s*:\s*false/.test(text)
-  if (isRefusal) return REFUSED.test(text) ? refusedToken(connection) : undefined
+  const isFailure = !result.ok || /"ok"\s*:\s*false/.test(text)
+  if (isFailure) return REFUSED.test(text) ? refusedToken(connection) : undefined
   return null
 }
 
@@ -33,6 +33,11 @@ function refusedToken({ service }: Described): ConnectionTrouble {
     kind: 'token',
     detail: `${service} refuses the token: it may have expired or been revoked. Get a new one there and press “Replace token”.`,
   }
+}
+
+/** What a server says of a token that it doesn't take: then only a new one helps. */
+export function isRefusal(text: string): boolean {
+  return REFUSED.test(text)
 }
 
 /** Outside servers have no common word for it. */
@@ -54,6 +59,9 @@ export function toolsTrouble(
   return { kind: 'server', detail }
 }
 
+/** As many of its last lines may tell why a server ended; those before are of other days. */
+const LAST_WORDS = 10
+
 /** With its last words, by which a server may say that it was refused. */
 export function serverTrouble(
   connection: Described,
@@ -61,9 +69,12 @@ export function serverTrouble(
   lastWords: readonly string[],
 ): ConnectionTrouble {
   const { service } = connection
-  if (needsToken(connection) && REFUSED.test(lastWords.join('\n'))) return refusedToken(connection)
+  if (needsToken(connection) && isRefusal(lastWords.slice(-LAST_WORDS).join('\n')))
+    return refusedToken(connection)
+  // Velmora has more patience than the server's own restarts.
+  const why = reason.replace(/; not restarting\.$/, '.')
   return {
     kind: 'server',
-    detail: `The program for ${service} doesn't run: ${reason} Press “Test” to start it again.`,
+    detail: `The program for ${service} doesn't run: ${why} Velmora keeps trying to start it. To try at once, press “Test”.`,
   }
 }

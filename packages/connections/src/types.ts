@@ -1,4 +1,5 @@
 import type { ConnectionAccess, ConnectionStatus } from '@velmora/core/types'
+import type { JsonRecord } from '@velmora/ground/json'
 
 export * from './limits.ts'
 
@@ -12,10 +13,18 @@ export interface Connection extends ConnectionAccess {
   /** What the latest change or test found, in a sentence. */
   readonly detail: string
   readonly hasSecret: boolean
-  readonly lastTest: { readonly at: string; readonly ok: boolean; readonly detail: string } | null
+  readonly lastTest: LatestTest | null
   /** What keeps it from working since its last test. */
   readonly trouble?: ConnectionTrouble | null
   readonly updatedAt: string
+}
+
+export interface LatestTest {
+  readonly at: string
+  readonly ok: boolean
+  readonly detail: string
+  /** What it failed for may pass by itself, so it is repeated. */
+  readonly passes?: boolean
 }
 
 export interface ConnectionTrouble {
@@ -82,6 +91,8 @@ export interface ToolChoice {
 
 export interface ServerTool extends ToolChoice {
   readonly description: string
+  /** What it takes, as its server said last. Older records lack it until the server has started. */
+  readonly inputSchema?: JsonRecord
 }
 
 /** The ways to reach an app or service, safest first. */

@@ -49,7 +49,7 @@ export class McpServerConnection {
     return this.#stateValue
   }
 
-  /** What the server published at its latest successful start; it stays when the server ends. */
+  /** What the server published at its latest successful start; it stays when the server ends or can't start. */
   get tools(): readonly McpTool[] {
     return this.#discovered
   }
@@ -141,7 +141,6 @@ export class McpServerConnection {
     } catch (error) {
       await start.run?.close()
       if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
-      if (!this.#server) this.#discovered = []
       this.#error = this.#redactor.redact(messageOf(error))
       this.#setState('failed', this.#error)
       const lastWords = this.#stderrTail.lines().slice(-LINES_WITH_A_FAILURE)

@@ -19,7 +19,7 @@ export interface McpServerSpec {
   /** After a call without an answer, how long it may take to show that it is still there; 10 seconds unless given. */
   readonly lifeSignTimeoutMs?: number
   readonly restart?: RestartPolicy
-  /** What it published when it ran before: taken for its tools until its first start has succeeded or failed. */
+  /** What it published when it ran before: taken for its tools until its first start has succeeded. */
   readonly knownTools?: readonly McpTool[]
 }
 

@@ -280,7 +280,10 @@ export interface Hotkey {
 
 /** The operating system's protected storage for small secrets. */
 export interface Vault {
+  /** May ask the user for a password. */
   available(): Promise<boolean>
+  /** Whether it would answer now without asking the user; absent where that can't be told. */
+  isOpen?(): Promise<boolean>
   seal(text: string): Promise<Uint8Array>
   open(data: Uint8Array): Promise<{ readonly text: string; readonly sealAgain: boolean }>
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import type { Vault } from '@velmora/platform'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { SecretStore } from './secrets.ts'
 
 const KEY = 'anthropic.apiKey'
@@ -121,6 +121,21 @@ test('the start does not wait for a locked keyring, and its secrets come when it
   asked[1]?.(true)
   await retried
   expect(secrets.get(KEY)).toBe('correct-horse')
+})
+
+test('secrets come by themselves once the keyring is open, however late', async () => {
+  await (await open()).set(KEY, 'correct-horse')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let unlocked = false
+  const available = vi.fn(async () => unlocked)
+  const secrets = await open({ available, isOpen: async () => unlocked })
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000)
+  unlocked = true
+  await vi.advanceTimersByTimeAsync(300_000)
+  await vi.waitFor(() => expect(secrets.get(KEY)).toBe('correct-horse'))
+  // Asking would have asked the user for a password each time.
+  expect(available).toHaveBeenCalledTimes(2)
 })
 
 test('a value that can’t be opened is reported; one that can’t be sealed anew is kept', async () => {

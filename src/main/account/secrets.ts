@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { isRecord } from '@velmora/core/types'
-import { JsonFile, Listeners, Queue, type Redactor } from '@velmora/ground'
+import { JsonFile, Listeners, Queue, type Redactor, Retries } from '@velmora/ground'
 import type { Off, Vault } from '@velmora/platform'
 
 interface SecretStatus {
@@ -28,6 +28,9 @@ const ACCOUNT = process.platform === 'win32' ? 'Windows account' : 'account'
 /** An open keyring answers sooner. */
 const PATIENCE_MS = 1000
 
+/** How long a locked keyring is left alone until it is looked at again. */
+const LOOKS = { firstMs: 5_000, longestMs: 300_000 }
+
 /**
  * Every secret that the application keeps: one file, each value encrypted by the operating system's protected
  * storage and never written in the clear. Reads answer from memory.
@@ -41,6 +44,7 @@ export class SecretStore {
   #fileProblem: string | null = null
   #loading: Promise<void> | undefined
   readonly #readers = new Listeners<[]>()
+  readonly #looks = new Retries(() => void this.refresh(), LOOKS)
   /** Changes end in the order they were asked for, and none loses another's entry. */
   readonly #changes = new Queue()
 
@@ -67,6 +71,13 @@ export class SecretStore {
   /** To be awaited by what can't go on without a secret: the keyring may have been locked when it was asked last. */
   async retry(): Promise<void> {
     if (this.#isLocked) await this.#load()
+  }
+
+  /** Reads the secrets of a keyring that the user has opened meanwhile, and asks them for nothing. Never fails. */
+  async refresh(): Promise<void> {
+    if (this.#available) return
+    if (!this.#loading && !(await this.#options.vault.isOpen?.())) this.#looks.fail()
+    else await this.#load()
   }
 
   get storage(): { readonly available: boolean; readonly label: string } {
@@ -153,6 +164,8 @@ export class SecretStore {
     for (const { name } of sealed) if (!this.#values.has(name)) this.#problems.set(name, missing)
     this.#available = await this.#options.vault.available().catch(() => false)
     if (this.#available) await Promise.all(sealed.map(({ name, data }) => this.#unseal(name, data)))
+    if (this.#available) this.#looks.succeed()
+    else if (sealed.length > 0) this.#looks.fail()
     this.#readers.notify()
   }
 

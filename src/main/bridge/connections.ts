@@ -1,4 +1,4 @@
-import type { ConnectionService } from '@velmora/connections'
+import type { Connection, ConnectionService } from '@velmora/connections'
 import { CONNECTION_LIMITS } from '@velmora/connections/types'
 import { bool, entityId, InvalidInput, record2, str, whenSent } from '@velmora/ground/validate'
 import type { AppWindow, Platform } from '@velmora/platform'
@@ -22,13 +22,17 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
     connectionsChanged()
     return result
   }
+  const changedOne = async (change: Promise<Connection>) => shown(await changed(change))
   return {
-    planConnection: service => connections.plan(serviceName(service)),
-    listConnections: () => connections.list(),
+    planConnection: service => {
+      const plan = connections.plan(serviceName(service))
+      return { ...plan, existing: plan.existing.map(shown) }
+    },
+    listConnections: () => connections.list().map(shown),
     createConnection: input => {
       const fields = record2(input, 'The connection', FIELDS)
       const secret = optionalSecret(fields.secret)
-      return changed(
+      return changedOne(
         connections.create({
           service: serviceName(fields.service),
           config: parseConnectionConfig(fields.config),
@@ -42,12 +46,12 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
         config: parseConnectionConfig,
         secret: optionalSecret,
       })
-      return changed(connections.update(connectionId(id), change))
+      return changedOne(connections.update(connectionId(id), change))
     },
-    testConnection: id => changed(connections.test(connectionId(id))),
+    testConnection: id => changedOne(connections.test(connectionId(id))),
     setConnectionTools: (id, choices) => {
       const checked = toolChoices(choices)
-      return changed(connections.setMcpTools(connectionId(id), checked))
+      return changedOne(connections.setMcpTools(connectionId(id), checked))
     },
     deleteConnection: async id => {
       await changed(connections.remove(connectionId(id)))
@@ -59,6 +63,14 @@ export function connectionMethods(services: ConnectionServices): Handlers<Connec
       return platform.dialogs.pickFile({ title, filter: { name: 'Programs', extensions } }, mainWindow())
     },
   }
+}
+
+/** The page has no use for what tools take, which can be long. */
+function shown(connection: Connection): Connection {
+  const { config } = connection
+  if (config.method !== 'mcp') return connection
+  const tools = config.tools.map(({ inputSchema: _, ...tool }) => tool)
+  return { ...connection, config: { ...config, tools } }
 }
 
 const FIELDS = ['service', 'config', 'secret'] as const

@@ -10,6 +10,8 @@ const WINDOW_MS = 10_000
 const DRAWING_MS = 500
 /** How long further services wait for slow ones; the tools of those join when they are there. */
 const START_GRACE_MS = 10_000
+/** How long the user isn't told of trouble: right after the start of the computer, much isn't there yet. */
+const PASSING_MS = 120_000
 
 /** The connections to outside apps and services, whose tokens are kept with the application's other secrets. */
 export function connectionsPart({ store, registry, secrets, log }: Core): ServicePart {
@@ -25,6 +27,7 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       get: id => secrets.get(secretOf(id)),
       set: (id, value) => secrets.set(secretOf(id), value),
       delete: id => secrets.delete(secretOf(id)),
+      refresh: () => secrets.refresh(),
     },
     environment: () => ({ browserReady: isReady('browser'), desktopReady: isReady('desktop') }),
     redactor: defaultRedactor,
@@ -44,15 +47,26 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       }),
     attach({ window: main, notifier }) {
       window = main
-      return connections.subscribe(({ service, trouble }, { isNews }) => {
-        main.send({ type: 'connections.changed' })
-        if (isNews && trouble)
-          notifier.warn(`${service} no longer works`, trouble.detail, { view: 'connections' })
-      })
+      const tell = (id: string) => {
+        const { service, trouble } = connections.get(id) ?? {}
+        if (trouble) notifier.warn(`${service} no longer works`, trouble.detail, { view: 'connections' })
+      }
+      const offs = [
+        connections.subscribe(({ id, trouble }, { isNews }) => {
+          main.send({ type: 'connections.changed' })
+          if (!isNews || !trouble) return
+          if (trouble.kind === 'server') setTimeout(() => tell(id), PASSING_MS).unref()
+          else tell(id)
+        }),
+        secrets.subscribe(() => connections.retry()),
+      ]
+      return () => {
+        for (const off of offs) off()
+      }
     },
     async start(isClosed) {
-      const connected = connections.list().filter(({ status }) => status === 'connected')
-      if (connected.length === 0) return
+      const all = connections.list()
+      if (all.length === 0) return
       // What the user approves right after the start must find its tool.
       await connections.offer()
       if (window?.get()) {
@@ -61,13 +75,18 @@ export function connectionsPart({ store, registry, secrets, log }: Core): Servic
       }
       if (isClosed()) return
       const startServers = async () => {
-        // Without its token, which a locked keyring keeps, a server would start and then refuse everything.
-        if (connected.some(({ hasSecret }) => hasSecret)) await secrets.retry()
-        await connections.start()
+        // A keyring that asks for its password holds up only those who need it.
+        const free = connections.start(({ hasSecret }) => !hasSecret)
+        if (all.some(({ hasSecret }) => hasSecret)) await secrets.retry()
+        await Promise.all([free, connections.start(({ hasSecret }) => hasSecret)])
       }
       await within(startServers(), START_GRACE_MS)
     },
     stop: () => connections.stop(),
+    wake() {
+      void secrets.refresh()
+      connections.retry()
+    },
   }
 }
 

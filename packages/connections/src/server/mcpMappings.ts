@@ -9,7 +9,10 @@ const MAX_INPUT_SHOWN = 160
 
 type ServerConnection = Pick<Connection, 'id' | 'service' | 'key'>
 
-/** How the connection's server is launched. Its token is read at each launch: a locked keyring gives it late. */
+/**
+ * How the connection's server is launched. Its token is read at each launch, since a locked keyring gives it late; without
+ * it, the server would start and then refuse everything.
+ */
 export function mcpSpec(
   { id, service }: ServerConnection,
   { command, args, secretEnv, tools }: McpConfig,
@@ -21,14 +24,16 @@ export function mcpSpec(
     command,
     args,
     get env() {
+      if (!secretEnv) return {}
       const token = secret()
-      return secretEnv && token ? { [secretEnv]: token } : {}
+      if (!token) throw new Error('its token can’t be read.')
+      return { [secretEnv]: token }
     },
     startupTimeoutMs: STARTUP_TIMEOUT_MS,
     callTimeoutMs: CALL_TIMEOUT_MS,
-    // Their inputs are checked by the server itself until it has published what it takes.
-    knownTools: tools.map(({ mcpName, description }) => {
-      return { name: mcpName, description, inputSchema: { type: 'object' } }
+    // Where nobody knows yet what a tool takes, the server checks it.
+    knownTools: tools.map(({ mcpName, description, inputSchema = { type: 'object' } }) => {
+      return { name: mcpName, description, inputSchema }
     }),
   }
 }

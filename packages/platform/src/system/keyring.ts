@@ -26,7 +26,8 @@ const NOTHING = '/'
 export function keyringOf(bus: Bus): KeyPlace {
   return {
     reachable: async () => (await bus.connect()) !== null,
-    hasKey: () => hasMasterKey(bus),
+    hasKey: async () => (await findMasterKeys(bus)).some(found => found.length > 0),
+    isOpen: async () => (await findMasterKeys(bus))[0].length > 0,
     readKeys: () => readMasterKeys(bus),
   }
 }
@@ -47,12 +48,14 @@ async function readMasterKeys(bus: Bus): Promise<readonly Buffer[]> {
   return keysIn(connection, session, collection)
 }
 
-/** Also while the keyring is locked. */
-async function hasMasterKey(bus: Bus): Promise<boolean> {
+/** Those that can be read now, and those that the locked keyring keeps. */
+async function findMasterKeys(
+  bus: Bus,
+): Promise<readonly [unlocked: readonly unknown[], locked: readonly unknown[]]> {
   const connection = await bus.connect()
-  if (!connection) return false
+  if (!connection) return [[], []]
   const [unlocked, locked] = await connection.call(SERVICE, 'SearchItems', 'a{ss}', [ATTRIBUTES])
-  return [unlocked, locked].some(found => Array.isArray(found) && found.length > 0)
+  return [Array.isArray(unlocked) ? unlocked : [], Array.isArray(locked) ? locked : []]
 }
 
 async function openDefaultCollection(connection: BusConnection): Promise<unknown> {

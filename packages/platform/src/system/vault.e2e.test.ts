@@ -11,6 +11,12 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
+const SERVICE = {
+  name: 'org.freedesktop.secrets',
+  path: '/org/freedesktop/secrets',
+  interface: 'org.freedesktop.Secret.Service',
+}
+
 /** A vault as a newly started Velmora has it. */
 function openVault(address = desktop.env.DBUS_SESSION_BUS_ADDRESS) {
   const warnings: string[] = []
@@ -30,6 +36,12 @@ test('a text sealed by one run is opened by the next, and never after a change',
   expect(await second.vault.open(sealed)).toEqual({ text: 'sk-å-token', sealAgain: false })
   const changed = Uint8Array.from(sealed, (byte, place) => (place === sealed.length - 1 ? byte ^ 1 : byte))
   await expect(second.vault.open(changed)).rejects.toThrow('no longer has')
+
+  expect(await second.vault.isOpen?.()).toBe(true)
+  const connection = await second.bus.connect()
+  const [collection] = (await connection?.call(SERVICE, 'ReadAlias', 's', ['default'])) ?? []
+  await connection?.call(SERVICE, 'Lock', 'ao', [[collection]])
+  expect(await second.vault.isOpen?.()).toBe(false)
   await second.bus.close()
 })
 

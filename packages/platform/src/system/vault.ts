@@ -12,6 +12,8 @@ export interface KeyPlace {
   reachable(): Promise<boolean>
   /** Tells without asking the user for anything. */
   hasKey(): Promise<boolean>
+  /** Whether the keys can be read without a question. */
+  isOpen?(): Promise<boolean>
   /** The current one first; the first call makes one. */
   readKeys(): Promise<readonly Buffer[]>
 }
@@ -44,6 +46,7 @@ export function createVault(place: KeyPlace, warn: (text: string) => void): Vaul
         return false
       }
     },
+    isOpen: async () => (await place.isOpen?.().catch(() => false)) ?? false,
     async seal(text) {
       const [key] = await masterKeys().catch(error => {
         throw new Error(`Your system's secret storage cannot be used: ${messageOf(error)}.`)

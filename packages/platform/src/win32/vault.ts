@@ -19,6 +19,7 @@ export const vault: Vault = {
       return false
     }
   },
+  isOpen: () => vault.available(),
   async seal(text) {
     return protect(Buffer.from(text, 'utf8'))
   },
