@@ -58,6 +58,11 @@ export default async function bench(report: Report) {
       value: `${median(starts.map(start => start.listing)).toFixed(1)} ms`,
       against: 'at most 30 ms',
     })
+    report({
+      name: `the page asks for ${STORED.schedules} schedules with their runs`,
+      value: `${median(starts.map(start => start.schedules)).toFixed(1)} ms`,
+      against: 'at most 60 ms: the whole application waits meanwhile',
+    })
   } finally {
     await desktop.stop()
     await Promise.all([app.remove(), removeFolder(data)])
@@ -69,6 +74,8 @@ interface Start {
   readonly ready: number
   /** What the page waits for its largest request. */
   readonly listing: number
+  /** What it waits for the schedules, which look into the history of their runs. */
+  readonly schedules: number
 }
 
 async function timeStart(program: string, env: NodeJS.ProcessEnv): Promise<Start> {
@@ -76,9 +83,9 @@ async function timeStart(program: string, env: NodeJS.ProcessEnv): Promise<Start
   const child = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = once(child, 'exit')
   for await (const line of createInterface({ input: child.stdout })) {
-    const { readyAt, listing } = JSON.parse(line)
+    const { readyAt, listing, schedules } = JSON.parse(line)
     await ended
-    return { ready: readyAt - startedAt, listing }
+    return { ready: readyAt - startedAt, listing, schedules }
   }
   throw new Error('The application ended before its page was ready.')
 }

@@ -45,8 +45,8 @@ export function fillSteps(store: SqliteStore, taskId: string, at: string): void 
   )
 }
 
-/** What each time that a schedule fell due left. */
-export function fillRuns(store: SqliteStore, scheduleId: string, at: string): void {
+/** What each time that a schedule fell due left: of the tasks from this number on, one for each run. */
+export function fillRuns(store: SqliteStore, scheduleId: string, at: string, firstTask: number): void {
   for (let index = 0; index < RUNS; index++)
     store.insertScheduleRun({
       id: `run_${scheduleId}_${index}`,
@@ -54,7 +54,7 @@ export function fillRuns(store: SqliteStore, scheduleId: string, at: string): vo
       decidedAt: at,
       scheduledFor: at,
       outcome: 'started',
-      taskId: storedId('task', index),
+      taskId: storedId('task', firstTask + index),
       missedCount: 0,
       detail: 'Started on time.',
     })

@@ -18,7 +18,8 @@ export async function fillStore(file: string, { connections = STORED.connections
       fillSteps(store, storedId('task', index), storedAt(index))
     for (let index = 0; index < STORED.schedules; index++) {
       store.upsertSchedule(schedule(index, now))
-      fillRuns(store, storedId('sched', index), now)
+      // They have steps, which the schedule's card tells of.
+      fillRuns(store, storedId('sched', index), now, STORED.tasks - TASKS_WITH_STEPS + index)
     }
     fillKnowledge(store, now)
   })

@@ -9,12 +9,12 @@ const READY = `new Promise(resolve => {
   look()
 })`
 
-/** The median of the page's largest request, in milliseconds. */
-const LIST_TASKS = `(async () => {
+/** The median of a request of the page, in milliseconds. */
+const timeOf = (request: string) => `(async () => {
   const times = []
   for (let run = 0; run < 21; run++) {
     const start = performance.now()
-    await velmora.listTasks({ limit: 300 })
+    await velmora.${request}
     times.push(performance.now() - start)
   }
   return times.sort((a, b) => a - b)[10]
@@ -30,8 +30,9 @@ const platform: Platform = {
     page.on('loaded', async () => {
       await page.run(READY)
       const readyAt = Date.now()
-      const listing = await page.run(LIST_TASKS)
-      process.stdout.write(`${JSON.stringify({ readyAt, listing })}\n`)
+      const listing = await page.run(timeOf('listTasks({ limit: 300 })'))
+      const schedules = await page.run(timeOf('listSchedules()'))
+      process.stdout.write(`${JSON.stringify({ readyAt, listing, schedules })}\n`)
       process.kill(process.pid, 'SIGTERM')
     })
     return window
