@@ -72,7 +72,7 @@ export function ActivityPage({ route }: { readonly route: Route }) {
       <div id={PANEL_ID} role="tabpanel" aria-labelledby={tabId(PANEL_ID, tab)}>
         {tab === 'now' && <NowPanel />}
         {tab === 'needs' && <NeedsYouPanel />}
-        {tab === 'done' && <DonePanel filter={filter} />}
+        {tab === 'done' && <DonePanel key={filter} filter={filter} />}
       </div>
     </div>
   )

@@ -1,10 +1,10 @@
-import { memo, useMemo } from 'react'
+import { memo } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { EmptyState } from '../kit/index.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore } from '../store/useAppStore.ts'
 import { useHour } from '../store/useHour.ts'
 import { TaskRow } from '../task/TaskRow.tsx'
-import { isFinishedTask } from '../text/index.ts'
+import { useDoneTasks } from './useDoneTasks.ts'
 
 export const DONE_FILTERS = [
   { value: 'all', label: 'All' },
@@ -14,17 +14,10 @@ export const DONE_FILTERS = [
 ] as const
 export type DoneFilter = (typeof DONE_FILTERS)[number]['value']
 
-/** Finished tasks, the latest first. */
+/** Finished tasks, the latest first. The filter is one for its whole life. */
 export function DonePanel({ filter }: { readonly filter: DoneFilter }) {
-  const { tasks } = useAppStore()
-  const shown = useMemo(
-    () =>
-      tasks
-        .filter(({ state }) => (filter === 'all' ? isFinishedTask(state) : state === filter))
-        .sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a))),
-    [tasks, filter],
-  )
-  if (shown.length === 0) {
+  const { tasks, end } = useDoneTasks(filter === 'all' ? undefined : filter)
+  if (tasks.length === 0) {
     return (
       <EmptyState title={`No finished tasks${filter === 'all' ? ' yet' : ' here'}.`}>
         Finished tasks keep their evidence and cost here.
@@ -33,16 +26,15 @@ export function DonePanel({ filter }: { readonly filter: DoneFilter }) {
   }
   return (
     <div className="done-tasks">
-      {shown.map(task => (
+      {tasks.map(task => (
         <DoneTask key={task.id} task={task} />
       ))}
+      <div ref={end} />
     </div>
   )
 }
 
-const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
-
-/** Up to 300 rows stay as they are while other tasks work. */
+/** Hundreds of rows stay as they are while other tasks work. */
 const DoneTask = memo(function DoneTask({ task }: { readonly task: TaskView }) {
   useHour()
   return <TaskRow task={task} variant="done" onOpen={() => appStore.go({ view: 'task', taskId: task.id })} />

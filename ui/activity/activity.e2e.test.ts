@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
+import { DONE_PAGE, type OpenQuestion, type TaskView } from '../../src/shared/bridge/index.ts'
 import type { TestApp } from '../testing/app.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { APPROVALS } from '../testing/decisions.ts'
 import {
   HEADLINES,
   INVOICES,
+  manyTasks,
   minutesAgo,
   sampleEvent,
   sampleId,
@@ -238,6 +239,37 @@ test('A question takes an offered answer or another, and the next one starts ane
       [paused.taskId, 'Ask for a meeting'],
       [paused.taskId, 'Tuesday'],
     ])
+})
+
+test('The finished tasks go on as one scrolls, and the filter looks through all', async ({ open }) => {
+  const all = manyTasks(500).map((task, index) => ({
+    ...task,
+    title: `Task ${index}`,
+    state: index % 2 ? ('completed' as const) : ('cancelled' as const),
+    updatedAt: minutesAgo(index),
+    endedAt: minutesAgo(index),
+  }))
+  const { page } = await open({
+    route: { view: 'done' },
+    answers: {
+      listTasks: () => all.slice(0, 300),
+      listDoneTasks: ({ by = minutesAgo(0), state }) =>
+        all.filter(task => task.updatedAt <= by && (!state || task.state === state)).slice(0, DONE_PAGE),
+    },
+  })
+  const oldest = async (title: string) => {
+    const row = page.locator('.task-row', { hasText: title })
+    await expect
+      .poll(async () => {
+        await page.locator('main').evaluate(main => main.scrollTo(0, main.scrollHeight))
+        return row.count()
+      })
+      .toBe(1)
+  }
+  await oldest('Task 499')
+  await page.getByRole('radio', { name: 'Cancelled' }).click()
+  await oldest('Task 498')
+  expect(await page.locator('.task-row').count()).toBe(250)
 })
 
 test('Open tasks are controlled in their list, those that need the user first', async ({ open }) => {

@@ -1,12 +1,19 @@
+import type { CompletedCount } from '@velmora/core/types'
+import { useEffect, useState } from 'react'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { startOfWeek } from './startOfWeek.ts'
 
 /** What Velmora has done, and what it runs on. */
 export function ProfileFigures() {
   const { tasks, ai } = useAppStore()
-  const done = tasks.filter(({ state, parentId }) => state === 'completed' && parentId === null)
-  const monday = startOfWeek(Date.now())
-  const thisWeek = done.filter(({ updatedAt }) => Date.parse(updatedAt) >= monday)
+  const [done, setDone] = useState<CompletedCount | null>(null)
+  const latest = tasks.filter(({ state }) => state === 'completed').reduce(latestEnd, '')
+  useEffect(() => {
+    const monday = new Date(startOfWeek(Date.now())).toISOString()
+    // When a task ends, there is one more.
+    if (latest) velmora.countDoneTasks(monday).then(setDone, () => {})
+  }, [latest])
   const installed = ai?.installed.length ?? 0
   const { state, modelId } = ai?.server ?? {}
   const running =
@@ -14,10 +21,10 @@ export function ProfileFigures() {
   return (
     <section className="profile-figures" aria-label="Your Velmora">
       <p>
-        <strong>{done.length}</strong> tasks done
+        <strong>{done?.ever ?? 0}</strong> tasks done
       </p>
       <p>
-        <strong>{thisWeek.length}</strong> this week
+        <strong>{done?.recently ?? 0}</strong> this week
       </p>
       <p>
         <strong>{installed}</strong> {installed === 1 ? 'model' : 'models'} on this computer
@@ -27,4 +34,8 @@ export function ProfileFigures() {
       </button>
     </section>
   )
+}
+
+function latestEnd(latest: string, { updatedAt }: TaskView): string {
+  return updatedAt > latest ? updatedAt : latest
 }

@@ -110,6 +110,15 @@ test('The newest 300 top-level tasks are kept; every event reaches the screens',
   expect(heard).toEqual(['task.updated', 'task.updated'])
 })
 
+test('A task that has not ended stays, however old it is', async () => {
+  const paused = sampleTask({ state: 'paused', createdAt: minutesAgo(100_000) })
+  const { main, store, loaded } = start({ listTasks: () => [...manyTasks(300), paused] })
+  await loaded
+  expect(store.getSnapshot().tasks.at(-1)).toBe(paused)
+  main.send({ type: 'task.updated', task: { ...paused, state: 'cancelled' } })
+  expect(store.getSnapshot().tasks).toHaveLength(300)
+})
+
 test('An answer that comes after newer events does not undo them', async () => {
   const { main, store, loaded } = start()
   await loaded

@@ -16,7 +16,7 @@ import {
   type VelmoraBridge,
 } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
-import { thrownMessage } from '../text/index.ts'
+import { isFinishedTask, thrownMessage } from '../text/index.ts'
 import { drafts } from './drafts.ts'
 import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
@@ -169,11 +169,13 @@ export class AppStore {
     }
   }
 
-  /** Newest first; tasks beyond the limit are forgotten. */
+  /** Newest first; beyond the limit, only those are kept that haven't ended. */
   sortedTasks(): readonly TaskView[] {
     const tasks = [...this.#taskMap.values()].sort((a, b) => compare(b.createdAt, a.createdAt))
-    for (const task of tasks.splice(TASK_LIMIT)) this.#taskMap.delete(task.id)
-    return tasks
+    const [newest, older] = [tasks.slice(0, TASK_LIMIT), tasks.slice(TASK_LIMIT)]
+    const gone = older.filter(({ state }) => isFinishedTask(state))
+    for (const { id } of gone) this.#taskMap.delete(id)
+    return gone.length < older.length ? [...newest, ...older.filter(task => !gone.includes(task))] : newest
   }
 
   set(patch: Partial<AppSnapshot>): void {

@@ -18,7 +18,7 @@ export interface AppSnapshot {
   readonly ready: boolean
   readonly loadError: string | null
   readonly info: AppInfo | null
-  /** Top-level tasks, newest first. */
+  /** Top-level tasks, newest first: the latest 300, and all that haven't ended. */
   readonly tasks: readonly TaskView[]
   /** Pending approvals, oldest request first. */
   readonly approvals: readonly ApprovalView[]

@@ -38,6 +38,8 @@ export function sampleWorld(): Answers {
       packaged: true,
     }),
     listTasks: () => TASKS,
+    listDoneTasks: () => [],
+    countDoneTasks: () => ({ ever: 214, recently: 12 }),
     getTaskDetail: id => {
       if (id === INVOICES_DETAIL.task.id) return INVOICES_DETAIL
       const task = TASKS.find(candidate => candidate.id === id)

@@ -5,8 +5,8 @@ import { TASK_LIMIT } from '../../shared/bridge/index.ts'
 import type { Route } from '../../shared/route.ts'
 import { anthropicKey } from '../account/anthropicKey.ts'
 import { appEvent } from '../bridge/appEvent.ts'
+import { listedTasks } from '../bridge/listedTasks.ts'
 import { registerIpc } from '../bridge/registerIpc.ts'
-import { summaryView } from '../bridge/views.ts'
 import { appIcon } from '../desktop/icons.ts'
 import type { IndicatorRendering, IndicatorSnapshot } from '../desktop/indicator.ts'
 import { Notifier } from '../desktop/notifications.ts'
@@ -163,7 +163,7 @@ export class DesktopApp {
     if (!hidden || smoke) {
       this.#window.ensureWindow(!smoke)
       // The page's largest question. Asked once while the browser still starts, it is answered much faster then.
-      store.listTaskSummaries({ parentId: null, limit: TASK_LIMIT }).map(summaryView)
+      listedTasks(store, { parentId: null, limit: TASK_LIMIT })
     }
     void firstPicture(this.#window.get()).then(() => this.#startBehindWindow())
   }

@@ -1,4 +1,4 @@
-import { TASK_STATES, type TaskFilter, type TaskInput } from '@velmora/core'
+import { TASK_STATES, type TaskFilter, type TaskInput, TERMINAL_TASK_STATES } from '@velmora/core'
 import { CRITERIA_LIST, REQUEST_LIMIT, TASK_BUDGET_RANGE } from '@velmora/core/types'
 import {
   entityId,
@@ -12,6 +12,7 @@ import {
   strArray,
   whenSent,
 } from '@velmora/ground/validate'
+import { DONE_PAGE } from '../../shared/bridge/index.ts'
 import { PAGE_AUTONOMIES } from '../settings/settingsPatch.ts'
 import { agentId } from './ids.ts'
 
@@ -47,6 +48,15 @@ export function parseTaskQuery(value: unknown): TaskFilter {
     parentId: null,
     limit: 200,
     ...whenSent(fields, { states: taskStates, limit: value => int2(value, 'The task limit', 1, 500) }),
+  }
+}
+
+export function parseDoneQuery(value: unknown) {
+  const fields = optionalRecord(value, 'The task filter', ['state', 'by'])
+  return {
+    limit: DONE_PAGE,
+    ...(fields.state !== undefined && { states: [oneOf(fields.state, 'Task state', TERMINAL_TASK_STATES)] }),
+    ...(fields.by !== undefined && { by: str(fields.by, 'The time', { max: 24 }) }),
   }
 }
 

@@ -5,9 +5,10 @@ import type { OpenQuestion, TaskMethods } from '../../shared/bridge/index.ts'
 import { cleanTitle } from '../../shared/title.ts'
 import type { SecretStore } from '../account/secrets.ts'
 import { detailView } from './detailView.ts'
+import { listedTasks } from './listedTasks.ts'
 import { type PreviewSources, preview } from './preview.ts'
 import type { Handlers } from './registerIpc.ts'
-import { parseCreateTask, parseTaskQuery } from './taskInput.ts'
+import { parseCreateTask, parseDoneQuery, parseTaskQuery } from './taskInput.ts'
 import { summaryView, taskView, toolCallView } from './views.ts'
 
 interface TaskServices extends PreviewSources {
@@ -48,7 +49,9 @@ export function taskMethods(services: TaskServices): Handlers<TaskMethods> {
       taskView(engine.answerClarification(taskId(id), str(answer, 'The answer', { max: ANSWER_LIMIT }))),
     writeToTask: (id, text) =>
       taskView(engine.writeTo(taskId(id), str(text, 'The message', { max: REQUEST_LIMIT }))),
-    listTasks: query => store.listTaskSummaries(parseTaskQuery(query)).map(summaryView),
+    listTasks: query => listedTasks(store, parseTaskQuery(query)),
+    listDoneTasks: query => store.listEndedTasks(parseDoneQuery(query)).map(summaryView),
+    countDoneTasks: since => store.countCompletedTasks(str(since, 'The time', { max: 24 })),
     getTaskDetail: id => detailView(store, taskId(id)),
     getToolCall: id => {
       const call = store.getToolCall(entityId(id, 'Step id'))

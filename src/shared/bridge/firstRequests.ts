@@ -1,7 +1,7 @@
 import { BOXES } from './drafts.ts'
 import type { BRIDGE_METHODS } from './methods.ts'
 
-/** The page keeps no more tasks than these, the newest. */
+/** The page keeps no more finished tasks than the newest of so many. */
 export const TASK_LIMIT = 300
 
 /** What the page asks for as soon as it runs. */

@@ -18,6 +18,8 @@ export const BRIDGE_METHODS = {
   answerClarification: 2,
   writeToTask: 2,
   listTasks: 1,
+  listDoneTasks: 1,
+  countDoneTasks: 1,
   getTaskDetail: 1,
   getToolCall: 1,
   previewTask: 1,

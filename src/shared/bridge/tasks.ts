@@ -1,5 +1,6 @@
 import type {
   Approval,
+  CompletedCount,
   ConversationPart,
   Effort,
   PolicyRule,
@@ -62,6 +63,17 @@ export interface TaskQuery {
   readonly limit?: number
 }
 
+export interface DoneQuery {
+  readonly state?: FinishedState
+  /** The end of the last one that is known. */
+  readonly by?: string
+}
+
+export type FinishedState = 'completed' | 'failed' | 'cancelled'
+
+/** As many finished tasks one request gives. */
+export const DONE_PAGE = 200
+
 export interface TaskPreview {
   readonly computer: { readonly label: string; readonly hostname: string; readonly os: string }
   readonly agent: {
@@ -112,7 +124,12 @@ export interface TaskMethods {
   answerClarification(taskId: string, answer: string): Promise<TaskView>
   /** Tells an open task something, which its agent reads as soon as it can. */
   writeToTask(taskId: string, text: string): Promise<TaskView>
+  /** The newest first. Without `states`, those that haven't ended are there however old they are. */
   listTasks(query?: TaskQuery): Promise<readonly TaskView[]>
+  /** Finished tasks, the latest first, a page at a time. */
+  listDoneTasks(query: DoneQuery): Promise<readonly TaskView[]>
+  /** How many tasks were completed, ever and since that time. */
+  countDoneTasks(since: string): Promise<CompletedCount>
   getTaskDetail(taskId: string): Promise<TaskDetailView | null>
   /** One step with all of its text, which a task's detail has only the beginning of. */
   getToolCall(toolCallId: string): Promise<ToolCallView | null>

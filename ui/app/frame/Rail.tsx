@@ -1,5 +1,5 @@
 import '../../styles/rail.css'
-import { memo, type RefObject, useCallback, useEffect, useRef } from 'react'
+import { memo, type RefObject, useCallback, useEffect, useMemo, useRef } from 'react'
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
 import type { View } from '../../../src/shared/route.ts'
 import { stuckTasks } from '../../../src/shared/stuckTasks.ts'
@@ -11,6 +11,7 @@ import { activityText, BUSY_TASK_STATES } from '../../text/index.ts'
 import { type Go, navKey } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
 import { activityOf, markState } from './activity.ts'
+import { conversationsOf } from './conversations.ts'
 import { PerfDock } from './PerfDock.tsx'
 import { ProfileEntry } from './ProfileEntry.tsx'
 import { RailNav } from './RailNav.tsx'
@@ -44,6 +45,7 @@ export const Rail = memo(function Rail(props: RailProps) {
   const stopAll = useCallback(() => act(() => velmora.stopAll()), [act])
   const turnOn = useCallback(() => act(() => velmora.setAutomationEnabled(true)), [act])
   const current = navKey(view)
+  const recent = useMemo(() => conversationsOf(snapshot.tasks, RECENT_TASKS), [snapshot.tasks])
   const list = useRef<HTMLElement>(null)
   useShowNewest(list, snapshot.tasks[0])
   return (
@@ -72,11 +74,12 @@ export const Rail = memo(function Rail(props: RailProps) {
       />
       <section ref={list} className="rail-tasks" aria-label="Recent tasks">
         {snapshot.tasks.length > 0 && <h2 className="group-label">Recent</h2>}
-        {snapshot.tasks.slice(0, RECENT_TASKS).map(task => (
+        {recent.map(({ id, title, task, messages }) => (
           <RailTask
-            key={task.id}
+            key={id}
             task={task}
-            current={task.id === taskId}
+            title={title}
+            current={messages.includes(taskId ?? '')}
             waiting={waiting.has(task.id)}
             busy={snapshot.automationEnabled && BUSY_TASK_STATES.includes(task.state)}
             onOpen={openTask}

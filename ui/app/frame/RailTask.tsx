@@ -4,7 +4,10 @@ import { StatusDot, showWhole } from '../../kit/index.ts'
 import { cleanTitle, taskStateLabel } from '../../text/index.ts'
 
 interface RailTaskProps {
+  /** The latest of its conversation. */
   readonly task: TaskView
+  /** What the conversation began with. */
+  readonly title: string
   /** Its page is the one that shows. */
   readonly current: boolean
   /** It needs the user. */
@@ -16,7 +19,7 @@ interface RailTaskProps {
 
 export const RailTask = memo(function RailTask(props: RailTaskProps) {
   const { task, current, waiting, busy, onOpen } = props
-  const title = cleanTitle(task.title)
+  const title = cleanTitle(props.title)
   return (
     <button
       type="button"

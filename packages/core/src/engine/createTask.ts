@@ -1,7 +1,14 @@
 import { newId } from '@velmora/ground'
 import { roundUsd } from '../budget/pricing.ts'
+import { tasksBefore } from '../conversation/readConversation.ts'
 import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
-import { type GrantExtensions, NO_USAGE, type Task, type TaskBudget } from '../types/task.ts'
+import {
+  type ConversationStart,
+  type GrantExtensions,
+  NO_USAGE,
+  type Task,
+  type TaskBudget,
+} from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './effectiveGrants.ts'
 import { subtreeCostUsd } from './family.ts'
@@ -33,7 +40,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     intent,
     successCriteria: trimmed(input.successCriteria ?? agent.successCriteria),
     origin: input.origin ?? { kind: 'local' },
-    ...(earlier && { follows: earlier.id }),
+    ...(earlier && { follows: earlier.id, conversation: conversationOf(engine, earlier) }),
     state: input.start === false ? 'draft' : 'queued',
     stateReason: null,
     pauseReason: null,
@@ -66,6 +73,12 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
     engine.schedule()
   })
   return engine.mustTask(id)
+}
+
+function conversationOf(engine: EngineContext, earlier: Task): ConversationStart {
+  if (earlier.conversation) return earlier.conversation
+  const { id, title } = tasksBefore(engine, earlier)[0] ?? earlier
+  return { id, title }
 }
 
 function agentOf(engine: EngineContext, { agentId = DEFAULT_AGENT_ID, agentTest }: TaskInput): Agent {

@@ -5,7 +5,7 @@ import type { PolicyRule } from '../policy/rules.ts'
 import type { Agent } from '../types/agent.ts'
 import type { Approval } from '../types/approval.ts'
 import type { TaskEvent, TaskEventData, TaskEventKind } from '../types/events.ts'
-import type { Task } from '../types/task.ts'
+import type { CompletedCount, Task } from '../types/task.ts'
 import type { ToolCall, ToolCallState } from '../types/toolCall.ts'
 import type { UsageEntry } from '../types/usage.ts'
 import { condition, equals, oneOf, where } from './conditions.ts'
@@ -14,7 +14,7 @@ import type { StoreDriver } from './driver.ts'
 import { RecordTable, type TableDescription } from './RecordTable.ts'
 import type { ApprovalFilter, StoredMessage, TaskFilter, UsageFilter } from './records.ts'
 import { Transcripts } from './Transcripts.ts'
-import { selectTasks, TaskSummaries, type TaskSummary } from './taskLists.ts'
+import { type EndedFilter, selectTasks, TaskSummaries, type TaskSummary } from './taskLists.ts'
 import { UsageLedger } from './UsageLedger.ts'
 
 const TASKS: TableDescription<Task> = {
@@ -144,6 +144,15 @@ export class EngineStore {
   /** Newest first. */
   listTaskSummaries(filter: TaskFilter = {}): TaskSummary[] {
     return this.#taskSummaries.list(filter)
+  }
+
+  /** Tasks of the user that have ended, the latest first. */
+  listEndedTasks(filter: EndedFilter): TaskSummary[] {
+    return this.#taskSummaries.listEnded(filter)
+  }
+
+  countCompletedTasks(since: string): CompletedCount {
+    return this.#taskSummaries.countCompleted(since)
   }
 
   getTaskSummary(id: string): TaskSummary | null {

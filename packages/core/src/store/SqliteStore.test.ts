@@ -7,6 +7,7 @@ import { expect, it } from 'vitest'
 import type { Schedule } from '../schedule/records.ts'
 import { sampleCall, sampleTask } from '../testing/records.ts'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
+import type { Task } from '../types/task.ts'
 import { openNodeSqlite, type StoreDriver } from './driver.ts'
 import { SqliteStore } from './SqliteStore.ts'
 
@@ -22,18 +23,36 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(18)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP TABLE device_orders',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders',
   )
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9])
   raw.exec('INSERT INTO schema_version VALUES (10)')
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 10])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   raw.close()
+})
+
+it('gives the finished tasks a page at a time, and counts them', async () => {
+  const file = newFile()
+  const store = await SqliteStore.open(file)
+  const end = (day: number) => `2026-01-0${day}T00:00:00.000Z`
+  const add = (id: string, given: Partial<Task>) => store.insertTask(sampleTask(id, given))
+  add('first', { state: 'completed', updatedAt: end(1) })
+  add('second', { state: 'failed', updatedAt: end(2) })
+  add('third', { state: 'completed', updatedAt: end(3) })
+  add('delegated', { state: 'completed', updatedAt: end(4), parentId: 'third' })
+  add('open', { state: 'paused', updatedAt: end(5) })
+  const ids = (filter: Parameters<typeof store.listEndedTasks>[0]) =>
+    store.listEndedTasks(filter).map(({ id }) => id)
+  expect(ids({ limit: 2 })).toEqual(['third', 'second'])
+  expect(ids({ limit: 9, by: end(2) })).toEqual(['second', 'first'])
+  expect(ids({ limit: 9, states: ['completed'] })).toEqual(['third', 'first'])
+  expect(store.countCompletedTasks(end(2))).toEqual({ ever: 2, recently: 1 })
 })
 
 it('rolls a failing migration back with its version and keeps the ones before it', async () => {

@@ -142,4 +142,12 @@ export const MIGRATIONS: readonly Migration[] = [
       );
     `,
   },
+  {
+    version: 9,
+    // Only of tasks that have ended: the work of the others never writes it.
+    sql: `
+      CREATE INDEX tasks_ended ON tasks (updated_at, state)
+      WHERE parent_id IS NULL AND state IN ('completed', 'failed', 'cancelled');
+    `,
+  },
 ]

@@ -1,10 +1,16 @@
-import type { Task } from '../types/task.ts'
+import type { CompletedCount, Task, TaskState } from '../types/task.ts'
 import { condition, equals, oneOf, where } from './conditions.ts'
 import type { Database } from './Database.ts'
 import type { TaskFilter } from './records.ts'
 
 /** A task as lists show it: without what only the model needs, which is by far the most of it. */
 export type TaskSummary = Omit<Task, 'systemPrompt' | 'toolSpecs' | 'pendingNotes'>
+
+export interface EndedFilter {
+  readonly states?: readonly TaskState[]
+  readonly by?: string
+  readonly limit: number
+}
 
 /** What follows the table's name to select tasks, the newest first. */
 export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFilter) {
@@ -22,6 +28,10 @@ export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFi
     : condition(order, ...values)
 }
 
+/** Left to itself, SQLite would gather all top tasks first. The condition is that of the index, word for word. */
+const ENDED_TASKS = 'tasks INDEXED BY tasks_ended'
+const ENDED = "parent_id IS NULL AND state IN ('completed', 'failed', 'cancelled')"
+
 const KIND = 'task summaries'
 
 /** Reads tasks for lists. SQLite leaves the rest out, several times as fast as they could be read whole. */
@@ -38,6 +48,35 @@ export class TaskSummaries {
     return this.#db
       .all<{ id: string }>(`SELECT id FROM tasks ${sql}`, ...values)
       .flatMap(({ id }) => this.#read(id) ?? [])
+  }
+
+  /** Tasks of the user that ended by that time, the latest first. */
+  listEnded({ states, by, limit }: EndedFilter): TaskSummary[] {
+    this.#db.refresh()
+    const { sql, values } = where(
+      condition(ENDED),
+      oneOf('state', states),
+      by ? condition('updated_at <= ?', by) : undefined,
+    )
+    return this.#db
+      .all<{ id: string }>(
+        `SELECT id FROM ${ENDED_TASKS} ${sql} ORDER BY updated_at DESC LIMIT ?`,
+        ...values,
+        limit,
+      )
+      .flatMap(({ id }) => this.#read(id) ?? [])
+  }
+
+  /** How many tasks of the user were completed, ever and since that time. */
+  countCompleted(since: string): CompletedCount {
+    const { sql, values } = where(condition(ENDED), equals('state', 'completed'))
+    const counts = 'COUNT(*) AS ever, COUNT(CASE WHEN updated_at >= ? THEN 1 END) AS recently'
+    return (
+      this.#db.get(`SELECT ${counts} FROM ${ENDED_TASKS} ${sql}`, since, ...values) ?? {
+        ever: 0,
+        recently: 0,
+      }
+    )
   }
 
   get(id: string): TaskSummary | null {

@@ -107,6 +107,8 @@ export interface CompletionResult {
   readonly evidence: readonly CriterionEvidence[]
 }
 
+export type ConversationStart = Pick<Task, 'id' | 'title'>
+
 export interface Task {
   readonly id: string
   /** The top task of the delegation tree; a top task's own id. */
@@ -120,6 +122,8 @@ export interface Task {
   readonly origin: TaskOrigin
   /** The task whose conversation this one goes on with. */
   readonly follows?: string
+  /** The task that began the conversation, when it wasn't this one. */
+  readonly conversation?: ConversationStart
   readonly state: TaskState
   /** One sentence, made of `cause` where there is one. */
   readonly stateReason: string | null
@@ -151,3 +155,6 @@ export interface Task {
   readonly startedAt: string | null
   readonly endedAt: string | null
 }
+
+/** How many tasks of the user were completed, in all and since a time that was asked for. */
+export type CompletedCount = { readonly ever: number; readonly recently: number }

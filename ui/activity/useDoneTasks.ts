@@ -1,0 +1,69 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { DONE_PAGE, type FinishedState, type TaskView } from '../../src/shared/bridge/index.ts'
+import { useAppValue } from '../store/useAppStore.ts'
+import { isFinishedTask } from '../text/index.ts'
+
+interface Read {
+  readonly tasks: readonly TaskView[]
+  /** There are no older ones. */
+  readonly isAll: boolean
+}
+
+export interface DoneTasks {
+  /** The latest first. */
+  readonly tasks: readonly TaskView[]
+  /** As the `ref` of what stands at the list's end: more is read when it comes into view. */
+  readonly end: (element: Element | null) => void
+}
+
+/**
+ * The finished tasks, however many there are: the latest at once, older ones as the user scrolls. For another `state`,
+ * the component needs another key.
+ */
+export function useDoneTasks(state: FinishedState | undefined): DoneTasks {
+  const held = useAppValue('tasks')
+  const [read, setRead] = useState<Read | null>(null)
+  const isReading = useRef(false)
+  const [endElement, setEnd] = useState<Element | null>(null)
+
+  const more = useCallback(async () => {
+    if (isReading.current || read?.isAll) return
+    isReading.current = true
+    const by = read?.tasks.at(-1)?.updatedAt
+    const page = await velmora.listDoneTasks({ ...(state && { state }), ...(by && { by }) }).catch(() => null)
+    isReading.current = false
+    if (!page) return
+    const known = new Set(read?.tasks.map(({ id }) => id))
+    const added = page.filter(({ id }) => !known.has(id))
+    setRead({
+      tasks: [...(read?.tasks ?? []), ...added],
+      isAll: page.length < DONE_PAGE || added.length === 0,
+    })
+  }, [read, state])
+
+  useEffect(() => {
+    if (!read) void more()
+  }, [read, more])
+  useEffect(() => {
+    if (!endElement || !read) return
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && void more(), {
+      root: endElement.closest('main'),
+      rootMargin: '800px',
+    })
+    observer.observe(endElement)
+    return () => observer.disconnect()
+  }, [endElement, read, more])
+
+  const tasks = useMemo(() => {
+    const oldest = read && !read.isAll ? read.tasks.at(-1)?.updatedAt : undefined
+    const shown = new Map(read?.tasks.map(task => [task.id, task]))
+    for (const task of held) {
+      const isWanted = state ? task.state === state : isFinishedTask(task.state)
+      if (isWanted && (!oldest || task.updatedAt >= oldest)) shown.set(task.id, task)
+    }
+    return [...shown.values()].sort((a, b) => Date.parse(endOf(b)) - Date.parse(endOf(a)))
+  }, [read, held, state])
+  return { tasks, end: setEnd }
+}
+
+const endOf = (task: TaskView) => task.endedAt ?? task.updatedAt
