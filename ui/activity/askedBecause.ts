@@ -16,9 +16,25 @@ export function askedBecause(approval: ApprovalView): AskedBecause {
     warnings: [
       ...(action.reversible ? [] : ['It may not be possible to undo this.']),
       ...(action.needsForeground ? ['It takes the mouse and keyboard while it runs.'] : []),
+      ...openedWith(approval),
       ...notes.map(note => note.replace(/^Note: (.)/, (_, first: string) => first.toUpperCase())),
     ],
   }
+}
+
+/** Who allows a program somewhere may not think of the folder, which the answer opens, too. */
+function openedWith({ action, grantTargets }: ApprovalView): readonly string[] {
+  if (!isCommand(action)) return []
+  return grantTargets
+    .filter(({ kind }) => kind === 'path')
+    .map(
+      ({ value }) =>
+        `Approving also opens the folder ${value}: what is in it can then be read without asking.`,
+    )
+}
+
+function isCommand({ targets }: ApprovalView['action']): boolean {
+  return targets.some(({ kind }) => kind === 'command')
 }
 
 const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
@@ -43,6 +59,8 @@ function plainReason({ cause, reason, action, grantTargets }: ApprovalView): str
     case 'class':
       return uncertainty(action) ?? CLASS_REASONS[action.class]
     case 'outside_grants': {
+      // Such an answer opens nothing.
+      if (isCommand(action) && grantTargets.length === 0) return CLASS_REASONS[action.class]
       const targets = grantTargets.length > 0 ? grantTargets : cause.targets
       return `Velmora asks before it first uses ${grantedNoun('this', targets)}.`
     }

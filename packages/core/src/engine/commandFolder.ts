@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { isWithin } from '@velmora/ground'
+import { isWithin, realpathEffective, shareBehind } from '@velmora/ground'
 import type { Grants } from '../policy/rules.ts'
 import type { Action } from '../types/action.ts'
 
@@ -20,4 +20,13 @@ export function withCommandFolder(grants: Grants, action: Action): Grants {
 export function runsAtHome(action: Action): boolean {
   const folder = folderOfCommand(action)
   return folder !== undefined && isWithin(homedir(), folder)
+}
+
+/** The same, by where links lead. */
+export async function leadsHome(action: Action): Promise<boolean> {
+  const folder = folderOfCommand(action)
+  // Nobody has approved yet that a share is looked at.
+  if (folder === undefined || (await shareBehind(folder)) !== undefined) return false
+  const [place, home] = await Promise.all([folder, homedir()].map(realpathEffective))
+  return place !== undefined && home !== undefined && isWithin(home, place)
 }

@@ -1,6 +1,7 @@
 import { plainLine, realpathEffective, shareBehind } from '@velmora/ground'
 import { asOnDisk } from '../../tools/builtin/files/asOnDisk.ts'
 import type { Approval, ApprovalDetail } from '../../types/approval.ts'
+import { leadsHome } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 
 /**
@@ -9,14 +10,18 @@ import type { EngineContext } from '../EngineContext.ts'
  */
 export async function showWhereLinksLead(
   engine: EngineContext,
-  { id, action, details = [] }: Approval,
+  { id, action, details = [], grantTargets }: Approval,
 ): Promise<void> {
   const paths = action.targets.filter(({ kind }) => kind === 'path').map(({ value }) => value)
   const notes = (await Promise.all(paths.map(path => linkNote(path, details)))).flat()
-  if (notes.length === 0 || !engine.started) return
+  const opensTooMuch = grantTargets.length > 0 && (await leadsHome(action))
+  if ((notes.length === 0 && !opensTooMuch) || !engine.started) return
   const open = engine.store.getApproval(id)
   if (open?.state !== 'pending') return
-  const approval = engine.store.updateApproval(id, { preview: [open.preview, ...notes].join('\n') })
+  const approval = engine.store.updateApproval(id, {
+    preview: [open.preview, ...notes].join('\n'),
+    ...(opensTooMuch && { grantTargets: [] }),
+  })
   engine.emit({ type: 'approval.updated', approval })
 }
 
