@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { fenced } from '../../../src/shared/bridge/index.ts'
+import { failuresIn, fenced } from '../../../src/shared/bridge/index.ts'
 import { shortcutKey } from '../../app/keys.ts'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
@@ -260,7 +260,9 @@ function ending({ code, ms }: TerminalRun): string {
   return ms === undefined ? how : `${how} in ${(ms / 1000).toFixed(1)} s`
 }
 
+const MOST_TO_FIX = 6000
+
 function fixRequest({ code, command, output }: TerminalRun): string {
-  const end = withoutSequences(collapseCarriageReturns(textOf(output)).slice(-6000))
-  return `This command failed (exit code ${code}). Find the cause and fix it.\n\nCommand: ${command}\n\nOutput:\n${fenced(end)}`
+  const printed = withoutSequences(collapseCarriageReturns(textOf(output)))
+  return `This command failed (exit code ${code}). Find the cause and fix it.\n\nCommand: ${command}\n\nOutput:\n${fenced(failuresIn(printed, MOST_TO_FIX))}`
 }

@@ -46,7 +46,7 @@ export function collapseCarriageReturns(text: string): string {
 }
 
 /** For readers that know no colours. */
-export const withoutSequences = (text: string): string => text.replace(/\x1b\[[\d;?]*[A-Za-z]/g, '')
+export const withoutSequences = (text: string): string => text.replace(SEQUENCE, '')
 
 function restyle(style: AnsiStyle, codes: readonly number[]): AnsiStyle {
   let { fg, bold, dim } = style

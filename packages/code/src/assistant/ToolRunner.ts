@@ -7,7 +7,7 @@ import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
 import { plain } from '../run/plain.ts'
 import type { Runner } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
-import { type CodeToolStep, leavesOut } from '../types/index.ts'
+import { type CodeToolStep, failuresIn, leavesOut } from '../types/index.ts'
 import { beginningOf, clip3, TOOL_OUTPUT } from './clip.ts'
 import { editText } from './editText.ts'
 import { followCommand } from './followCommand.ts'
@@ -222,7 +222,9 @@ export class ToolRunner {
     tell({ title, state: code === 0 ? 'done' : 'failed', output: end })
     const stopped = request.signal.aborted ? ' (stopped by the user)' : ''
     const note = timedOut ? ' (stopped after 5 minutes)' : stopped
-    return `Exit code: ${code ?? 'none'}${note}\n${clip3(defaultRedactor.redact(plain(output), 'model'))}`
+    const printed = defaultRedactor.redact(plain(output), 'model')
+    const shown = code === 0 ? clip3(printed) : failuresIn(printed, TOOL_OUTPUT)
+    return `Exit code: ${code ?? 'none'}${note}\n${shown}`
   }
 
   /** Gives the file's path as the editor has it. The step is told first, also when that path is refused. */

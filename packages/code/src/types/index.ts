@@ -2,6 +2,7 @@
 
 export * from './assistant.ts'
 export { PIECE_FORM, replaceOnly } from './changedPieces.ts'
+export * from './failuresIn.ts'
 export * from './fencedCode.ts'
 export * from './files.ts'
 export { leavesOut } from './leavesOut.ts'
