@@ -411,6 +411,33 @@ test('the keyboard keeps its place while the project opens, and when a command i
   expect(await focused()).toBe('Message')
 })
 
+test('after a start one types where the cursor is, and reads of a failed save until it succeeds', async ({
+  open,
+}) => {
+  const project = new CodeProject({ 'a.ts': 'one\ntwo\n', 'b.ts': '' })
+  const full = new CodeProject({}, { write: () => Promise.reject(new Error('a.ts was not saved.')) })
+  const { page, bridge } = await open({
+    answers: {
+      ...project.answers,
+      listDrafts: (start): Record<string, unknown> =>
+        start.startsWith('code/')
+          ? { [start]: { tabs: [{ path: 'a.ts', cursor: 4, top: 0 }], active: 'a.ts' } }
+          : {},
+    },
+  })
+  await page.locator('.rail').getByRole('button', { name: 'Code' }).press('Enter')
+  await editorHasFocus(page)
+  await page.keyboard.type('2 ')
+  bridge.answer(full.answers)
+  await page.keyboard.press('Control+s')
+  await page.getByRole('alert').getByText('a.ts was not saved.').waitFor()
+  await page.clock.runFor(10_000)
+  bridge.answer(project.answers)
+  await page.getByRole('button', { name: 'Save again' }).click()
+  await expect.poll(() => project.files.get('a.ts')).toBe('one\n2 two\n')
+  await page.getByText('a.ts was not saved.').waitFor({ state: 'detached' })
+})
+
 test('in a small window the side panel makes way for the editor, and comes back as it was', async ({
   open,
 }) => {

@@ -139,7 +139,7 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
 
   useLayoutEffect(focusHeading, [])
   useEffect(() => (editor.current ? tabs.mount(editor.current) : undefined), [tabs])
-  useKeptFiles(kept)
+  useKeptFiles(kept, tabs)
   useFreshFiles(files, visible)
 
   const changeFolder = async (operation: 'openFolder' | 'openAround' | 'closeFolder') => {
@@ -287,12 +287,15 @@ export function CodeWorkbench({ folder, onState, visible }: Props) {
 }
 
 /** Opens what the last page had open, and keeps it for the next. */
-function useKeptFiles(kept: KeptFiles): void {
+function useKeptFiles(kept: KeptFiles, tabs: EditorTabs): void {
   useEffect(() => {
     let isGone = false
     let off = () => {}
     const follow = () => {
-      if (!isGone) off = kept.follow()
+      if (isGone) return
+      off = kept.follow()
+      // Who has gone nowhere yet goes on where the cursor is.
+      if (document.activeElement?.matches('body, h1')) tabs.focus()
     }
     kept
       .restore()
@@ -302,7 +305,7 @@ function useKeptFiles(kept: KeptFiles): void {
       isGone = true
       off()
     }
-  }, [kept])
+  }, [kept, tabs])
 }
 
 /** Whoever watches a file change sees it soon; the others are read when something has ended that may have changed them. */
