@@ -1,5 +1,5 @@
-import { readFile, stat } from 'node:fs/promises'
-import { ifPresent } from '@velmora/ground'
+import { stat } from 'node:fs/promises'
+import { ifPresent, readOrdinary } from '@velmora/ground'
 
 /** As much as git itself takes from the files in which a repository says where it is. */
 const MAX_BYTES = 1_048_576
@@ -10,7 +10,7 @@ export async function smallText(file: string): Promise<string | undefined> {
   if (!status) return undefined
   if (!status.isFile() || status.size > MAX_BYTES)
     throw new Error(`"${file}" is no file that git would read.`)
-  return readFile(file, 'utf8')
+  return (await readOrdinary(file)).toString()
 }
 
 /** The one path that a file names. Its name may end with blanks. */

@@ -31,6 +31,7 @@ export { programPath, readPathAgain, userShell, withProgramPath } from './progra
 export * from './Queue.ts'
 export * from './Redactor.ts'
 export * from './Retries.ts'
+export * from './readOrdinary.ts'
 export * from './realPath.ts'
 export * from './refreshTimeZone.ts'
 export * from './renameWhenFree.ts'

@@ -229,6 +229,10 @@ describe('search', () => {
       execFileSync('git', args, { cwd: root })
     expect((await workspace.files()).files).toEqual(['a.txt', 'bin/cli.js'])
     expect((await workspace.search('needle', {})).matches).toHaveLength(1)
+    // Nobody ever writes to it.
+    rmSync(join(root, 'bin/cli.js'))
+    execFileSync('mkfifo', ['bin/cli.js'], { cwd: root })
+    expect((await workspace.search('needle', {})).matches).toEqual([])
   })
 
   test('ends with a pattern that never would', async () => {

@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import { join } from 'node:path'
-import { TimeSlice } from '@velmora/ground'
+import { READ_AT_ONCE, TimeSlice } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SearchMatch, SearchResult } from '../types/index.ts'
 import { projectFiles } from './projectFiles.ts'
@@ -59,7 +59,7 @@ function patternOf(query: string, { regex, caseSensitive }: SearchOptions): RegE
 function textAt(path: string, buffer: Buffer): string | undefined {
   let file: number | undefined
   try {
-    file = openSync(path, 'r')
+    file = openSync(path, READ_AT_ONCE)
     const length = readSync(file, buffer, 0, buffer.length, 0)
     const content = buffer.subarray(0, length)
     return length > MAX_READ ? undefined : textIn(content)

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ifPresent, messageOf, textIn } from '@velmora/ground'
+import { ifPresent, messageOf, readOrdinary, textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CodePlugin, PluginCommand } from '../types/index.ts'
@@ -34,8 +33,8 @@ export async function readUserPlugin(folder: string): Promise<CodePlugin> {
 
 async function readManifest(folder: string): Promise<unknown> {
   try {
-    const text = await ifPresent(readFile(join(folder, MANIFEST), 'utf8'))
-    if (text !== undefined) return JSON.parse(text)
+    const text = await ifPresent(readOrdinary(join(folder, MANIFEST)))
+    if (text !== undefined) return JSON.parse(text.toString())
   } catch (error) {
     throw new InvalidInput(`${MANIFEST} could not be read: ${messageOf(error)}`)
   }

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ifPresent, UserError } from '@velmora/ground'
+import { ifPresent, readOrdinary, UserError } from '@velmora/ground'
 import { lookAtProject } from './lookAtProject.ts'
 
 const MAX_NAMED = 5
@@ -11,12 +10,12 @@ export async function refuseConflicts(folder: string): Promise<void> {
   const marked: string[] = []
   const undecided: string[] = []
   for (const [path, sides] of await unmergedFiles(folder)) {
-    const content = await ifPresent(readFile(join(folder, path), 'latin1'))
+    const content = await ifPresent(readOrdinary(join(folder, path)))
     // Whoever deletes it has decided.
     if (content === undefined) continue
-    if (MARKS.test(content)) marked.push(path)
+    if (MARKS.test(content.toString('latin1'))) marked.push(path)
     // Nothing in it tells whether somebody has looked.
-    else if (sides.length < 2 || content.includes('\0')) undecided.push(path)
+    else if (sides.length < 2 || content.includes(0)) undecided.push(path)
   }
   const problems = [
     ...(marked.length > 0

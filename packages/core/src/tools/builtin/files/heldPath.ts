@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { type FileHandle, open, readlink } from 'node:fs/promises'
 import { posix } from 'node:path'
+import { READ_AT_ONCE } from '@velmora/ground'
 
 interface HeldPath {
   /** Where to work on the place. */
@@ -34,7 +35,7 @@ export async function holdPlace(place: string): Promise<HeldPath | 'no folder' |
   return 'replaced'
 }
 
-/** Opens a file, and no link that has taken its place. */
+/** Opens a file, and no link that has taken its place. It waits for no pipe. */
 export function openItself(path: string, flags = constants.O_RDONLY): Promise<FileHandle> {
-  return open(path, flags | (constants.O_NOFOLLOW ?? 0))
+  return open(path, flags | READ_AT_ONCE | (constants.O_NOFOLLOW ?? 0))
 }
