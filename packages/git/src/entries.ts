@@ -67,6 +67,9 @@ const ENTRIES = {
   annex: { role: 'notes', in: 'common', isOfOthers: true },
 } as const satisfies Readonly<Record<string, Entry>>
 
+/** Git also reads these, wherever they lie among a project's files. It follows no link there. */
+export const READ_IN_TREES: readonly string[] = ['.gitignore', '.gitattributes', '.gitmodules', '.mailmap']
+
 export type EntryName = keyof typeof ENTRIES
 
 const ALL: ReadonlyMap<string, Entry> = new Map(Object.entries(ENTRIES))

@@ -349,6 +349,8 @@ test('no link in a git folder leads to anything but such a folder, and no pipe h
   }
   // Git itself takes no such link for a repository.
   expect(await spoilt('.git/HEAD', place => execFileSync('mkfifo', [place]))).toEqual([true, true])
+  expect(await spoilt('.gitignore', place => execFileSync('mkfifo', [place]))).toEqual([true, true])
+  expect(await spoilt('docs/.gitignore', place => execFileSync('mkfifo', [place]))).toEqual([false, true])
   const linkTo = (target: string) => (place: string) => symlinkSync(target, place)
   const beside = join(top, 'beside')
   expect(await spoilt('.git/worktrees/beside/ORIG_HEAD', linkTo(diary), beside)).toEqual([true, true])

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { shareBehind, systemPath } from '@velmora/ground'
-import { placeOf } from './entries.ts'
+import { placeOf, READ_IN_TREES } from './entries.ts'
 import type { Git } from './settings.ts'
 import { pathOf, settingsFilesOf } from './settingsOf.ts'
 import { pathInText, smallText } from './smallText.ts'
@@ -42,6 +42,7 @@ export async function refuseTraps(tree: string, git: Git): Promise<void> {
   }
 
   const entry = await check(tree, '.git')
+  for (const name of READ_IN_TREES) await check(tree, name)
   // A folder is no text.
   const lead = await smallText(entry).catch(() => undefined)
   await checkRepository(lead ? await check(tree, pathInText(lead).replace(/^gitdir: /, '')) : entry)

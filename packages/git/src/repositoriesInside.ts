@@ -1,6 +1,6 @@
 import { type Dirent, readdirSync } from 'node:fs'
 import { systemPath, TimeSlice } from '@velmora/ground'
-import { placeOf } from './entries.ts'
+import { placeOf, READ_IN_TREES } from './entries.ts'
 import { isGitFolder } from './isGitFolder.ts'
 import { commonFolderOf, type Repository, repositoryIn } from './Repository.ts'
 import { refuseTraps } from './refuseTraps.ts'
@@ -29,7 +29,9 @@ export async function repositoriesInside(
         await refuseTraps(folder, git)
         const inside = await repositoryIn(folder)
         if (inside) found.push(inside)
-      } else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
+      } else if (entry.isFIFO() && READ_IN_TREES.includes(entry.name))
+        throw new Error(`"${join(folder, entry.name)}" is no file but a pipe, for which git would wait.`)
+      else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
     }
   }
   const enterModules = async (folder: string): Promise<void> => {
