@@ -40,11 +40,17 @@ export function followTryAnswer(answer: TryAnswer, event: TryChatEvent): TryAnsw
 }
 
 /** How a finished answer ended, and how fast it was. */
-export function tryAnswerHint({ finish, tokens, ms }: TryAnswer): string {
+export function tryAnswerHint({ text, finish, tokens, ms }: TryAnswer): string {
   const end =
-    finish === 'cancelled' ? 'Stopped. ' : finish === 'length' ? 'Cut off at the length limit. ' : ''
+    text.trim() === '' && finish !== 'cancelled' ? `${NO_ANSWER[finish ?? 'stop']} ` : ENDS[finish ?? 'stop']
   if (tokens === null || ms <= 0) return end.trim()
   const seconds = ms / 1000
   const rate = (tokens / seconds).toFixed(1)
   return `${end}${tokens} tokens in ${seconds.toFixed(1)} s (${rate} tok/s), on this computer.`
+}
+
+const ENDS = { stop: '', cancelled: 'Stopped. ', length: 'Cut off at the length limit. ' }
+const NO_ANSWER = {
+  stop: 'The model gave no answer. Ask again, or load another model.',
+  length: 'The model only thought until the length limit. Ask again, or load another model.',
 }

@@ -15,6 +15,8 @@ export interface Answer extends AnswerEnd {
   readonly text: string
   readonly reasoning: string
   readonly calls: readonly ToolCall[]
+  /** It was cut off while it only thought or repeated itself. */
+  readonly gotNowhere: boolean
 }
 
 export interface AnswerEnd {

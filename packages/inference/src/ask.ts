@@ -42,6 +42,17 @@ export async function ask(
     temperature,
     ...(thinking === false && NO_THINKING),
   }
-  if (!listener) return askLocal(target, { ...request, tools }, signal)
-  return listen(thoughtsApart(streamLocal(target, request, signal)), listener)
+  for (let tries = 1; ; tries++) {
+    const answer = listener
+      ? await listen(thoughtsApart(streamLocal(target, request, signal)), listener)
+      : await askLocal(target, { ...request, tools }, signal)
+    if (tries === MOST_TRIES || !isNothing(answer)) return answer
+  }
+}
+
+/** Small models sometimes end their answer before it begins. Each is drawn anew. */
+const MOST_TRIES = 3
+
+function isNothing({ text, reasoning, calls, stopReason }: Answer): boolean {
+  return stopReason !== 'max_tokens' && calls.length === 0 && (text + reasoning).trim() === ''
 }

@@ -222,6 +222,21 @@ test('a model with little room reads a file part by part, and its calls are foun
   expect(found).toMatch(/\n… \(at least 1800 more matches; search for less to see them\)$/)
 })
 
+test.each<[string, ServedScript, number, object]>([
+  ['nothing', Array(9).fill({}), 3, { t: 'error', message: expect.stringContaining('gave no answer') }],
+  [
+    'itself',
+    [{ progress: ['So. Wait. '.repeat(500)], stopReason: 'max_tokens' }],
+    1,
+    { t: 'error', message: expect.stringContaining('only repeats itself') },
+  ],
+  ['a call that fails', Array(9).fill(call('read_file', { path: 'no.txt' })), 5, { t: 'done', steps: 5 }],
+])('a model that only repeats %s is not asked for long', async (_, script, requests, end) => {
+  const { ask, server } = await open(script)
+  expect((await ask({})).at(-1)).toMatchObject(end)
+  expect(server.requests).toHaveLength(requests)
+})
+
 test('a call that goes wrong changes nothing, and the agent reads why', async () => {
   const files = { 'a.txt': 'x x', 'b.bin': '\0\0' }
   const { ask, read, server, root } = await open(

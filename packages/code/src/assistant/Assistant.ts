@@ -12,7 +12,13 @@ import type { ChatContext, CodeChatInput, InlineEditInput } from '../types/index
 import { agent } from './agent.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 import { askInRoom } from './askInRoom.ts'
-import { Declined, type OpenRequest, type OpenRequests, type Outcome } from './OpenRequests.ts'
+import {
+  NO_ANSWER,
+  type OpenRequest,
+  type OpenRequests,
+  type Outcome,
+  refuseUseless,
+} from './OpenRequests.ts'
 import { questionContext } from './questionContext.ts'
 import { StagedBefore } from './StagedBefore.ts'
 import { systemPrompt } from './systemPrompt.ts'
@@ -123,10 +129,11 @@ export class Assistant {
     const system = rules === '' ? task : `${task}\nProject rules:\n${rules}`
     const listener = { onText: (piece: string) => tell({ t: 'delta', content: piece }), onReasoning() {} }
     const options = { thinking: false, temperature: 0.2 }
-    const { tokens, cut, declined } = await model.ask(target =>
+    const reply = await model.ask(target =>
       streamReply(target, system, [{ role: 'user', content }], listener, signal, options),
     )
-    if (declined) throw new Declined()
+    refuseUseless(reply)
+    const { tokens, cut } = reply
     return { tokens, steps: 1, ...(cut && { cut }) }
   }
 
@@ -192,7 +199,8 @@ export class Assistant {
         written = ''
         return streamReply(target, system, talk.turns, listener, signal, options)
       })
-      if (reply.declined) throw new Declined()
+      refuseUseless(reply)
+      if (reply.text === '') throw new Error(NO_ANSWER)
       return { tokens: reply.tokens, steps: 1, ...(reply.cut && { cut: true }) }
     } finally {
       if (written.trim() !== '') talk.turns.push({ role: 'assistant', content: written })

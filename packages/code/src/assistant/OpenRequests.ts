@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { defaultRedactor, messageOf } from '@velmora/ground'
+import type { Reply } from '../models/conversation.ts'
 import type { CodeAiEvent } from '../types/index.ts'
 
 const MAX_ERROR = 600
@@ -28,11 +29,20 @@ export interface Outcome {
 }
 
 /** The model wouldn't answer. */
-export class Declined extends Error {
+class Declined extends Error {
   constructor() {
     super('The model declined to answer this. Ask in other words, or choose another model.')
   }
 }
+
+/** Ends a request whose model is no help, with what the user can do about that. */
+export function refuseUseless({ declined, gotNowhere }: Pick<Reply, 'declined' | 'gotNowhere'>): void {
+  if (declined) throw new Declined()
+  if (gotNowhere)
+    throw new Error('The model only repeats itself and gets no further. Try again, or choose another model.')
+}
+
+export const NO_ANSWER = 'The model gave no answer. Try again, or choose another model.'
 
 /** The requests that are being answered, each with an end of its own that the page always hears of. */
 export class OpenRequests {

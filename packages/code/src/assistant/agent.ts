@@ -1,7 +1,9 @@
+import { MAX_EQUAL_FAILURES } from '@velmora/core'
 import { toolStep } from '../models/clients.ts'
+import type { CodeToolCall, ToolTurn } from '../models/conversation.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 import { askInRoom } from './askInRoom.ts'
-import { Declined, type OpenRequest, type Outcome } from './OpenRequests.ts'
+import { NO_ANSWER, type OpenRequest, type Outcome, refuseUseless } from './OpenRequests.ts'
 import type { Talk } from './Talk.ts'
 import type { ToolRunner } from './ToolRunner.ts'
 import type { PatientModel } from './untilAnswered.ts'
@@ -23,29 +25,43 @@ export async function agent(
   const { turns } = talk
   const ask = askInRoom(model, system, talk)
   let tokens = 0
+  /** How the latest step failed, and how often in a row. */
+  let failure: string | undefined
+  let times = 0
+  const stop = (steps: number, why: string): Outcome => {
+    tell({ t: 'delta', content: `\n\n${why}` })
+    turns.push({ role: 'assistant', content: why })
+    return { tokens: tokens || null, steps }
+  }
   for (let step = 1; step <= MAX_STEPS; step++) {
     signal.throwIfAborted()
-    const {
-      text,
-      calls,
-      reasoning,
-      cut,
-      declined,
-      tokens: used,
-    } = await ask(target => toolStep(target, system, turns, AGENT_TOOLS, signal))
-    tokens += used ?? 0
+    const reply = await ask(target => toolStep(target, system, turns, AGENT_TOOLS, signal))
+    const { text, calls, reasoning, cut } = reply
+    tokens += reply.tokens ?? 0
     if (reasoning !== '') tell({ t: 'reasoning', content: reasoning })
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })
-    if (declined) throw new Declined()
+    refuseUseless(reply)
+    // After its work, a model may leave it at that.
+    if (step === 1 && text === '' && calls.length === 0) throw new Error(NO_ANSWER)
     turns.push({ role: 'assistant', content: text, calls })
     if (calls.length === 0) return { tokens: tokens || null, steps: step, ...(cut && { cut }) }
     for (const call of calls) {
       signal.throwIfAborted()
-      turns.push(await tools.run(call, cut && call === calls.at(-1)))
+      const result = await tools.run(call, cut && call === calls.at(-1))
+      turns.push(result)
+      const latest = failureOf(call, result)
+      times = latest === failure ? times + 1 : 1
+      failure = latest
     }
+    if (failure && times >= MAX_EQUAL_FAILURES) return stop(step, FAILS_AGAIN)
   }
-  const content = `I stopped after ${MAX_STEPS} steps. Tell me to continue if there is more to do.`
-  tell({ t: 'delta', content: `\n\n${content}` })
-  turns.push({ role: 'assistant', content })
-  return { tokens: tokens || null, steps: MAX_STEPS }
+  return stop(MAX_STEPS, `I stopped after ${MAX_STEPS} steps. Tell me to continue if there is more to do.`)
+}
+
+const FAILS_AGAIN = `I stopped, because the same step failed ${MAX_EQUAL_FAILURES} times in a row. Tell me how to go on, or choose another model.`
+
+/** What makes a failure the same as the one before. Different commands may all end without a word. */
+function failureOf({ name, args }: CodeToolCall, { content }: ToolTurn): string | undefined {
+  if (content.startsWith('Error: ')) return `${name} ${content}`
+  return /^Exit code: (?!0\n)/.test(content) ? `${JSON.stringify(args)} ${content}` : undefined
 }

@@ -67,11 +67,12 @@ function toolOf({ parameters, ...tool }: CodeToolSpec) {
   return { ...tool, inputSchema: parameters }
 }
 
-function replyOf({ text, stopReason, usage }: Answer): Reply {
+function replyOf({ text, stopReason, usage, gotNowhere }: Answer): Reply {
   return {
     text,
     tokens: usage?.outputTokens || null,
     cut: stopReason === 'max_tokens',
     declined: stopReason === 'refusal',
+    gotNowhere,
   }
 }

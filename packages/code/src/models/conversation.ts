@@ -52,6 +52,8 @@ export interface Reply {
   readonly cut: boolean
   /** The model won't answer that, or go on with it. */
   readonly declined: boolean
+  /** The answer was cut off while the model only thought or repeated itself. */
+  readonly gotNowhere: boolean
 }
 
 /** One step of an agent. When it was cut, the last call may lack its end. */

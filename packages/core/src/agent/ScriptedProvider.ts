@@ -16,6 +16,7 @@ export interface ScriptedTurn {
   readonly toolCalls?: readonly { readonly name: string; readonly input: JsonRecord }[]
   readonly progress?: readonly string[]
   readonly stopReason?: StopReason
+  readonly gotNowhere?: boolean
   readonly refusal?: ModelRefusal
   readonly costUsd?: number
   readonly delayMs?: number
@@ -68,6 +69,7 @@ export class ScriptedProvider implements ModelProvider {
       text: turn.text ?? '',
       progress: turn.progress ?? [],
       stopReason: turn.stopReason ?? (toolCalls.length > 0 ? 'tool_use' : 'end_turn'),
+      ...(turn.gotNowhere && { gotNowhere: true }),
       ...(turn.refusal && { refusal: turn.refusal }),
       usage: {
         model: this.model,

@@ -77,6 +77,8 @@ export interface ModelStep {
   readonly text: string
   readonly progress: readonly string[]
   readonly stopReason: StopReason
+  /** It was cut off while it only thought or repeated itself. */
+  readonly gotNowhere?: boolean
   readonly refusal?: ModelRefusal
   readonly usage: ModelUsage
 }

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ModelRequest } from '../agent/contract.ts'
-import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
+import { ScriptedProvider, type ScriptedTurn } from '../agent/ScriptedProvider.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
@@ -24,6 +24,24 @@ it('reminds a model that stops without a call twice, and then takes its last wor
     result: { summary: 'It is 42.', verification: 'unverified' },
   })
   expect(lastOf(model.requests[2])).toContain('you ended your turn without calling task_complete')
+})
+
+it.each<[string, ScriptedTurn, number]>([
+  ['gave no answer, 3 times in a row', {}, 3],
+  ['only repeats itself', { stopReason: 'max_tokens', gotNowhere: true }, 2],
+])('pauses when the model %s, and goes on when the user resumes it', async (words, turn, steps) => {
+  const model = new ScriptedProvider([...Array(steps).fill(turn), finish('Done.')])
+  const { engine } = await testEngine({ model })
+  const { id } = engine.createTask({ intent: 'What is it?' })
+  await engine.idle()
+  expect(model.stepsTaken).toBe(steps)
+  expect(engine.getTaskDetail(id)?.task).toMatchObject({
+    ...{ state: 'paused', pauseReason: 'error', passingReason: null },
+    stateReason: expect.stringContaining(words),
+  })
+  engine.resumeTask(id)
+  await engine.idle()
+  expect(engine.getTaskDetail(id)?.task.state).toBe('completed')
 })
 
 it('never runs a call that the output limit cut off, and tells the model', async () => {

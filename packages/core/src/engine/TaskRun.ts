@@ -21,10 +21,13 @@ import { failTask, pauseNow } from './lifecycle.ts'
 import { recordStep } from './recordStep.ts'
 import { MAX_EQUAL_FAILURES, repeatedFailure } from './repeatedFailure.ts'
 import { isAtWork } from './states.ts'
-import { CUT_OFF, NUDGE } from './taskTexts.ts'
+import { CUT_OFF, GOT_NOWHERE, NUDGE } from './taskTexts.ts'
 import { transition } from './transition.ts'
 import { hasUnread, userMessages } from './userMessages.ts'
 import type { WorkTime } from './WorkTime.ts'
+
+/** Answers in a row that got nowhere, before the user decides. */
+const MAX_LOST = 2
 
 /** What a run waits for next. */
 type Next =
@@ -41,6 +44,8 @@ export class TaskRun {
   /** The ids of the calls that the last message proposed. */
   #turn: readonly string[]
   #nudges = 0
+  /** How many of the model's latest answers got nowhere. */
+  #lost = 0
 
   constructor(
     engine: EngineContext,
@@ -171,6 +176,7 @@ export class TaskRun {
   /** Gives whether the run goes on. */
   #takeStep(step: ModelStep): boolean {
     this.#turn = recordStep(this.#engine, this.#taskId, step)
+    if (!step.gotNowhere) this.#lost = 0
     if (!this.#mayGoOn()) return false
     const task = this.#engine.mustTask(this.#taskId)
     if (task.state === 'planning') transition(this.#engine, task, 'running')
@@ -180,8 +186,21 @@ export class TaskRun {
       failTask(this.#engine, this.#taskId, { kind: 'refused', category, explanation })
       return false
     }
+    if (step.gotNowhere) return this.#callBack()
     if (step.stopReason === 'max_tokens' || step.stopReason === 'pause_turn') this.#say(CUT_OFF)
     return true
+  }
+
+  /** A model that lost itself finds back once at most. Meanwhile all other tasks on this computer may wait for it. */
+  #callBack(): boolean {
+    this.#say(GOT_NOWHERE)
+    if (++this.#lost < MAX_LOST) return true
+    this.#pauseForModel('in_circles', this.#lost)
+    return false
+  }
+
+  #pauseForModel(kind: 'no_answer' | 'in_circles', times: number): void {
+    pauseNow(this.#engine, this.#taskId, 'error', { kind, times, isLocal: this.#model.id === 'local' })
   }
 
   /** Every wait lets others pause, cancel or stop the task. */
@@ -199,7 +218,8 @@ export class TaskRun {
     // What the user wrote meanwhile is the better reminder.
     if (last?.message.role !== 'assistant' || hasUnread(this.#engine, this.#taskId)) return true
     if (this.#nudges === this.#engine.options.nudgeLimit) {
-      finishWithoutCompletion(this.#engine, this.#taskId, last.message)
+      if (!finishWithoutCompletion(this.#engine, this.#taskId))
+        this.#pauseForModel('no_answer', this.#nudges + 1)
       return false
     }
     this.#nudges++

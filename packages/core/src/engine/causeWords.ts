@@ -70,6 +70,10 @@ export function causeWords(cause: TaskCause): CauseWords {
       return {
         told: `The model's service has broken off its answer ${cause.times} times in a row, and each time costs money. Resume to try again.`,
       }
+    case 'no_answer':
+      return { told: `The model gave no answer, ${cause.times} times in a row. ${anotherModel(cause)}` }
+    case 'in_circles':
+      return { told: `The model only repeats itself and gets no further. ${anotherModel(cause)}` }
     case 'repeated_failure': {
       const step = asSentence(cause.step ?? cause.tool)
       return {
@@ -103,6 +107,11 @@ export function causeWords(cause: TaskCause): CauseWords {
         record: cause.during === 'run' ? cause.detail : `Internal error: ${cause.detail}`,
       }
   }
+}
+
+function anotherModel({ isLocal }: { readonly isLocal: boolean }): string {
+  const where = isLocal ? 'pick another model in Models' : 'choose another model for the agent'
+  return `Resume to try again, or ${where}.`
 }
 
 const STOPPED: Readonly<Record<StopSource, string>> = {

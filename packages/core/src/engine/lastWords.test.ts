@@ -1,24 +1,31 @@
 import { expect, it } from 'vitest'
-import { lastWords } from './lastWords.ts'
+import type { TranscriptMessage } from '../agent/contract.ts'
+import { closingWords } from './lastWords.ts'
+import { NUDGE } from './taskTexts.ts'
 
-it.each([
-  ['a text', 'It is done.', 'It is done.'],
+const said = (content: TranscriptMessage['content']) => ({ role: 'assistant', content }) as const
+const heard = (content: TranscriptMessage['content']) => ({ role: 'user', content }) as const
+
+it.each<[string, TranscriptMessage[], string]>([
+  ['a text', [said('It is done.')], 'It is done.'],
   [
     'blocks',
     [
-      { type: 'text', text: 'One.' },
-      { type: 'thinking', thinking: 'hm' },
-      { type: 'text', text: 'Two.' },
+      said([
+        { type: 'text', text: 'One.' },
+        { type: 'thinking', thinking: 'hm' },
+        { type: 'text', text: 'Two.' },
+      ]),
     ],
     'One.\nTwo.',
   ],
   [
     'a chat message',
-    { role: 'assistant', content: '<think>So.</think>The answer is 42.' },
-    'The answer is 42.',
+    [said({ role: 'assistant', content: '<think>So.</think>It is 42.<think>Or' })],
+    'It is 42.',
   ],
-  ['blank text', [{ type: 'text', text: '\n\n' }], 'The agent stopped without reporting a result.'],
-  ['nothing', [], 'The agent stopped without reporting a result.'],
-])('takes the summary from %s', (_, content, summary) => {
-  expect(lastWords({ role: 'assistant', content })).toBe(summary)
+  ['what was said before a reminder', [said('It is 42.'), heard(NUDGE), said([])], 'It is 42.'],
+  ['nothing that answered something else', [said('It is 42.'), heard('And twice that?'), said('\n')], ''],
+])('takes the summary from %s', (_, messages, summary) => {
+  expect(closingWords([heard('What is it?'), ...messages])).toBe(summary)
 })

@@ -1,28 +1,35 @@
+import { textIn } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { stripThinking } from '../agent/stripThinking.ts'
 import { blocksText } from '../agent/transcript.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { completeTask } from './lifecycle.ts'
+import { CUT_OFF, GOT_NOWHERE, NUDGE } from './taskTexts.ts'
 
 const MAX_SUMMARY_CHARS = 4_000
 
-/** Takes the last words of a model that stopped without saying how it went as its task's result. */
-export function finishWithoutCompletion(
-  engine: EngineContext,
-  taskId: string,
-  lastAssistant: TranscriptMessage,
-): void {
-  completeTask(engine, taskId, {
-    summary: lastWords(lastAssistant),
-    verification: 'unverified',
-    evidence: [],
-  })
+/**
+ * Takes the last words of a model that stopped without saying how it went as its task's result. Gives whether there were
+ * any.
+ */
+export function finishWithoutCompletion(engine: EngineContext, taskId: string): boolean {
+  const summary = closingWords(engine.store.listMessages(taskId).map(({ message }) => message))
+  if (summary) completeTask(engine, taskId, { summary, verification: 'unverified', evidence: [] })
+  return summary !== ''
 }
 
-export function lastWords(message: TranscriptMessage): string {
-  return wordsIn(message) || 'The agent stopped without reporting a result.'
+/** What a model said since anybody but Velmora's reminders spoke to it. */
+export function closingWords(messages: readonly TranscriptMessage[]): string {
+  const spokenTo = messages.findLastIndex(
+    message => message.role !== 'assistant' && !REMINDERS.includes(wordsIn(message)),
+  )
+  return messages.slice(spokenTo + 1).reduceRight((said, message) => {
+    return said || (message.role === 'assistant' ? wordsIn(message) : '')
+  }, '')
 }
+
+const REMINDERS = [NUDGE, CUT_OFF, GOT_NOWHERE]
 
 /** What the model of a task said last, however long ago; empty if it never said anything. */
 export function latestWords({ store, redactor }: EngineContext, taskId: string): string {
@@ -38,6 +45,8 @@ function wordsIn({ content }: TranscriptMessage): string {
 /** What the model said in a stored message of either shape. */
 function extractText(content: TranscriptMessage['content']): string {
   if (typeof content === 'string') return content
-  if (isRecord(content)) return typeof content.content === 'string' ? stripThinking(content.content) : ''
+  if (isRecord(content)) {
+    return stripThinking(stripThinking(textIn(content, 'content'), 'begun'), 'unfinished')
+  }
   return blocksText(content)
 }

@@ -6,6 +6,9 @@ export const NUDGE =
 
 export const CUT_OFF = 'Velmora: your reply was cut off at the output limit. Continue from where you stopped.'
 
+export const GOT_NOWHERE =
+  'Velmora: your reply reached the output limit without getting anywhere. Do not think it over again: take the next step now with one tool call, or ask the user with task_ask_user.'
+
 /** What the model is told when a paused task goes on; nothing after an error, which was not its doing. */
 export function resumeNote(reason: PauseReason | null): string | undefined {
   switch (reason) {

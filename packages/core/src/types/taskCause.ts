@@ -33,6 +33,8 @@ export type TaskCause = (
   | ModelTrouble
   | { readonly kind: 'key_rejected' }
   | { readonly kind: 'answers_break_off'; readonly times: number }
+  /** The model ended its turns with nothing, or was cut off while it only thought or repeated itself. */
+  | { readonly kind: 'no_answer' | 'in_circles'; readonly times: number; readonly isLocal: boolean }
   | RepeatedFailure
   | { readonly kind: 'resource'; readonly resource: string; readonly holder: string }
   /** The rest end a task. */

@@ -83,7 +83,8 @@ export class AnthropicProvider implements ModelProvider {
       const target = { key, model: this.model, spent }
       const options = { baseURL, timeoutMs, maxRetries }
       const answer = await askAnthropic(target, this.#question(request), signal, undefined, options)
-      return { ...stepOf(answer.message), usage: usage ?? priced(this.model, NOTHING) }
+      const { message, gotNowhere } = answer
+      return { ...stepOf(message), gotNowhere, usage: usage ?? priced(this.model, NOTHING) }
     } catch (error) {
       if (usage && typeof error === 'object' && error !== null) this.#paidFailures.set(error, usage)
       throw error

@@ -14,6 +14,7 @@ import {
 } from '@velmora/core'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 import type { Answer, AnswerListener, AnswerUsage, ToolCall } from '../Answer.ts'
+import { gotNowhere } from '../gotNowhere.ts'
 import { looseTool } from '../looseTool.ts'
 import { lost, ModelFailure } from '../ModelFailure.ts'
 import type { Question } from '../Question.ts'
@@ -180,7 +181,7 @@ function leaveOutPictures(messages: readonly TranscriptMessage[]): boolean {
 
 function readAnswer(message: BetaMessage): ClaudeAnswer {
   const blocks = sentBlocks(message.content)
-  return {
+  const answer = {
     text: blocks.map(block => (block.type === 'text' ? block.text : '')).join(''),
     reasoning: blocks.map(block => (block.type === 'thinking' ? block.thinking : '')).join(''),
     calls: blocks.flatMap((block): ToolCall[] =>
@@ -188,8 +189,8 @@ function readAnswer(message: BetaMessage): ClaudeAnswer {
     ),
     stopReason: mapStopReason(message.stop_reason),
     usage: usageOf(message),
-    message,
   }
+  return { ...answer, gotNowhere: gotNowhere(answer), message }
 }
 
 function usageOf({ usage }: BetaMessage): AnswerUsage {

@@ -147,6 +147,30 @@ test('a model that wants to answer everything the user says gets its turns', asy
   expect(roles).toEqual(['system', 'user', 'assistant', 'user', 'assistant', 'tool', 'assistant', 'user'])
 })
 
+test('what the server could not read is asked for again, and in the end told in plain words', async () => {
+  const garbled = {
+    error: { status: 500, message: 'Unexpected empty grammar stack after accepting piece: {' },
+  }
+  const { server, model } = await start([garbled, garbled, { text: 'Done.' }, garbled, garbled, garbled])
+  const hello = request(model.userMessage('Hi'))
+  expect((await model.step(hello, signal)).text).toBe('Done.')
+  const error = await model.step(hello, signal).catch((error: unknown) => error)
+  expect(model.explainError(error)?.message).toMatch(/^The local model wrote something that can't be read/)
+  expect(server.requests).toHaveLength(6)
+})
+
+test('after an answer without a word, a model is asked not to think first', async () => {
+  const { server, model } = await start([{ progress: ['Hm.'], stopReason: 'max_tokens' }, { text: 'Done.' }])
+  const task = model.userMessage('Hi')
+  const { assistant, gotNowhere } = await model.step(request(task), signal)
+  expect(gotNowhere).toBe(true)
+  await model.step(request(task, assistant, model.userMessage('Go on.')), signal)
+  expect(server.requests.map(sent => sent.chat_template_kwargs)).toEqual([
+    undefined,
+    { enable_thinking: false },
+  ])
+})
+
 test('failures that the user can mend pause the task with what to do', async () => {
   const { server, model } = await start([
     ...Array(2).fill({ error: { status: 400, message: 'the request exceeds the available context size' } }),

@@ -9,10 +9,10 @@ import type {
   ToolResultInput,
   TranscriptMessage,
 } from '@velmora/core'
-import { noteText } from '@velmora/core'
+import { noteText, stripThinking } from '@velmora/core'
 import { ModelFailure } from '../ModelFailure.ts'
-import { askLocal } from './askLocal.ts'
-import { toolText, toWire } from './chatMessages.ts'
+import { askLocal, NO_THINKING } from './askLocal.ts'
+import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
 import { explainLocalError, LACKS_MEMORY, TOO_LONG } from './localErrors.ts'
 
 export interface OpenAICompatibleOptions {
@@ -92,6 +92,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       tools,
       max_tokens: context ? Math.min(maxTokens, Math.max(1_024, Math.floor(context / 4))) : maxTokens,
       temperature,
+      ...(saidNothing(messages) && NO_THINKING),
     }
     const answer = await askLocal(endpoint, asked, signal, { timeoutMs })
     const { inputTokens = 0, outputTokens = 0 } = answer.usage ?? {}
@@ -102,6 +103,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
       text: answer.text,
       progress: reasoning ? [shorten(reasoning)] : [],
       stopReason: answer.stopReason,
+      gotNowhere: answer.gotNowhere,
       usage: {
         ...{ model: answer.model, inputTokens, outputTokens },
         ...{ cacheReadTokens: 0, cacheWriteTokens: 0, costUsd: 0 },
@@ -117,6 +119,18 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const reason = trouble?.()
     return reason ? { reason, passes: 'model_off' } : undefined
   }
+}
+
+/** Whether the model's last answer held nothing. Then it may have lost itself in its thoughts. */
+function saidNothing(messages: readonly TranscriptMessage[]): boolean {
+  const last = messages.findLast(({ role }) => role === 'assistant')
+  return last?.content !== undefined && isEmptyAnswer(toWire(last))
+}
+
+function isEmptyAnswer([answer]: readonly ChatMessage[]): boolean {
+  return (
+    answer?.role === 'assistant' && !answer.tool_calls && !stripThinking(answer.content ?? '', 'unfinished')
+  )
 }
 
 /** The last paragraph, which says best where the model is. */

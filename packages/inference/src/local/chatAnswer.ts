@@ -2,6 +2,7 @@ import { mapFinish, stripThinking } from '@velmora/core/types'
 import { numberIn, recordIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import type { Answer, AnswerUsage, ToolCall } from '../Answer.ts'
+import { gotNowhere } from '../gotNowhere.ts'
 import { unreadable } from '../ModelFailure.ts'
 import { callsInText } from './callsInText.ts'
 import { type AssistantMessage, type ChatToolCall, parseArguments } from './chatMessages.ts'
@@ -24,7 +25,7 @@ export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet
   const inText = told.length === 0 ? callsInText(written ?? '', tools) : undefined
   const stored = inText?.calls ?? told
   const content = inText ? inText.text || null : written
-  return {
+  const read = {
     text: stripThinking(content ?? '', 'begun'),
     reasoning: textIn(message, 'reasoning_content'),
     calls: stored.map(({ id, function: { name, arguments: args } }): ToolCall => {
@@ -32,6 +33,10 @@ export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet
     }),
     stopReason: mapFinish(choice.finish_reason, stored.length > 0),
     usage: usageIn(answer) ?? null,
+  }
+  return {
+    ...read,
+    gotNowhere: gotNowhere(read),
     model: textIn(answer, 'model') || model,
     message: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
     timings: recordIn(answer, 'timings'),

@@ -1,4 +1,5 @@
 import type { Answer, AnswerEnd, AnswerListener, AnswerPiece } from '../Answer.ts'
+import { gotNowhere } from '../gotNowhere.ts'
 
 /** Tells each piece of a streamed answer as it comes, and gives the answer once it is whole. */
 export async function listen(
@@ -22,5 +23,6 @@ export async function listen(
       onText(piece.content)
     }
   }
-  return { text, reasoning, calls: [], ...end }
+  const answer = { text, reasoning, calls: [], ...end }
+  return { ...answer, gotNowhere: gotNowhere(answer) }
 }
