@@ -3,7 +3,7 @@ const STRETCH_MS = 5_000
 
 /**
  * A signal that fires with the given one, or with `reason` when the time is over. Time that the computer slept doesn't
- * count. `release` must follow once the work has ended; `extend` lets the time begin anew. `AbortSignal.timeout` can't
+ * count. `release` must follow once the work has ended; `extend` lets the time begin anew, but for no longer than it says. `AbortSignal.timeout` can't
  * be combined so: nothing holds it then, and it may vanish without ever firing.
  */
 export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: Error) {
@@ -22,9 +22,9 @@ export function limitTime(signal: AbortSignal | undefined, ms: number, reason?: 
     clearTimeout(timer)
     signal?.removeEventListener('abort', stop)
   }
-  const extend = () => {
+  const extend = (most = ms) => {
     clearTimeout(timer)
-    wait(ms)
+    if (!controller.signal.aborted) wait(Math.max(0, Math.min(ms, most)))
   }
   wait(ms)
   if (signal?.aborted) stop()

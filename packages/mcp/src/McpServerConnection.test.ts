@@ -137,6 +137,14 @@ it('fails a call that takes too long with the protocol’s own code, and one tha
   await expect(call).rejects.toThrow('paused')
 })
 
+it('lets a call go on as long as the server reports progress', async () => {
+  const { server } = connect()
+  await server.start()
+  const work = (steps: number, timeoutMs: number) => server.callTool('work', { steps }, { timeoutMs })
+  expect(await work(15, 1_000)).toMatchObject({ content: [{ text: 'Done.' }] })
+  await expect(work(1, 50)).rejects.toMatchObject({ code: -32001 })
+})
+
 it('starts a server anew that hangs, and leaves one alone that only takes long', async () => {
   const { server, states } = connect({ lifeSignTimeoutMs: 1_000 })
   const pid = await textOf(server, 'pid')

@@ -8,7 +8,9 @@ export type McpServerState = 'stopped' | 'starting' | 'ready' | 'restarting' | '
 
 export interface McpCallOptions {
   readonly signal?: AbortSignal
+  /** Begins anew whenever the server reports progress, for an hour at most. Time that the computer slept doesn't count. */
   readonly timeoutMs?: number
+  readonly onProgress?: () => void
 }
 
 const STARTUP_TIMEOUT_MS = 120_000
@@ -79,14 +81,14 @@ export class McpServerConnection {
   async callTool(
     name: string,
     args: Readonly<Record<string, unknown>>,
-    { signal, timeoutMs }: McpCallOptions = {},
+    { signal, timeoutMs, onProgress }: McpCallOptions = {},
   ): Promise<McpToolResult> {
     if (!this.#run) await this.start()
     const run = this.#run
     if (!run) throw new UserError(`${this.spec.title} is not running.`)
     const timeout = timeoutMs ?? this.spec.callTimeoutMs ?? CALL_TIMEOUT_MS
     try {
-      return await run.callTool(name, args, { ...(signal && { signal }), timeout })
+      return await run.callTool(name, args, { signal, timeout, onProgress })
     } catch (error) {
       if (!run.ending) void this.#endIfStuck(run)
       // The library only says that the connection closed.

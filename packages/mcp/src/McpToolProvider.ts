@@ -78,7 +78,11 @@ export class McpToolProvider implements ToolProvider {
     const args = mapping.toServerArgs?.(input) ?? input ?? {}
     let raw: McpToolResult
     try {
-      raw = await this.connection.callTool(mcpName, args, { signal: ctx.signal, timeoutMs })
+      raw = await this.connection.callTool(mcpName, args, {
+        signal: ctx.signal,
+        timeoutMs,
+        onProgress: () => ctx.isAtWork?.(),
+      })
     } catch (error) {
       // The engine says itself why it ended the call.
       if (ctx.signal.aborted) throw error

@@ -1,7 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.js'
-import { ErrorCode } from '@modelcontextprotocol/sdk/types.js'
-import { isRecord, type JsonRecord, recordsIn, textIn } from '@velmora/ground'
+import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js'
+import { isRecord, type JsonRecord, limitTime, recordsIn, textIn } from '@velmora/ground'
 import * as z from 'zod/v4'
 import { ProgramTransport } from './ProgramTransport.ts'
 import type { StderrTail } from './StderrTail.ts'
@@ -11,6 +10,10 @@ const LISTING_TIMEOUT_MS = 30_000
 /** No server has so many; one whose list never ends must not fill the memory. */
 const MAX_PAGES = 200
 const MAX_DEPTH = 200
+/** However often a server reports progress. */
+const LONGEST_CALL_MS = 3_600_000
+/** The longest that a timer takes. */
+const NEVER_MS = 2 ** 31 - 1
 
 /**
  * Checked no further than that: the library's own checks refuse the whole list for one odd tool, and a result for one
@@ -21,6 +24,12 @@ const AnyResult = z.custom<JsonRecord>(isRecord)
 interface RunEvents {
   readonly errors: StderrTail
   readonly onExit: () => void
+}
+
+interface CallLimits {
+  readonly signal: AbortSignal | undefined
+  readonly timeout: number
+  readonly onProgress: (() => void) | undefined
 }
 
 /** One run of a server's program, from its start to its end. */
@@ -52,10 +61,18 @@ export class ServerRun {
   async callTool(
     name: string,
     args: Readonly<Record<string, unknown>>,
-    options: RequestOptions,
+    { signal, timeout, onProgress }: CallLimits,
   ): Promise<McpToolResult> {
     const request = { method: 'tools/call' as const, params: { name, arguments: args } }
-    const result = await this.#client.request(request, AnyResult, options)
+    const begunAt = performance.now()
+    const limit = limitTime(signal, timeout, new McpError(ErrorCode.RequestTimeout, 'Request timed out'))
+    const onprogress = () => {
+      limit.extend(LONGEST_CALL_MS - (performance.now() - begunAt))
+      onProgress?.()
+    }
+    // The library's own limit would count the computer's sleep.
+    const options = { signal: limit.signal, timeout: NEVER_MS, onprogress }
+    const result = await this.#client.request(request, AnyResult, options).finally(limit.release)
     const { structuredContent } = result
     return {
       content: recordsIn(result, 'content'),

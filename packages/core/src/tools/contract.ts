@@ -110,6 +110,8 @@ export interface ToolContext {
   readonly signal: AbortSignal
   /** Fires when the user stops a call that may take hours. The task goes on, with what the tool gives by then. */
   readonly stopped?: AbortSignal
+  /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
+  isAtWork?(): void
   /** Records a line in the task's history. */
   log(message: string): void
 }

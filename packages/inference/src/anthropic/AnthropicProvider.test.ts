@@ -1,7 +1,8 @@
 // Read before the tests begin: the provider reads this large library at its first step only.
 import '@anthropic-ai/sdk'
-import { type ModelRequest, mapStopReason, type TranscriptMessage } from '@velmora/core'
-import { afterEach, expect, test, vi } from 'vitest'
+import os from 'node:os'
+import { classifyModelError, type ModelRequest, mapStopReason, type TranscriptMessage } from '@velmora/core'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { OpenAICompatibleProvider } from '../local/OpenAICompatibleProvider.ts'
 import { startAnthropicServer } from '../testing/anthropicServer.ts'
 import type { ServedScript } from '../testing/turnServer.ts'
@@ -178,6 +179,19 @@ test('the key is read at every step, and a refused one fails with what the servi
   key = server.key
   expect(model.ready()).toEqual({ ok: true })
   expect((await model.step(hello, signal)).text).toBe('Hi.')
+})
+
+test('a request that the computer slept over fails at once as a lost connection', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const uptime = vi.spyOn(os, 'uptime').mockReturnValue(100)
+  onTestFinished(() => uptime.mockRestore())
+  const { server, model } = await start([() => new Promise<never>(() => {})])
+  const step = model.step(request(model.userMessage('Hi')), signal).catch((error: unknown) => error)
+  await expect.poll(() => server.requests.length).toBe(1)
+  uptime.mockReturnValue(4_000)
+  vi.advanceTimersByTime(5_000)
+  expect(classifyModelError(await step)).toBe('network')
 })
 
 test('a refusal says what it was for', async () => {

@@ -12,6 +12,7 @@ import {
   sentBlocks,
   type TranscriptMessage,
 } from '@velmora/core'
+import { untilSleep } from '@velmora/ground'
 import { isRecord, type Json, type JsonRecord } from '@velmora/ground/json'
 import type { Answer, AnswerListener, AnswerUsage, ToolCall } from '../Answer.ts'
 import { gotNowhere } from '../gotNowhere.ts'
@@ -109,11 +110,12 @@ async function answerOf(
 ): Promise<BetaMessage> {
   // Large, and not needed for the program to start.
   const library = await import('@anthropic-ai/sdk')
+  const awake = untilSleep(signal, new Error('the network connection did not outlive the computer’s sleep.'))
   let begun: BetaMessage | undefined
   try {
     const answer = clientFor(library.default, key, options).beta.messages.stream(
       { ...params, messages: [] },
-      { signal, middleware: [withConversation(messages)] },
+      { signal: awake.signal, middleware: [withConversation(messages)] },
     )
     answer.on('streamEvent', (event, message) => {
       begun = message
@@ -124,7 +126,7 @@ async function answerOf(
     })
     return await answer.finalMessage()
   } catch (error) {
-    if (signal?.aborted) throw signal.reason
+    if (awake.signal.aborted) throw lost(WHO, awake.signal.reason, signal)
     if (!(error instanceof library.AnthropicError)) throw error
     const { status, apiMessage, type } = error instanceof library.APIError ? error : {}
     const reason = apiMessage ?? ''
@@ -135,6 +137,7 @@ async function answerOf(
     if (type) throw new ModelFailure('stopped', reason || `${WHO} stopped the answer.`, { reason, type })
     throw lost(WHO, error, signal)
   } finally {
+    awake.release()
     if (begun) spent(begun.model || model, usageOf(begun))
   }
 }

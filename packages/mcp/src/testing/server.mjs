@@ -35,8 +35,20 @@ const tools = {
   endless: () => void process.stdout.write('A'.repeat(1_000_000), tools.endless),
 }
 
+/** Reports progress every 100 ms, as often as it is told, and then says "Done.". */
+async function work(id, { arguments: { steps }, _meta }) {
+  for (let progress = 1; progress <= steps; progress++) {
+    await new Promise(resolve => setTimeout(resolve, 100))
+    const params = { progressToken: _meta?.progressToken, progress }
+    console.log(JSON.stringify({ jsonrpc: '2.0', method: 'notifications/progress', params }))
+  }
+  const result = { content: [{ type: 'text', text: 'Done.' }] }
+  console.log(JSON.stringify({ jsonrpc: '2.0', id, result }))
+}
+
 for await (const line of createInterface({ input: process.stdin })) {
   const { id, method, params = {} } = JSON.parse(line)
   if (id === undefined || silent || params.name === 'hang') continue
-  console.log(JSON.stringify({ jsonrpc: '2.0', id, result: methods[method](params) }))
+  if (params.name === 'work') void work(id, params)
+  else console.log(JSON.stringify({ jsonrpc: '2.0', id, result: methods[method](params) }))
 }

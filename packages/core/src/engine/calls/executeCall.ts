@@ -9,6 +9,9 @@ import { stopped } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 
+/** However often a tool shows that it is at work. */
+const LONGEST_MS = 3_600_000
+
 /** Runs the tool and gives its result, or nothing when the run was aborted and the call ended as stopped. */
 export async function executeCall(
   engine: EngineContext,
@@ -18,6 +21,7 @@ export async function executeCall(
   const { task, agent, call, tool, provider, input, resources, action, permission } = judged
   if (resources.includes(FOREGROUND_RESOURCE)) engine.executingForeground.add(task.id)
   const limit = limitTime(runSignal, tool.timeoutMs)
+  const begunAt = engine.awake.now()
   let hasBegun = false
   let isOver = false
   const approval = call.approvalId === null ? null : engine.store.getApproval(call.approvalId)
@@ -35,6 +39,7 @@ export async function executeCall(
     idempotencyKey: call.idempotencyKey,
     signal: limit.signal,
     stopped: stop.signal,
+    isAtWork: () => limit.extend(LONGEST_MS - (engine.awake.now() - begunAt)),
     log: (message: string) => {
       if (isOver) return
       try {
@@ -58,7 +63,8 @@ export async function executeCall(
       settleCall(engine, call, stopped(tool.readOnly || !hasBegun))
       return undefined
     }
-    const timedOut = `Timed out after ${Math.round(tool.timeoutMs / 1000)} seconds.`
+    const took = Math.max(tool.timeoutMs, engine.awake.now() - begunAt)
+    const timedOut = `Timed out after ${Math.round(took / 1000)} seconds.`
     return failure(
       limit.signal.aborted ? timedOut : engine.redactor.redact(messageOf(error)),
       tool.readOnly || !hasBegun ? 'none' : 'unknown',

@@ -1,8 +1,10 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
+import { pause } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
 import { answer, testTool } from '../../testing/testTools.ts'
+import type { ToolContext } from '../../tools/contract.ts'
 import type { ToolCallState } from '../../types/toolCall.ts'
 import { call, specialist } from '../testing/openEngine.ts'
 import { testEngine } from '../testing/testEngine.ts'
@@ -22,6 +24,14 @@ async function resolve(tool: ReturnType<typeof testTool>, input = {}, wanted = t
 const needsText = { type: 'object', required: ['text'], properties: { text: { type: 'string' } } }
 const misfit = () => {
   throw new Error('odd input')
+}
+
+const work = async (_: unknown, ctx: ToolContext) => {
+  for (let step = 0; step < 8; step++) {
+    await pause(100)
+    ctx.isAtWork?.()
+  }
+  return answer('fine')
 }
 
 it.each<[string, ReturnType<typeof testTool>, ToolCallState, string]>([
@@ -55,6 +65,12 @@ it.each<[string, ReturnType<typeof testTool>, ToolCallState, string]>([
     testTool('t', { run: never, timeoutMs: 500 }),
     'failed',
     'error: Timed out after 1 seconds.',
+  ],
+  [
+    'a result that took longer, from a tool that showed that it was at work',
+    testTool('t', { run: work, timeoutMs: 400 }),
+    'succeeded',
+    '\nfine',
   ],
   [
     'a success of unknown effect',
