@@ -4,7 +4,7 @@ import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
 import { SettingsLink } from '../manage/settings/SettingsLink.tsx'
 import { useDraft } from '../store/drafts.ts'
-import { formatUntil, fullNote } from '../text/index.ts'
+import { formatUntil, tooLongNote } from '../text/index.ts'
 import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
 import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
@@ -166,7 +166,6 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
         <input
           data-kept
           className="text-field"
-          maxLength={NOTE_LIMIT}
           placeholder="For example: send it only to Maria, not to the whole team"
           autoComplete="off"
           ref={takeFocus}
@@ -175,7 +174,7 @@ function RejectForm({ note, onNote, busy, onReject, onClose }: RejectFormProps) 
           onKeyDown={closeOnEscape}
         />
       </label>
-      <ErrorNote error={fullNote(note, NOTE_LIMIT)} />
+      <ErrorNote error={tooLongNote(note, NOTE_LIMIT)} />
       <div className="actions">
         <button type="submit" className="button danger" disabled={busy}>
           Reject

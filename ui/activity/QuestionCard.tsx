@@ -6,7 +6,7 @@ import { afterSent } from '../store/afterSent.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useDraft } from '../store/drafts.ts'
 import { moveToReply } from '../task/replyDraft.ts'
-import { cleanTitle, formatWhen, fullNote } from '../text/index.ts'
+import { cleanTitle, formatWhen, tooLongNote } from '../text/index.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { OpenPage } from './OpenPage.tsx'
 import { useDecision } from './useDecision.ts'
@@ -25,6 +25,8 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
   const { taskId, taskTitle, taskState, options, askedAt, page } = question
   const { busy, error, act } = useDecision()
   const [text, setText, latest] = useDraft(`answer/${question.toolCallId}`, '')
+
+  const tooLong = tooLongNote(text, ANSWER_LIMIT)
 
   const answer = (chosen: string) => {
     const trimmed = chosen.trim()
@@ -73,7 +75,6 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
           data-kept
           className="text-field"
           aria-label="Your answer"
-          maxLength={ANSWER_LIMIT}
           placeholder={options.length > 0 ? 'Or type your own answer' : 'Type your answer'}
           autoComplete="off"
           value={text}
@@ -82,12 +83,12 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         <button
           type="submit"
           className={first ? 'button primary' : 'button'}
-          disabled={busy || text.trim() === ''}
+          disabled={busy || text.trim() === '' || tooLong !== null}
         >
           Answer
         </button>
       </form>
-      <ErrorNote error={error ?? fullNote(text, ANSWER_LIMIT)} />
+      <ErrorNote error={tooLong ?? error} />
     </DecisionCard>
   )
 }

@@ -6,7 +6,7 @@ import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 import { EarlierCouncils } from './EarlierCouncils.tsx'
 import { MemberChoice } from './MemberChoice.tsx'
 import { useMembers } from './useMembers.ts'
@@ -30,7 +30,7 @@ export function CouncilStart() {
   const { busy, act } = useAction(attempt)
   const members = useMembers()
   const asked = question.trim()
-  const note = error ?? fullNote(question, MAX_QUESTION, { readsFiles: false })
+  const note = error ?? tooLongNote(question, MAX_QUESTION, { readsFiles: false })
 
   const start = () => {
     if (asked === '') return
@@ -60,7 +60,6 @@ export function CouncilStart() {
           aria-label="Question for the council"
           placeholder="Ask the council a hard question"
           rows={2}
-          maxLength={MAX_QUESTION}
           spellCheck
           value={question}
           onChange={event => write({ question: event.target.value, length })}

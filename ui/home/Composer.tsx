@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { Icon, sendOnEnter, takeFocus } from '../kit/index.ts'
 import type { Attempt } from '../store/useAttempt.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 import { ComposerOptions } from './ComposerOptions.tsx'
 import { useModelSwitch } from './useModelSwitch.ts'
 import type { TaskOptions } from './useTaskOptions.ts'
@@ -35,8 +35,8 @@ export function Composer(props: ComposerProps) {
   const model = useModelSwitch(attempt)
   useLayoutEffect(() => takeFocus(field.current), [field])
 
-  const full = fullNote(text, REQUEST_LIMIT)
-  const disabled = submitting || text.trim() === ''
+  const full = tooLongNote(text, REQUEST_LIMIT)
+  const disabled = submitting || text.trim() === '' || full !== null
   const submit = (event: FormEvent) => {
     event.preventDefault()
     onRun()
@@ -64,7 +64,6 @@ export function Composer(props: ComposerProps) {
         aria-label="What should Velmora do?"
         placeholder="Ask Velmora to do anything on this computer"
         rows={1}
-        maxLength={REQUEST_LIMIT}
         spellCheck
         value={text}
         onChange={event => onText(event.target.value)}

@@ -1,5 +1,6 @@
 import './composer.css'
 import './home.css'
+import { REQUEST_LIMIT } from '@velmora/core/types'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { wishedMembers } from '../council/memberWishes.ts'
 import { Mark, Notice } from '../kit/index.ts'
@@ -41,7 +42,7 @@ export function HomeScreen() {
   const request = text.trim()
   const isHere = useIsHere()
   const submit = (send: () => Promise<() => void>) => {
-    if (!request) return
+    if (!request || request.length > REQUEST_LIMIT) return
     act(async () => {
       const open = await send()
       const next = afterSent(latest(), text)

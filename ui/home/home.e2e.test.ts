@@ -75,6 +75,25 @@ test('Whoever writes the next request while the first is being sent keeps it, an
   expect([await field(page).inputValue(), await shownView(page)]).toEqual(['Call me', 'home'])
 })
 
+test('A contract can be pasted above the question, and what is too long stays whole until it is shortened', async ({
+  open,
+}) => {
+  const { page, bridge } = await open({ answers: { createTask: () => sampleTask({ state: 'queued' }) } })
+  const contract = `${'The parties agree. '.repeat(4_000)}\nMay I cancel in June?`
+  const paste = (text: string) =>
+    field(page).evaluate((element: HTMLTextAreaElement, pasted) => {
+      element.select()
+      document.execCommand('insertText', false, pasted)
+    }, text)
+  await paste('x'.repeat(REQUEST_LIMIT) + contract)
+  await page.getByText(`This text is ${contract.length} characters too long`).waitFor()
+  await page.keyboard.press('Enter')
+  expect(await field(page).inputValue()).toContain('May I cancel')
+  await paste(contract)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => bridge.callsOf('createTask')).toMatchObject([[{ intent: contract }]])
+})
+
 test('The field grows with its text and shrinks again', async ({ open }) => {
   const { page } = await open({ width: 880, height: 600 })
   const height = async () => (await field(page).boundingBox())?.height
@@ -85,9 +104,8 @@ test('The field grows with its text and shrinks again', async ({ open }) => {
   }
   expect(heights).toEqual([56, 88, 280, 56])
 
-  // A long text that is pasted is cut there.
-  await field(page).fill('x'.repeat(REQUEST_LIMIT))
-  await page.getByText(/^No more than [\d,]+ characters fit here/).waitFor()
+  await field(page).fill('x'.repeat(REQUEST_LIMIT + 1))
+  await page.getByText('This text is 1 character too long').waitFor()
   expect(await page.locator('.composer-bar').evaluate(isInSight)).toBe(true)
 })
 

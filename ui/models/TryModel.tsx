@@ -4,7 +4,7 @@ import { ErrorNote } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { type FollowedAnswer, followAnswer } from '../store/followAnswer.ts'
 import { useAttempt } from '../store/useAttempt.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 import { followTryAnswer, NEW_ANSWER, type TryAnswer, tryAnswerHint } from './tryAnswer.ts'
 
 /** One short question to the main model, to see how it answers. */
@@ -44,7 +44,6 @@ export function TryModel() {
         <input
           id={field}
           className="text-field"
-          maxLength={MAX_TRY_PROMPT}
           placeholder="Ask something short, e.g. “What is a GPU?”"
           value={question}
           onChange={event => setQuestion(event.target.value)}
@@ -64,7 +63,7 @@ export function TryModel() {
         </button>
       </form>
       <div className="answer" aria-live="polite" aria-busy={busy}>
-        <ErrorNote error={error ?? fullNote(question, MAX_TRY_PROMPT, { readsFiles: false })} />
+        <ErrorNote error={error ?? tooLongNote(question, MAX_TRY_PROMPT, { readsFiles: false })} />
         {answer && <Answer answer={answer} />}
       </div>
     </>

@@ -3,7 +3,7 @@ import { useId } from 'react'
 import { ErrorNote, singlePress } from '../kit/index.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 
 type Answers = Readonly<Partial<Record<ProfileTopic, string>>>
 
@@ -70,7 +70,6 @@ function Question({
           id={id}
           data-kept
           className="text-field"
-          maxLength={PROFILE_FACT_LIMIT}
           placeholder={`e.g. ${examples[0] ?? hint}`}
           aria-describedby={`${id}-hint`}
           value={answer}
@@ -89,7 +88,7 @@ function Question({
       <p id={`${id}-hint`} className="hint">
         {hint}
       </p>
-      <ErrorNote error={fullNote(answer, PROFILE_FACT_LIMIT, { readsFiles: false })} />
+      <ErrorNote error={tooLongNote(answer, PROFILE_FACT_LIMIT, { readsFiles: false })} />
     </div>
   )
 }

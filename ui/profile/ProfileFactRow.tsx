@@ -2,7 +2,7 @@ import { PROFILE_FACT_LIMIT, type ProfileFact } from '@velmora/core/types'
 import { ErrorNote, StatusLabel, takeFocus } from '../kit/index.ts'
 import { useDraft } from '../store/drafts.ts'
 import { useAction } from '../store/useAction.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 import { FACT_PROVENANCE_LABELS, PROFILE_TOPIC_LABELS } from './profileLabels.ts'
 
 /** One thing that Velmora knows, to be put right or forgotten. */
@@ -27,12 +27,11 @@ export function ProfileFactRow({ fact: { id, topic, text, provenance } }: { read
             data-kept
             className="text-field"
             aria-label="Edit"
-            maxLength={PROFILE_FACT_LIMIT}
             value={edited}
             onChange={event => setEdited(event.target.value)}
           />
         )}
-        <ErrorNote error={error ?? fullNote(edited ?? '', PROFILE_FACT_LIMIT, { readsFiles: false })} />
+        <ErrorNote error={error ?? tooLongNote(edited ?? '', PROFILE_FACT_LIMIT, { readsFiles: false })} />
       </div>
       <StatusLabel info={FACT_PROVENANCE_LABELS[provenance]} />
       <span className="fact-actions">

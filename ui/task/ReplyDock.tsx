@@ -1,18 +1,16 @@
-import { ANSWER_LIMIT } from '@velmora/core/types'
+import { ANSWER_LIMIT, REQUEST_LIMIT } from '@velmora/core/types'
 import { type RefObject, useId, useLayoutEffect, useRef } from 'react'
 import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useAction } from '../store/useAction.ts'
 import { useIsHere } from '../store/useIsHere.ts'
-import { fullNote, isFinishedTask } from '../text/index.ts'
+import { isFinishedTask, tooLongNote } from '../text/index.ts'
 import { DoIt } from './DoIt.tsx'
 import { isGoAhead } from './isGoAhead.ts'
 import { moveToReply, useReplyDraft } from './replyDraft.ts'
 import { isJustStarted, openStarted, startAfter } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
-
-const REPLY_LIMIT = 6_000
 
 interface ReplyDockProps {
   readonly field: RefObject<HTMLTextAreaElement | null>
@@ -27,8 +25,8 @@ interface ReplyDockProps {
 export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
   const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
-  const limit = isAnswer ? ANSWER_LIMIT : REPLY_LIMIT
-  const note = error ?? fullNote(text, limit)
+  const tooLong = tooLongNote(text, isAnswer ? ANSWER_LIMIT : REQUEST_LIMIT)
+  const note = tooLong ?? error
   const written = text.trim()
   const isOpen = !isFinishedTask(task.state)
   const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
@@ -42,7 +40,7 @@ export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
   }, [field, task.id])
 
   const send = () => {
-    if (!written || sending) return
+    if (!written || tooLong || sending) return
     // A new plan is not what they mean.
     if (isPlan && isGoAhead(written) && doIt.current) return takeFocus(doIt.current)
     act(async () => {
@@ -70,7 +68,6 @@ export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
           data-kept
           className="growing-text"
           rows={1}
-          maxLength={limit}
           aria-label="Reply"
           aria-describedby={whenReadId}
           placeholder={
@@ -89,7 +86,7 @@ export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
           icon="arrow-up"
           label="Send"
           title="Send (Enter)"
-          disabled={!written || sending}
+          disabled={!written || tooLong !== null || sending}
           onClick={send}
         />
       </div>

@@ -1,11 +1,12 @@
 import { REQUEST_LIMIT } from '@velmora/core/types'
+import { useRef } from 'react'
 import { useExampleTasks } from '../home/exampleTasks.ts'
-import { Notice } from '../kit/index.ts'
+import { Notice, sendOnEnter } from '../kit/index.ts'
 import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, whyNoModel, willRun } from '../models/modelOffer.ts'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { fullNote } from '../text/index.ts'
+import { tooLongNote } from '../text/index.ts'
 import { Step } from './Step.tsx'
 import type { Finish } from './useFinishWelcome.ts'
 
@@ -28,12 +29,20 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
   const canRun = hasKey || (ai !== null && willRun(ai) && !runsOnOwnKey(account))
   const offer = ai && !hasKey ? modelOffer(ai) : null
   const showModels = () => finishWelcome(false, 'models')
-  const ready = canRun && text.trim() !== ''
+  const tooLong = tooLongNote(text, REQUEST_LIMIT)
+  const wayToModel = useRef<HTMLDivElement>(null)
+  const ready = canRun && text.trim() !== '' && !tooLong
+  const run = () => {
+    if (busy) return
+    if (ready) void finishWelcome(true)
+    // What is missing has to be seen: Enter would seem to do nothing.
+    else if (!canRun) wayToModel.current?.querySelector<HTMLElement>('button:last-of-type')?.focus()
+  }
   return (
     <Step
       id="first"
       title="Try a first task"
-      error={error ?? fullNote(text, REQUEST_LIMIT)}
+      error={error ?? tooLong}
       actions={
         <>
           <button
@@ -41,7 +50,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
             className={canRun ? 'button large primary run-first' : 'button large'}
             data-step-action={canRun || undefined}
             disabled={busy || !ready}
-            onClick={() => finishWelcome(true)}
+            onClick={run}
           >
             {busy ? 'Starting…' : 'Run'}
           </button>
@@ -57,21 +66,23 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         </>
       }
     >
-      {ai && offer && <ModelOffer ai={ai} offer={offer} onOthers={showModels} />}
-      {!offer && !canRun && !(ai && whyNoModel(ai)) && (
-        <div className="card choose-model">
-          <div>
-            <strong>First, choose a model for this computer</strong>
-            <p className="hint">
-              See what fits this computer and download one. Nothing downloads until you confirm its size and
-              license.
-            </p>
+      <div ref={wayToModel}>
+        {ai && offer && <ModelOffer ai={ai} offer={offer} onOthers={showModels} />}
+        {!offer && !canRun && !(ai && whyNoModel(ai)) && (
+          <div className="card choose-model">
+            <div>
+              <strong>First, choose a model for this computer</strong>
+              <p className="hint">
+                See what fits this computer and download one. Nothing downloads until you confirm its size and
+                license.
+              </p>
+            </div>
+            <button type="button" className="button small" disabled={busy} onClick={showModels}>
+              Choose a model for this computer
+            </button>
           </div>
-          <button type="button" className="button small" disabled={busy} onClick={showModels}>
-            Choose a model for this computer
-          </button>
-        </div>
-      )}
+        )}
+      </div>
       <p className="lede">
         Pick one or write your own. Nothing runs until you press Run, and anything consequential still asks
         you first.
@@ -93,10 +104,10 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
           className="growing-text"
           aria-label="Your first task"
           rows={2}
-          maxLength={REQUEST_LIMIT}
           placeholder="Or describe a task in your own words"
           value={text}
           onChange={event => onText(event.target.value)}
+          onKeyDown={sendOnEnter(run)}
         />
       </div>
       {!canRun && (

@@ -17,7 +17,7 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
     {
       setting: 'launchAtLogin',
       label: `Start Velmora when I sign in to ${systemName(info)}`,
-      hint: 'It starts quietly in the tray. Off unless you turn it on.',
+      hint: 'It starts quietly in the tray.',
     },
   ] as const
   return (

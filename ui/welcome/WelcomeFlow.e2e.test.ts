@@ -83,10 +83,6 @@ test('the keyboard alone leads from the first start over a refused key to a runn
     },
   })
   await page.getByLabel('Your first task').fill('Count the photos')
-  // Here it begins a new line.
-  await press('Enter')
-  expect(bridge.callsOf('createTask')).toEqual([])
-  await press('Tab')
   await press('Enter')
   await page.getByRole('alert').getByText('The settings could not be saved.').waitFor()
   bridge.answer({ updateSettings })

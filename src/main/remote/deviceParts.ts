@@ -5,12 +5,12 @@ import { AccountManager } from '../account/AccountManager.ts'
 import { protectedPreviewHeaders, resolveApiOrigin } from '../account/accountOrigin.ts'
 import type { AppContext } from '../app/AppContext.ts'
 import { accountMethods } from '../bridge/account.ts'
-import { appEvent } from '../bridge/appEvent.ts'
 import { deviceMethods } from '../bridge/devices.ts'
 import { nodeMethods } from '../bridge/node.ts'
-import { approvalView, taskView } from '../bridge/views.ts'
+import { approvalView } from '../bridge/views.ts'
 import type { ServicePart } from '../services/ServicePart.ts'
 import { DeviceKeys } from './DeviceKeys.ts'
+import { deviceEvent, deviceTask } from './deviceViews.ts'
 import { RemoteChoices } from './RemoteChoices.ts'
 import { RemoteHostManager } from './RemoteHostManager.ts'
 
@@ -35,9 +35,9 @@ export function deviceParts(context: AppContext, ai: AiService) {
     keys,
     choices,
     views: {
-      task: taskView,
+      task: deviceTask,
       approval: approval => approvalView(approval, store),
-      event: event => appEvent(event, store),
+      event: event => deviceEvent(event, store),
     },
     trust: () => account.trust(),
     ask: question => dialogs.ask(question, window.get()),

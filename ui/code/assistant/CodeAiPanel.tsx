@@ -7,7 +7,7 @@ import type { FollowedAnswer } from '../../store/followAnswer.ts'
 import { keepChoice, readChoice } from '../../store/pageStorage.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
-import { thrownMessage } from '../../text/index.ts'
+import { thrownMessage, tooLongNote } from '../../text/index.ts'
 import type { CodeModels } from '../useCodeModels.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { Composer, type Draft } from './Composer.tsx'
@@ -84,6 +84,8 @@ export function CodeAiPanel({ api, models, root, openFile, ref }: Props) {
     const text = draft.selection
       ? `${typed}\n\nFrom ${draft.selection.path}:\n${fenced(draft.selection.text)}`
       : typed
+    const tooLong = tooLongNote(text, CODE_LIMITS.message)
+    if (tooLong) return setError(tooLong)
     const question = newMessage({ role: 'user', mode: inMode, text, context: files, done: true })
     const reply = newMessage({ role: 'assistant', mode: inMode })
     const selection = path ? api.selection().slice(0, CODE_LIMITS.message) : ''

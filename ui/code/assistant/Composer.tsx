@@ -1,13 +1,11 @@
 import type { KeyboardEvent, Ref } from 'react'
-import type { ChatMode } from '../../../src/shared/bridge/index.ts'
+import { type ChatMode, CODE_LIMITS } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, Switch, sendOnEnter } from '../../kit/index.ts'
-import { fullNote, plural } from '../../text/index.ts'
+import { plural, tooLongNote } from '../../text/index.ts'
 import { FileGlyph } from '../files/FileGlyph.tsx'
 import { linesOf } from '../files/linesOf.ts'
 import { nameOf } from '../files/paths.ts'
 import { useMentions } from './useMentions.ts'
-
-const LIMIT = 20_000
 
 export interface AttachedSelection {
   readonly path: string
@@ -88,7 +86,6 @@ export function Composer(props: Props) {
         data-kept
         ref={field}
         rows={3}
-        maxLength={LIMIT}
         aria-label="Message"
         placeholder={PLACEHOLDERS[mode]}
         value={draft.text}
@@ -115,7 +112,7 @@ export function Composer(props: Props) {
           </button>
         )}
       </div>
-      <ErrorNote error={error ?? fullNote(draft.text, LIMIT)} />
+      <ErrorNote error={error ?? tooLongNote(draft.text, CODE_LIMITS.message)} />
     </form>
   )
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { CODE_LIMITS, editedText } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, sendOnEnter } from '../../kit/index.ts'
 import type { FollowedAnswer } from '../../store/followAnswer.ts'
-import { fullNote, thrownMessage } from '../../text/index.ts'
+import { thrownMessage, tooLongNote } from '../../text/index.ts'
 import type { InlineEditTarget } from '../files/inlineEdits.ts'
 import { linesOf } from '../files/linesOf.ts'
 import { fitIndentation } from './fitIndentation.ts'
@@ -90,7 +90,6 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         <input
           ref={field}
           value={instruction}
-          maxLength={CODE_LIMITS.instruction}
           aria-label="Instruction"
           placeholder={isNew ? 'What should go here?' : 'How should this code change?'}
           onChange={event => setInstruction(event.target.value)}
@@ -114,7 +113,7 @@ export function InlineEdit({ target, modelKey, around, onClose, onDone }: Props)
         )}
       </div>
       {busy && <pre className="well">{written || 'Writing…'}</pre>}
-      <ErrorNote error={error ?? fullNote(instruction, CODE_LIMITS.instruction, { readsFiles: false })} />
+      <ErrorNote error={error ?? tooLongNote(instruction, CODE_LIMITS.instruction, { readsFiles: false })} />
       <p className="hint">
         {isNew ? 'At the cursor' : `${linesOf(selection).length} selected lines`} · Esc to close · you review
         the change before it is saved

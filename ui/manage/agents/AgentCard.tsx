@@ -5,7 +5,7 @@ import { ConfirmButton, ErrorNote, StatusLabel, Switch, takeFocus } from '../../
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { appStore } from '../../store/useAppStore.ts'
-import { fullNote, type StatusInfo } from '../../text/index.ts'
+import { type StatusInfo, tooLongNote } from '../../text/index.ts'
 import { OpenTestRun } from '../OpenTestRun.tsx'
 import { untilTurnedOn } from '../schedules/scheduleLabels.ts'
 import { AgentFacts } from './AgentFacts.tsx'
@@ -63,12 +63,11 @@ export function AgentCard({ agent, wasEdited, onEdit, ...world }: AgentCardProps
               ref={takeFocus}
               className="text-field area"
               rows={2}
-              maxLength={REQUEST_LIMIT}
               value={request}
               onChange={event => setRequest(event.target.value)}
             />
           </label>
-          <ErrorNote error={fullNote(request, REQUEST_LIMIT)} />
+          <ErrorNote error={tooLongNote(request, REQUEST_LIMIT)} />
           <div className="actions">
             <button
               type="button"

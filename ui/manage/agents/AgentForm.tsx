@@ -3,7 +3,7 @@ import type { Connection, ToolView } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
-import { fullNote, splitLines } from '../../text/index.ts'
+import { splitLines, tooLongNote } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { agentForm, agentPlace, type FilledForm } from './agentForm.ts'
 import { agentInput, BLANK_AGENT } from './agentInput.ts'
@@ -110,24 +110,22 @@ export function AgentForm(props: AgentFormProps) {
           <span>Purpose</span>
           <input
             className="text-field"
-            maxLength={AGENT_LIMITS.purpose}
             value={purpose}
             onChange={event => change({ purpose: event.target.value })}
           />
         </label>
       </div>
-      <ErrorNote error={fullNote(purpose, AGENT_LIMITS.purpose, { readsFiles: false })} />
+      <ErrorNote error={tooLongNote(purpose, AGENT_LIMITS.purpose, { readsFiles: false })} />
       <label className="field">
         <span>Instructions</span>
         <textarea
           className="text-field area"
           rows={4}
-          maxLength={AGENT_LIMITS.instructions}
           value={instructions}
           onChange={event => change({ instructions: event.target.value })}
         />
       </label>
-      <ErrorNote error={fullNote(instructions, AGENT_LIMITS.instructions)} />
+      <ErrorNote error={tooLongNote(instructions, AGENT_LIMITS.instructions)} />
       <ToolChoices
         tools={tools}
         grants={grants?.tools ?? []}
@@ -185,7 +183,6 @@ export function AgentForm(props: AgentFormProps) {
           label="Output format"
           aside="(optional)"
           rows={2}
-          maxLength={AGENT_LIMITS.outputFormat}
           text={outputFormat}
           onChange={outputFormat => change({ outputFormat })}
         />
@@ -197,7 +194,7 @@ export function AgentForm(props: AgentFormProps) {
           onChange={criteria => fill({ criteria })}
         />
       </div>
-      <ErrorNote error={fullNote(outputFormat, AGENT_LIMITS.outputFormat)} />
+      <ErrorNote error={tooLongNote(outputFormat, AGENT_LIMITS.outputFormat)} />
     </ItemForm>
   )
 }

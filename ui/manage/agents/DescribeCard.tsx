@@ -1,7 +1,7 @@
 import { AGENT_LIMITS } from '@velmora/core/types'
 import { ErrorNote, takeFocus } from '../../kit/index.ts'
 import type { Action } from '../../store/useAction.ts'
-import { fullNote } from '../../text/index.ts'
+import { tooLongNote } from '../../text/index.ts'
 
 interface DescribeCardProps {
   readonly description: string
@@ -25,7 +25,6 @@ export function DescribeCard(props: DescribeCardProps) {
           data-kept
           className="text-field area"
           rows={3}
-          maxLength={AGENT_LIMITS.description}
           placeholder="An agent that reviews incoming requests in my Requests folder each morning and drafts replies — never sends anything."
           value={description}
           onChange={event => onDescribe(event.target.value)}
@@ -36,7 +35,7 @@ export function DescribeCard(props: DescribeCardProps) {
         and save it.
       </p>
       <ErrorNote
-        error={drafting.error ?? fullNote(description, AGENT_LIMITS.description, { readsFiles: false })}
+        error={drafting.error ?? tooLongNote(description, AGENT_LIMITS.description, { readsFiles: false })}
       />
       <div className="actions">
         <button

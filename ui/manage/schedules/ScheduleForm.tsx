@@ -11,7 +11,7 @@ import { ErrorNote, MoneyInput, SegmentedControl, Select } from '../../kit/index
 import { useDraft } from '../../store/drafts.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAgents } from '../../store/useAgents.ts'
-import { fullNote } from '../../text/index.ts'
+import { tooLongNote } from '../../text/index.ts'
 import { Choice, ItemForm } from '../ItemForm.tsx'
 import { TimetableChoice } from './TimetableChoice.tsx'
 import { NEW_TIMETABLE, parseTimetable, type TimetableForm, timetableToCron } from './timetable.ts'
@@ -101,13 +101,12 @@ export function ScheduleForm({ initial, defaultBudget, onDone }: ScheduleFormPro
         <textarea
           className="text-field area"
           rows={3}
-          maxLength={REQUEST_LIMIT}
           placeholder="Summarise the files that arrived in my Downloads folder since yesterday."
           value={job.prompt}
           onChange={event => change({ prompt: event.target.value })}
         />
       </label>
-      <ErrorNote error={fullNote(job.prompt, REQUEST_LIMIT)} />
+      <ErrorNote error={tooLongNote(job.prompt, REQUEST_LIMIT)} />
       <div className="choices">
         {choices.length > 1 && (
           <Choice

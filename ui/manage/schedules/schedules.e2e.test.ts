@@ -111,11 +111,8 @@ test('A recurring job is described, tested, turned on and deleted', async ({ ope
   // The form has the focus from its first frame.
   await page.keyboard.type('Paper')
   const prompt = page.getByLabel('What should each run do?')
-  await prompt.fill('x'.repeat(REQUEST_LIMIT))
-  await page
-    .getByRole('alert')
-    .getByText(/^No more than [\d,]+ characters fit here/)
-    .waitFor()
+  await prompt.fill('x'.repeat(REQUEST_LIMIT + 1))
+  await page.getByRole('alert').getByText('This text is 1 character too long').waitFor()
   await prompt.fill('Order paper')
   await page.getByRole('radio', { name: 'Hourly' }).click()
   await page.getByLabel('Minute').fill('75')

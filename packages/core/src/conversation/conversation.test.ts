@@ -98,6 +98,24 @@ it('lets the agent read on in long steps, without secrets, as data, and only whe
   expect(refused).toMatchObject({ tool: 'task_earlier', state: 'denied' })
 })
 
+it('gives a small model the ends of a long request, and lets it read the rest', async () => {
+  const clauses = Array.from({ length: 3_000 }, (_, number) => `Clause ${number} holds.`).join('\n')
+  const intent = `${clauses}\n\nMay I cancel in June?`
+  const script = new ScriptedProvider([
+    call('task_earlier', { number: '1', offset: 20_000 }),
+    finish('You may.'),
+  ])
+  const { engine } = await testEngine({ model: Object.assign(script, { context: 8_000 }) })
+  engine.createTask({ intent })
+  await engine.idle()
+  const [first, last] = [script.requests[0], script.requests.at(-1)].map(each =>
+    JSON.stringify(each?.messages),
+  )
+  expect(first).toMatch(/Clause 9 holds[\s\S]*omitted[\s\S]*May I cancel in June\?[\s\S]*under the number 1/)
+  expect(first?.length).toBeLessThan(12_000)
+  expect(last?.includes('Clause 1200 holds')).toBe(true)
+})
+
 const part = (index: number, text: string): ConversationPart => ({
   taskId: `task_${index}`,
   at: null,

@@ -5,6 +5,7 @@ import type { Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { type ConversationSources, conversationBefore } from './readConversation.ts'
 import type { EarlierStep } from './records.ts'
+import { requestOf } from './requestText.ts'
 import { wholePart } from './tellConversation.ts'
 
 /** A message of a conversation, or one of its steps, under the number by which agents know it: "3" or "3.2". */
@@ -29,7 +30,13 @@ export function findEarlier(
     if (step !== undefined) return entryOf(sources, part.steps[step - 1])
     return { summary: `message ${number}`, targets: [], text: () => wholePart(part, count) }
   }
-  return undefined
+  // The request of the task itself, which may be too long to be told whole.
+  if (step !== undefined || message !== count + 1) return undefined
+  return {
+    summary: 'the request',
+    targets: [],
+    text: () => sources.redactor.redact(requestOf(task), 'model'),
+  }
 }
 
 function entryOf({ store, redactor }: ConversationSources, step: EarlierStep | undefined) {

@@ -6,6 +6,7 @@ import { conversationBefore } from '../conversation/readConversation.ts'
 import { requestOf } from '../conversation/requestText.ts'
 import { EARLIER_TOOL, tellConversation } from '../conversation/tellConversation.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
+import { abridge } from '../tools/resultText.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { delegationTargets } from './delegation.ts'
@@ -43,7 +44,7 @@ export async function freeze(
     const room = conversationRoom(model, JSON.stringify([systemPrompt, toolSpecs]))
     const told = tellConversation(earlier, room)
     const opening = [
-      buildTaskMessage(requestOf(task), task.successCriteria),
+      buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
       ...aboutPlans(engine, task),
       earlierSteps(engine, earlier, room / 2),
       scheduledRun(engine, task),
@@ -63,6 +64,23 @@ const CHARS_PER_TOKEN = 3
 /** In characters: half of what the prompt and the tools leave. */
 function conversationRoom({ context = USUAL_CONTEXT }: ModelProvider, fixed: string): number {
   return Math.max(0, (context * CHARS_PER_TOKEN - fixed.length) / 2)
+}
+
+/** So much of a request is always told whole. */
+const MIN_REQUEST_CHARS = 8_000
+
+/** The request, or its two ends where the model could do no more with all of it: what is wanted stands at either. */
+function toldRequest(task: Task, room: number, number: number): string {
+  const request = requestOf(task)
+  const most = Math.max(MIN_REQUEST_CHARS, 2 * Math.floor(room / 4))
+  if (request.length <= most || task.parentId !== null) return request
+  const told = abridge(
+    request.length,
+    most,
+    { head: length => request.slice(0, length), tail: length => request.slice(-length) },
+    50,
+  )
+  return `${told}\n\n(This request is too long for you to take in at once. Read what is left out with ${EARLIER_TOOL}, under the number ${number}, from offset ${most / 2}.)`
 }
 
 function aboutPlans({ store }: EngineContext, { autonomy, parentId, follows }: Task): readonly string[] {

@@ -4,11 +4,11 @@
  * most, a `LIST` the most entries and the longest of them.
  */
 
-/** What a task is asked to do, whether the user starts it, a schedule or a test run. */
-export const REQUEST_LIMIT = 8_000
+/** What a task is asked to do, whether the user starts it, a schedule or a test run. A contract fits with the question. */
+export const REQUEST_LIMIT = 100_000
 export const CRITERIA_LIST = [20, 500] as const
 /** The user's answer to an agent's question. */
-export const ANSWER_LIMIT = 4_000
+export const ANSWER_LIMIT = REQUEST_LIMIT
 /** How many answers a question can offer. */
 export const ANSWER_OPTIONS = 6
 /** Why the user rejected an action. */
