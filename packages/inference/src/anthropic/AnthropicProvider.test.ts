@@ -2,6 +2,7 @@
 import '@anthropic-ai/sdk'
 import os from 'node:os'
 import { classifyModelError, type ModelRequest, mapStopReason, type TranscriptMessage } from '@velmora/core'
+import { recordsIn } from '@velmora/ground'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { OpenAICompatibleProvider } from '../local/OpenAICompatibleProvider.ts'
 import { startAnthropicServer } from '../testing/anthropicServer.ts'
@@ -62,6 +63,20 @@ test('a conversation with thinking, calls, results and notes goes through', asyn
   const answered = model.toolResultsMessage(results, ['Hurry.'])
   const second = await model.step(request(task, first.assistant, answered), signal)
   expect(second).toMatchObject({ text: 'Done.', stopReason: 'end_turn' })
+  expect(server.refusals).toEqual([])
+})
+
+test('the service keeps the conversation that a task goes on with for the next one', async () => {
+  const { server, model } = await start([{ text: 'Done.' }, { text: 'Done.' }])
+  const opening = ['We met.', 'We talked.', 'Task: go on'].map(model.userMessage)
+  const first = await model.step(request(...opening), signal)
+  await model.step(request(...opening, first.assistant, model.userMessage('Well?')), signal)
+  for (const body of server.requests) {
+    const marks = recordsIn(body, 'messages').map(message =>
+      JSON.stringify(message).includes('cache_control'),
+    )
+    expect(marks.slice(0, 3)).toEqual([false, true, false])
+  }
   expect(server.refusals).toEqual([])
 })
 

@@ -2,6 +2,7 @@ import type Anthropic from '@anthropic-ai/sdk'
 import type { Middleware } from '@anthropic-ai/sdk'
 import type {
   BetaMessage,
+  BetaMessageParam,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/beta/messages/messages'
 import {
@@ -84,7 +85,9 @@ function paramsOf(model: string, question: ClaudeQuestion): MessageCreateParamsN
     max_tokens: maxTokens,
     // Marked of its own for the service's cache: tools and prompt are the same for one task after another.
     system: [{ type: 'text', text: system.toWellFormed(), ...kept }],
-    messages: toAnthropic(messages, refusedPictures),
+    messages: kept
+      ? withOpeningKept(toAnthropic(messages, refusedPictures))
+      : toAnthropic(messages, refusedPictures),
     // The service refuses a choice without tools.
     ...(tools.length > 0 && {
       tools: tools.map(sentTool),
@@ -93,6 +96,21 @@ function paramsOf(model: string, question: ClaudeQuestion): MessageCreateParamsN
     ...kept,
     ...more,
   }
+}
+
+/**
+ * A task that goes on with a conversation opens with a message for each earlier one, and its own request after them. The
+ * next task begins with the same, so the service keeps the conversation up to there, too.
+ */
+function withOpeningKept(messages: readonly BetaMessageParam[]): BetaMessageParam[] {
+  const answered = messages.findIndex(({ role }) => role !== 'user')
+  const last = (answered < 0 ? messages.length : answered) - 2
+  return messages.map((message, index) => {
+    const { content = '' } = message
+    const text = index === last && content.length === 1 ? content[0] : undefined
+    if (typeof text !== 'object' || text.type !== 'text') return message
+    return { role: 'user', content: [{ ...text, cache_control: { type: 'ephemeral' } }] }
+  })
 }
 
 function sentTool(tool: ModelToolSpec) {
