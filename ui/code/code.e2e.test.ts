@@ -530,12 +530,18 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
   const started = ['r1', 'r3']
   const project = new CodeProject(
     {},
-    { run: () => ({ runId: started.shift() ?? '' }), input: () => null, plugins: () => [] },
+    {
+      run: () => ({ runId: started.shift() ?? '' }),
+      input: () => null,
+      answer: () => null,
+      plugins: () => [],
+    },
   )
   const app = await open({ route: CODE, answers: project.answers })
   const { page, bridge } = app
   const { run } = tellers(app)
-  const asked = () => bridge.callsOf('code').filter(([name]) => name === 'run' || name === 'input')
+  const asked = () =>
+    bridge.callsOf('code').filter(([name]) => ['run', 'input', 'answer'].includes(String(name)))
   await page.keyboard.press('Control+`')
   await page.keyboard.type('npm init\n')
   await run({ runId: 'r1', t: 'start', command: 'npm init', label: 'npm init', cwd: '/' })
@@ -550,6 +556,18 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
     ['input', { runId: 'r1', data: 'yes\n' }],
     ['run', { command: 'ls' }],
   ])
+
+  const question = { id: 'q1', text: 'Password for ana: ', hidden: true }
+  await run({ runId: 'r1', t: 'ask', question })
+  const field = page.getByLabel('Password for ana:')
+  expect(await field.getAttribute('type')).toBe('password')
+  await page.keyboard.type('secret\n')
+  await expect.poll(asked).toContainEqual(['answer', { runId: 'r1', questionId: 'q1', text: 'secret' }])
+  expect(await field.inputValue()).toBe('')
+  await run({ runId: 'r1', t: 'ask', question: null })
+  await expect.poll(() => page.getByLabel('Input for the running command').evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('ArrowUp')
+  expect(await page.content()).not.toContain('secret')
 })
 
 test('files to mention are offered until the question is sent', async ({ open }) => {

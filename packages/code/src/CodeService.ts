@@ -1,3 +1,4 @@
+import { dirname, join } from 'node:path'
 import type { AgreedPrograms } from '@velmora/git'
 import { type Logger, within } from '@velmora/ground'
 import { oneOf } from '@velmora/ground/validate'
@@ -14,6 +15,7 @@ import { Plugins } from './plugins/Plugins.ts'
 import { pluginOperations } from './plugins/pluginOperations.ts'
 import { OpenProject } from './project/OpenProject.ts'
 import { projectOperations } from './project/projectOperations.ts'
+import { AskProgram } from './run/AskProgram.ts'
 import { Runner } from './run/Runner.ts'
 import { runOperations } from './run/runOperations.ts'
 import { SavedSettings } from './SavedSettings.ts'
@@ -61,7 +63,7 @@ export class CodeService {
   constructor(options: CodeServiceDeps) {
     const { file, projectsDir, ai, mayAct, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
-    const runner = new Runner(runEvent)
+    const runner = new Runner(runEvent, new AskProgram(join(dirname(file), 'ask')))
     const plugins = new Plugins({ settings, runner })
     const saved = new SavedFiles((project, path) => plugins.runOnSave(project, path))
     const project = new OpenProject(settings, projectsDir, saved)

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { failuresIn, fenced } from '../../../src/shared/bridge/index.ts'
+import { failuresIn, fenced, type RunQuestion } from '../../../src/shared/bridge/index.ts'
 import { shortcutKey } from '../../app/keys.ts'
 import { ErrorNote, Icon, IconButton, StatusDot } from '../../kit/index.ts'
 import { useUnsaved } from '../../store/unsaved.ts'
@@ -59,9 +59,17 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
         // What the user types is for the program that they see.
         const isTyping = field.current?.value !== '' || field.current === document.activeElement
         if (event.event.t === 'start' && !isTyping) setSelected(event.event.runId)
+        // What is typed already is for the program that they see.
+        if (event.event.t === 'ask' && event.event.question)
+          api.showTerminal(field.current?.value ? undefined : event.event.runId)
       }),
-    [],
+    [api],
   )
+  const question = run?.question ?? null
+  useLayoutEffect(() => {
+    // Who writes elsewhere would write on in a hidden answer.
+    if (question && !document.activeElement?.matches('input, textarea, .editor')) field.current?.focus()
+  }, [question])
   const start = (command: string, label?: string) =>
     attempt(async () => {
       const { runId } = await velmora.code('run', { command, ...(label !== undefined && { label }) })
@@ -79,6 +87,10 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     ignoreFailure(velmora.code('input', { runId: run.id, data: text }))
     // A program that reads from a pipe doesn't repeat what is typed.
     setRuns(now => changeRun(now, run.id, each => ({ ...each, output: appendOutput(each.output, text) })))
+  }
+  const tell = (text: string) => {
+    if (run && question)
+      void attempt(() => velmora.code('answer', { runId: run.id, questionId: question.id, text }))
   }
   const openNew = () => {
     setSelected(NEW)
@@ -123,7 +135,13 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
         />
       </div>
       <RunOutput run={shown ? run : undefined} />
-      <InputRow ref={field} busy={busy} onEnter={enter} onInterrupt={stop} />
+      <InputRow
+        ref={field}
+        busy={busy}
+        question={question}
+        onEnter={question ? tell : enter}
+        onInterrupt={stop}
+      />
       <ErrorNote error={error} />
     </div>
   )
@@ -199,13 +217,18 @@ function RunOutput({ run }: { readonly run: TerminalRun | undefined }) {
 
 interface InputRowProps {
   readonly busy: boolean
+  readonly question: RunQuestion | null
   readonly onEnter: (text: string) => void
   readonly onInterrupt: () => void
   readonly ref: Ref<HTMLInputElement>
 }
 
-function InputRow({ busy, onEnter, onInterrupt, ref }: InputRowProps) {
-  const [text, setText] = useState('')
+function InputRow({ busy, question, onEnter, onInterrupt, ref }: InputRowProps) {
+  const [typed, setTyped] = useState('')
+  // Apart from all else that is typed here, and gone with its question.
+  const [answer, setAnswer] = useState({ to: question, text: '' })
+  const text = question ? (answer.to === question ? answer.text : '') : typed
+  const setText = (now: string) => (question ? setAnswer({ to: question, text: now }) : setTyped(now))
   const history = useCommandHistory()
   const browse = (by: 1 | -1) => {
     const command = history.step(by)
@@ -226,13 +249,13 @@ function InputRow({ busy, onEnter, onInterrupt, ref }: InputRowProps) {
     event.preventDefault()
   }
   return (
-    <div className="terminal-input">
+    <div className="terminal-input" data-asks={question ? true : undefined}>
       <span aria-hidden>{busy ? '›' : '❯'}</span>
       <input
         ref={ref}
+        type={question?.hidden ? 'password' : 'text'}
         value={text}
-        aria-label={busy ? 'Input for the running command' : 'Command'}
-        placeholder={busy ? 'Send input to the running command…' : 'npm test, python main.py, git status…'}
+        {...wordsFor(busy, question)}
         spellCheck={false}
         autoComplete="off"
         onChange={event => setText(event.target.value)}
@@ -242,13 +265,26 @@ function InputRow({ busy, onEnter, onInterrupt, ref }: InputRowProps) {
   )
 }
 
+function wordsFor(busy: boolean, question: RunQuestion | null) {
+  if (question) {
+    const placeholder = question.hidden
+      ? 'Type the answer and press Enter. It is hidden, and kept nowhere.'
+      : 'Type the answer and press Enter.'
+    return { 'aria-label': question.text.trim(), placeholder }
+  }
+  return busy
+    ? { 'aria-label': 'Input for the running command', placeholder: 'Send input to the running command…' }
+    : { 'aria-label': 'Command', placeholder: 'npm test, python main.py, git status…' }
+}
+
 /** In the page, or in the field itself, which keeps a selection of its own. */
 function hasSelection({ target }: KeyboardEvent): boolean {
   const inField = target instanceof HTMLInputElement && target.selectionStart !== target.selectionEnd
   return inField || document.getSelection()?.isCollapsed === false
 }
 
-function lampOf({ code }: TerminalRun): StatusInfo {
+function lampOf({ code, question }: TerminalRun): StatusInfo {
+  if (question) return { label: 'asks you', tone: 'attention', lit: true }
   if (code === undefined) return { label: 'running', tone: 'live', lit: true, pulse: true }
   return code === 0 ? { label: 'done', tone: 'ok' } : { label: 'failed', tone: 'danger' }
 }

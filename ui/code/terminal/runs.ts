@@ -1,4 +1,4 @@
-import type { RunEvent } from '../../../src/shared/bridge/index.ts'
+import type { RunEvent, RunQuestion } from '../../../src/shared/bridge/index.ts'
 import { appendOutput, NO_OUTPUT, type Output } from './output.ts'
 
 /** One command, as a tab of the terminal. */
@@ -7,6 +7,8 @@ export interface TerminalRun {
   readonly label: string
   readonly command: string
   readonly output: Output
+  /** What one of its programs asks now. */
+  readonly question: RunQuestion | null
   /** How it ended; null when it was stopped or could not start. Absent while it runs. */
   readonly code?: number | null
   readonly ms?: number
@@ -26,12 +28,14 @@ export function followRun(runs: readonly TerminalRun[], event: RunEvent): readon
       const { label, command } = event
       // A plug-in was stopped to work on a newer text.
       const others = runs.filter(run => run.code !== null || run.command !== command)
-      return [...withRoom(others), { id: runId, label, command, output: NO_OUTPUT }]
+      return [...withRoom(others), { id: runId, label, command, output: NO_OUTPUT, question: null }]
     }
     case 'data':
       return changeRun(runs, runId, run => ({ ...run, output: appendOutput(run.output, event.data) }))
+    case 'ask':
+      return changeRun(runs, runId, run => ({ ...run, question: event.question }))
     case 'exit':
-      return changeRun(runs, runId, run => ({ ...run, code: event.code, ms: event.ms }))
+      return changeRun(runs, runId, run => ({ ...run, code: event.code, ms: event.ms, question: null }))
   }
 }
 

@@ -1,8 +1,7 @@
-import type { GitRun } from '@velmora/git'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
-import type { Run, Runner } from '../run/Runner.ts'
+import type { Run, Runner, StartOptions } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
 import type { SavedSettings } from '../SavedSettings.ts'
 import type { CodePlugin, PluginCommand, PluginView } from '../types/index.ts'
@@ -79,9 +78,10 @@ export class Plugins {
     { title, command }: PluginCommand,
     { root }: Project,
     path?: string,
-    git?: GitRun,
+    start: Pick<StartOptions, 'program' | 'mayAsk'> = {},
   ): Promise<Run> {
-    return this.#runner.start(await withPython(fillCommand(command, path)), root, `${name}: ${title}`, git)
+    const label = `${name}: ${title}`
+    return this.#runner.start(await withPython(fillCommand(command, path)), root, { ...start, label })
   }
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */

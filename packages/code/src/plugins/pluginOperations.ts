@@ -48,7 +48,7 @@ export function pluginOperations({
       const args = GIT_LINE.exec(command.command)?.[1]?.split(' ')
       const git = args && (await gitInProject(workspace.root, args, agreed, read))
       if (git && 'programs' in git) return git
-      const { runId } = await plugins.run(plugin, command, workspace, path, git)
+      const { runId } = await plugins.run(plugin, command, workspace, path, { program: git, mayAsk: true })
       return { runId }
     },
   }

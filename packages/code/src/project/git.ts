@@ -86,7 +86,7 @@ export async function gitCommit(
   if ('programs' in run) return run
   const added = await runGit({ ...run, args: ['add', '-A'] }, { timeMs: ADD_MS })
   if (!added.ok) throw new Error(added.err.trim() || 'git add failed.')
-  const { code, output } = await runner.start('git commit', folder, 'git commit', run).completion
+  const { code, output } = await runner.start('git commit', folder, { program: run, mayAsk: true }).completion
   if (code === 0) return undefined
   if (code === null) throw new UserError('The commit was stopped.')
   if (ASKS_FOR_IDENTITY.test(output))

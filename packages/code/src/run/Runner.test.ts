@@ -2,8 +2,9 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { until } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { RunEvent } from '../types/index.ts'
+import { AskProgram } from './AskProgram.ts'
 import { plain } from './plain.ts'
 import { Runner } from './Runner.ts'
 import { shellFor } from './shellFor.ts'
@@ -48,7 +49,7 @@ test('a command tells its start, its output in batches, and its end', async () =
 test('a shell that is missing ends the run once, with the reason', async () => {
   vi.stubEnv('SHELL', '/no/such/shell')
   const { runner, events, folder } = start()
-  const { code, output } = await runner.start('ls', folder, 'List').completion
+  const { code, output } = await runner.start('ls', folder, { label: 'List' }).completion
   expect(code).toBeNull()
   expect(output).toContain('/no/such/shell')
   expect(events.map(({ t }) => t)).toEqual(['start', 'data', 'exit'])
@@ -62,6 +63,44 @@ test('a command takes input, also none when it has ended', async () => {
   expect((await completion).output).toBe('got hello\n')
   await runner.input(runId, 'more\n')
   await runner.kill(runId)
+})
+
+test('git asks whoever has started a command for a name and a password, and nobody else', async () => {
+  for (const name of ['SSH_ASKPASS', 'GIT_ASKPASS']) vi.stubEnv(name, undefined)
+  vi.stubEnv('GIT_CONFIG_GLOBAL', '/dev/null')
+  const events: RunEvent[] = []
+  const folder = temporaryFolder()
+  const ask = new AskProgram(join(folder, "it's new/ask"))
+  onTestFinished(() => ask.close())
+  const runner = new Runner(event => events.push(event), ask)
+  const question = (count: number) =>
+    events.flatMap(event => (event.t === 'ask' && event.question) || [])[count]
+  const command = "printf 'url=https://example.com\\n\\n' | git credential fill"
+  const { runId, completion } = runner.start(command, folder, { mayAsk: true })
+  const answers = ['ana', ' $(touch x)"é ']
+  for (const [index, answer] of answers.entries()) {
+    await until(() => question(index) !== undefined, 20_000)
+    await runner.answer(runId, 'another', 'no')
+    await runner.answer(runId, question(index)?.id ?? '', answer)
+  }
+  const { code, output } = await completion
+  expect(code).toBe(0)
+  expect(output).toContain(`username=ana\npassword=${answers[1]}\n`)
+  expect([question(0), question(1)]).toMatchObject([
+    { text: "Username for 'https://example.com': ", hidden: false },
+    { text: "Password for 'https://ana@example.com': ", hidden: true },
+  ])
+
+  const asked = events.length
+  expect(await runner.collect(command, folder, 20_000)).toMatchObject({ code: 128 })
+  expect(events.slice(asked).map(({ t }) => t)).not.toContain('ask')
+
+  const stopped = runner.start(command, folder, { mayAsk: true })
+  await until(() => question(2) !== undefined, 20_000)
+  await runner.kill(stopped.runId)
+  await stopped.completion
+  const isOver = () => events.some((event, at) => at > asked && event.t === 'ask' && event.question === null)
+  expect(await until(isOver, 20_000)).toBe(true)
 })
 
 test('stopping reaches everything that a command started', async () => {

@@ -8,7 +8,8 @@ import {
   readPathAgain,
   within,
 } from '@velmora/ground'
-import type { RunEvent } from '../types/index.ts'
+import type { RunEvent, RunQuestion } from '../types/index.ts'
+import type { Asking, AskProgram } from './AskProgram.ts'
 import { CommandOutput } from './CommandOutput.ts'
 import { shellFor } from './shellFor.ts'
 
@@ -38,30 +39,45 @@ interface ActiveRun {
   readonly program: Promise<ChildProgram | undefined>
   /** Ends the run now, whoever still holds its output open. */
   readonly giveUp: () => void
+  readonly asking: Promise<Asking | undefined>
+}
+
+export interface StartOptions {
+  /** What the user sees in place of the command. */
+  readonly label?: string | undefined
+  /** What the command stands for; without it, a line for the user's shell. */
+  readonly program?: Program | undefined
+  /** Its programs may ask the user for passwords, since the user has started it. */
+  readonly mayAsk?: boolean
 }
 
 /** Runs command lines in the user's shell and tells what they do. */
 export class Runner {
   readonly #emit: (event: RunEvent) => void
+  readonly #ask: AskProgram | undefined
   readonly #runs = new Map<string, ActiveRun>()
 
-  constructor(emit: (event: RunEvent) => void) {
+  /** Without `ask`, nobody is asked anything. */
+  constructor(emit: (event: RunEvent) => void, ask?: AskProgram) {
     this.#emit = emit
+    this.#ask = ask
   }
 
-  /** Runs the command line in the user's shell, or the program that it stands for. */
-  start(command: string, cwd: string, label = command, program?: Program): Run {
+  start(command: string, cwd: string, options: StartOptions = {}): Run {
+    const { label = command, program, mayAsk = false } = options
     const runId = `run_${randomBytes(6).toString('hex')}`
     const began = performance.now()
     const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
     this.#emit({ runId, t: 'start', command, label, cwd })
-    const started = startProgram(program ?? { command }, cwd, output)
+    const asking = mayAsk ? this.#openAsking(runId, output) : Promise.resolve(undefined)
+    const started = asking.then(ways => startProgram(program ?? { command }, cwd, output, ways?.env))
     const givenUp = new Promise<null>(resolve => {
-      this.#runs.set(runId, { program: started, giveUp: () => resolve(null) })
+      this.#runs.set(runId, { program: started, asking, giveUp: () => resolve(null) })
     })
     const end = async (): Promise<RunResult> => {
       const code = await Promise.race([started.then(codeOf), givenUp])
       output.end()
+      ;(await asking)?.end()
       if (code === NOT_FOUND) readPathAgain()
       this.#runs.delete(runId)
       this.#emit({ runId, t: 'exit', code, ms: Math.round(performance.now() - began) })
@@ -74,6 +90,22 @@ export class Runner {
   async input(runId: string, text: string): Promise<void> {
     const program = await this.#runs.get(runId)?.program
     program?.write(text)
+  }
+
+  async answer(runId: string, questionId: string, text: string): Promise<void> {
+    const asking = await this.#runs.get(runId)?.asking
+    asking?.answer(questionId, text)
+  }
+
+  async #openAsking(runId: string, output: CommandOutput): Promise<Asking | undefined> {
+    // The user has chosen a program of their own, which may know the answers.
+    if (process.env.SSH_ASKPASS) return undefined
+    const tell = (question: RunQuestion | null) => {
+      if (question) output.add(`${question.text}\n`)
+      this.#emit({ runId, t: 'ask', question })
+    }
+    // The command itself can do without.
+    return this.#ask?.open(tell).catch(() => undefined)
   }
 
   /** Asks the command and everything that it started to end. */
@@ -95,7 +127,7 @@ export class Runner {
     label?: string,
   ): Promise<CollectedRun> {
     signal?.throwIfAborted()
-    const { runId, completion } = this.start(command, cwd, label)
+    const { runId, completion } = this.start(command, cwd, { label })
     let timedOut = false
     const stop = () => void this.end({ runId, completion })
     const timer = setTimeout(() => {
@@ -128,6 +160,7 @@ async function startProgram(
   what: Program | { readonly command: string },
   cwd: string,
   output: CommandOutput,
+  more: NodeJS.ProcessEnv = {},
 ): Promise<ChildProgram | undefined> {
   const path = await programPath()
   const { env = process.env, ...program }: Program =
@@ -136,7 +169,7 @@ async function startProgram(
     const child = await ChildProgram.start({
       ...program,
       cwd,
-      env: { ...env, PATH: path, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      env: { ...env, ...more, PATH: path, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
       onOutput: output.stream(),
       onErrorOutput: output.stream(),
     })

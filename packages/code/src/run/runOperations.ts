@@ -16,7 +16,7 @@ interface Collaborators {
   readonly agreed: AgreedPrograms
 }
 
-type RunOperation = 'run' | 'input' | 'kill' | 'tasks' | 'git' | 'gitOriginal' | 'gitCommit'
+type RunOperation = 'run' | 'input' | 'answer' | 'kill' | 'tasks' | 'git' | 'gitOriginal' | 'gitCommit'
 
 /** Commands in the open project, and its git repository. */
 export function runOperations({ need, runner, agreed }: Collaborators): Answers<RunOperation> {
@@ -25,13 +25,20 @@ export function runOperations({ need, runner, agreed }: Collaborators): Answers<
       const fields = record2(input, 'The command', ['command', 'label'])
       const command = await withPython(str(fields.command, 'The command', { max: 4_000 }))
       const label = fields.label === undefined ? undefined : str(fields.label, 'The label', { max: 120 })
-      const { runId } = runner.start(command, need().root, label)
+      const { runId } = runner.start(command, need().root, { label, mayAsk: true })
       return { runId }
     },
     async input(input) {
       const fields = record2(input, 'The input', ['runId', 'data'])
       const runId = runIdOf(fields.runId)
       await runner.input(runId, str(fields.data, 'The input', { min: 0, max: 20_000, trim: false }))
+      return null
+    },
+    async answer(input) {
+      const { runId, questionId, text } = record2(input, 'The answer', ['runId', 'questionId', 'text'])
+      const id = str(questionId, 'The question', { max: 40 })
+      const answer = str(text, 'The answer', { min: 0, max: 4_000, trim: false })
+      await runner.answer(runIdOf(runId), id, answer)
       return null
     },
     async kill(input) {

@@ -54,6 +54,14 @@ export interface ProjectTask {
   readonly source: 'package.json' | 'Python' | 'Rust' | 'Go' | 'Makefile' | 'Docker'
 }
 
+/** What a program wants to know that has no terminal to ask in. */
+export interface RunQuestion {
+  readonly id: string
+  readonly text: string
+  /** The answer is a secret, as far as anybody knows. */
+  readonly hidden: boolean
+}
+
 /** What a command does, as it happens. */
 export type RunEvent =
   | {
@@ -64,6 +72,8 @@ export type RunEvent =
       readonly cwd: string
     }
   | { readonly runId: string; readonly t: 'data'; readonly data: string }
+  /** Null once nobody waits for an answer. */
+  | { readonly runId: string; readonly t: 'ask'; readonly question: RunQuestion | null }
   | {
       readonly runId: string
       readonly t: 'exit'
