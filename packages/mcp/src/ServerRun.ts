@@ -5,6 +5,7 @@ import * as z from 'zod/v4'
 import { ProgramTransport } from './ProgramTransport.ts'
 import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec, McpTool, McpToolResult } from './spec.ts'
+import { withoutUnused } from './withoutUnused.ts'
 
 const LISTING_TIMEOUT_MS = 30_000
 /** No server has so many; one whose list never ends must not fill the memory. */
@@ -121,7 +122,7 @@ function publishedTool(tool: JsonRecord): McpTool {
   return {
     name: textIn(tool, 'name'),
     ...(description && { description }),
-    inputSchema: isJsonRecord(inputSchema) ? inputSchema : { type: 'object' },
+    inputSchema: isJsonRecord(inputSchema) ? withoutUnused(inputSchema) : { type: 'object' },
   }
 }
 
