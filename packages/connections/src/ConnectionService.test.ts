@@ -417,3 +417,19 @@ it('repeats by itself a test that failed for something that passes, and no refus
   await new Promise(resolve => setTimeout(resolve, 500))
   expect(requests).toHaveLength(asked)
 })
+
+it('tells tools apart whose names agree as far as models can take them', async () => {
+  const long = 'list_all_the_documents_of_the_shared_workspace_that_were_changed'
+  const pages = [[`${long}_today`, `${long}_this_week`, 'get.page', 'get_page', 'find']]
+  const { id } = await service.create({ service: 'Notes', config: server(testServer({ pages })) })
+  await service.test(id)
+  const all = pages.flat().map(mcpName => ({ mcpName, enabled: true, readOnly: true }))
+  const { capabilities } = await service.setMcpTools(id, all)
+  expect(new Set(capabilities.tools).size).toBe(5)
+  expect(toolNames()).toEqual(capabilities.tools)
+  expect(toolNames()).toContain('notes_find')
+  const [, second = ''] = toolNames()
+  const found = registry.resolve(second)
+  expect(found?.tool.title).toBe(`Notes: ${long}_this_week`)
+  expect(await found?.provider.execute(second, {}, toolContext())).toMatchObject({ ok: true })
+})

@@ -265,7 +265,11 @@ export class ConnectionService {
     const steps = connected.map(async ({ id, service }) => {
       try {
         await this.#change(id, async present => {
-          if (present.status === 'connected' && !this.#stopped) await step(present)
+          if (present.status !== 'connected' || this.#stopped) return
+          // An earlier version may have named its tools in another way.
+          const capabilities = capabilitiesOf(present)
+          const isSame = digestOf(capabilities) === digestOf(present.capabilities)
+          await step(isSame ? present : this.#store({ ...present, capabilities }))
         })
       } catch (error) {
         this.#with.log(`connection ${service}: ${messageOf(error)}`)

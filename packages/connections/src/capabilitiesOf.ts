@@ -1,5 +1,5 @@
 import type { ConnectionCapabilities } from '@velmora/core/types'
-import { connectionToolName } from './toolName.ts'
+import { connectionToolName, serverToolNames } from './toolName.ts'
 import type { Connection } from './types.ts'
 
 export const NO_CAPABILITIES: ConnectionCapabilities = { tools: [], domains: [], apps: [], directories: [] }
@@ -8,8 +8,12 @@ export const NO_CAPABILITIES: ConnectionCapabilities = { tools: [], domains: [],
 export function capabilitiesOf({ key, config }: Pick<Connection, 'key' | 'config'>): ConnectionCapabilities {
   switch (config.method) {
     case 'mcp': {
+      const names = serverToolNames(
+        key,
+        config.tools.map(({ mcpName }) => mcpName),
+      )
       const allowed = config.tools.filter(({ enabled }) => enabled)
-      return { ...NO_CAPABILITIES, tools: allowed.map(({ mcpName }) => connectionToolName(key, mcpName)) }
+      return { ...NO_CAPABILITIES, tools: allowed.flatMap(({ mcpName }) => names.get(mcpName) ?? []) }
     }
     case 'api':
       return {

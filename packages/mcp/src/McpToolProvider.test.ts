@@ -105,6 +105,12 @@ it('keeps of a result what a model can read', () => {
       { type: 'image', mimeType: 'image/gif', data: 'R0lG' },
       { type: 'resource', resource: { uri: 'file:///a', text: 'Inside.' } },
       { type: 'resource', resource: { uri: 'file:///b', blob: 'AAAA' } },
+      {
+        type: 'resource_link',
+        uri: 'https://example.com/report.pdf',
+        name: 'Report',
+        mimeType: 'application/pdf',
+      },
       { type: 'audio', mimeType: 'audio/wav', data: 'AAAA' },
       { type: 'image', mimeType: 'image/jpeg', data: '/9j/' },
     ],
@@ -113,6 +119,8 @@ it('keeps of a result what a model can read', () => {
     ok: true,
     content: [
       { type: 'text', text: 'Inside.' },
+      { type: 'text', text: 'A resource: file:///b' },
+      { type: 'text', text: 'Report (application/pdf): https://example.com/report.pdf' },
       { type: 'image', mediaType: 'image/jpeg', dataBase64: '/9j/' },
     ],
     data: { count: 1 },

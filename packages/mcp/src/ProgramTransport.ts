@@ -2,7 +2,15 @@ import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js
 import { deserializeMessage, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { ErrorCode, type JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
-import { ChildProgram, isWindows, type ProgramExit, parseRecord, systemPath, within } from '@velmora/ground'
+import {
+  ChildProgram,
+  isWindows,
+  type ProgramExit,
+  parseRecord,
+  systemPath,
+  within,
+  withProgramPath,
+} from '@velmora/ground'
 import parse from 'cross-spawn/lib/parse.js'
 import type { StderrTail } from './StderrTail.ts'
 import type { McpServerSpec } from './spec.ts'
@@ -36,16 +44,17 @@ export class ProgramTransport implements Transport {
   }
 
   async start(): Promise<void> {
-    const { command, args, env, cwd } = this.#spec
+    const { command, args, env, cwd, isOfUser } = this.#spec
     const errors = this.#errors.listen()
     // Windows runs a script such as "server.cmd" only through its command shell, which needs arguments quoted its way.
     const launch = parse(command, args, {})
+    const plain = { ...getDefaultEnvironment(), ...env }
     const program = await ChildProgram.start({
       file: launch.command,
       args: launch.args,
       verbatim: launch.options.windowsVerbatimArguments === true,
       ...(cwd && { cwd }),
-      env: withOwnFolder({ ...getDefaultEnvironment(), ...env }, command),
+      env: withOwnFolder(isOfUser ? await withProgramPath(plain) : plain, command),
       onOutput: bytes => this.#measure(bytes),
       onLine: line => this.#receive(line),
       onErrorOutput: errors.hear,

@@ -39,9 +39,10 @@ function beginningOf(text: string): string {
   return defaultRedactor.beginningOf(text, MAX_ERROR)
 }
 
-/** Nothing for what models can't take: sounds, links, other kinds of images. */
+/** Nothing for what models can't take: sounds, other kinds of images. */
 function contentPart(block: JsonRecord): readonly ContentPart[] {
   const { type, resource } = block
+  if (type === 'resource_link') return [{ type: 'text', text: linkText(block) }]
   if (type === 'text') return [{ type, text: textIn(block, 'text') }]
   if (type === 'image') {
     const mediaType = textIn(block, 'mimeType')
@@ -49,5 +50,14 @@ function contentPart(block: JsonRecord): readonly ContentPart[] {
   }
   if (type === 'resource' && isRecord(resource) && typeof resource.text === 'string')
     return [{ type: 'text', text: resource.text }]
-  return []
+  // Its content is for programs, but the model can say where it is.
+  return type === 'resource' && isRecord(resource) ? [{ type: 'text', text: linkText(resource) }] : []
+}
+
+/** "Report (application/pdf): https://…", with what the server says of it. */
+function linkText(link: JsonRecord): string {
+  const name = textIn(link, 'title') || textIn(link, 'name')
+  const kind = textIn(link, 'mimeType')
+  const what = [name, kind && `(${kind})`].filter(Boolean).join(' ') || 'A resource'
+  return [`${what}: ${textIn(link, 'uri')}`, textIn(link, 'description')].filter(Boolean).join('\n')
 }

@@ -12,6 +12,8 @@ export interface McpServerSpec {
   /** Added to the few harmless variables that every server gets. */
   readonly env?: Readonly<Record<string, string>>
   readonly cwd?: string
+  /** The user installed it, maybe for a Node.js or Python that only their terminal finds. */
+  readonly isOfUser?: boolean
   /** How long it may take to answer the first greeting; 2 minutes unless given. */
   readonly startupTimeoutMs?: number
   /** For calls without a limit of their own; 1 minute unless given. */
