@@ -200,7 +200,7 @@ test('shows what a button would send, and presses it only while that is so', asy
   await step('type', name)
   const pay = { ref: ref('button "Pay now') }
   const first = await ask('click', pay)
-  expect(first.reads).toEqual(['Page: Payment', 'Total: 10 €', 'Name: Ann\nLee'])
+  expect(first.reads).toEqual(['Page: Payment', 'The page says: Total 10 €', 'Name: Ann\nLee'])
   expect(first.seen).toMatchObject({ picture: { mediaType: 'image/jpeg' } })
   await step('click', { ref: ref('button "More"') })
   expect((await first.approve()).error).toContain('What the user agreed to has changed')
@@ -209,11 +209,11 @@ test('shows what a button would send, and presses it only while that is so', asy
   // Nobody could look ahead then.
   const blind = { ...toolContext(), approved: { action: sampleAction() } }
   const { unread } = await provider.execute('browser_click', pay, blind)
-  expect(unread).toContainEqual({ label: 'Total', value: '20 €' })
+  expect(unread).toContainEqual({ label: 'The page says', value: 'Total 20 €' })
   expect(site.received).toEqual([])
 
   const second = await ask('click', pay)
-  expect(second.reads).toContain('Total: 20 €')
+  expect(second.reads).toContain('The page says: Total 20 €')
   // Its label counts down meanwhile.
   await pause(2_000)
   expect(await second.approve()).toMatchObject({ ok: true })
@@ -228,7 +228,7 @@ test('shows what a button does that has only a short name, and with which row', 
   await opens('/files')
   await reads()
   const remove = await ask('click', { ref: ref('button "F8"') })
-  expect(remove.reads).toEqual(['Hint: Delete', 'Page: Files', 'Selected: passport.pdf 549 kB'])
+  expect(remove.reads).toEqual(['Hint: Delete', 'The page says: Files', 'Selected: passport.pdf 549 kB'])
 })
 
 test('answers dialogs, and follows a page into a new window', async () => {

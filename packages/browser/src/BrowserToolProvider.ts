@@ -153,9 +153,12 @@ export class BrowserToolProvider extends McpToolProvider {
       running = mapping
       const before = this.#session.reading()
       const hands = this.#hands(mapping, input, look.view, signal)
+      const { consequential, reversible } = mapping.classify(input, look.view)
+      this.#session.noteEntered(mapping.enters?.(input, look.view) ?? [])
       own = mapping.run
         ? await mapping.run(prepared.input, hands)
         : hands.resultOf(await hands.call(name, mapping.toServerArgs(prepared.input, look.view)))
+      if (own.ok && consequential && !reversible) this.#session.noteSent()
       if (actsOnPage(mapping) && this.#session.reading() === before) await this.#readAgain(signal)
     } catch (error) {
       this.#session.forget('A browser step did not finish.')

@@ -16,7 +16,7 @@ export function copyWithAddresses(event: ClipboardEvent): void {
   for (const link of links) if (!link.title.startsWith(link.textContent)) link.append(` (${link.title})`)
   // It is gone before anything is painted.
   document.body.append(copy)
-  // biome-ignore lint/performance/useDomNodeTextContent: only text that is laid out breaks into lines
+  // Only text that is laid out breaks into lines.
   event.clipboardData.setData('text/plain', copy.innerText)
   copy.remove()
 }

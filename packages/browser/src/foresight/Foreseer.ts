@@ -5,9 +5,11 @@ import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import type { PageReading, PageView } from '../session/PageReading.ts'
+import { elementsAround, isDialog } from '../session/surroundings.ts'
 import type { BrowserMapping } from '../tools/browserTool.ts'
 import { changedPage } from '../tools/results.ts'
-import { describeStep } from './describeStep.ts'
+import { type AskedStep, describeStep } from './describeStep.ts'
+import { earlierEntries } from './earlierEntries.ts'
 import { pictureIn, pictureScript } from './pagePicture.ts'
 
 /** Looks at the page without changing it. */
@@ -23,6 +25,7 @@ interface Outlook {
   readonly reading: PageReading
   readonly pressed: SnapshotElement | undefined
   readonly details: readonly ApprovalDetail[]
+  readonly isConsequential: boolean
 }
 
 /** What the page looks like now, or why the step doesn't run. */
@@ -42,6 +45,8 @@ const LEAVING: ApprovalDetail = {
 export class Foreseer {
   readonly #session: BrowserSession
   readonly #eyes: Eyes
+  /** What the last step did, if it had consequences. Its page may ask once more before it does it. */
+  #lastDone: Details = []
 
   constructor(session: BrowserSession, eyes: Eyes) {
     this.#session = session
@@ -56,7 +61,7 @@ export class Foreseer {
       const isLeaving = modal.dialog?.type === 'beforeunload'
       // What was typed last would be lost, too.
       const asked = { pressed: this.#session.pressed(), isPurchase: false, isKey: isLeaving }
-      const details = before ? describeStep(asked, before) : []
+      const details = before ? this.#describe(asked, before) : []
       return { possible: true, details: [...(isLeaving ? [LEAVING] : []), ...details] }
     }
     const outlook = await this.#outlook(mapping, input, signal)
@@ -82,7 +87,7 @@ export class Foreseer {
     const outlook = await this.#outlook(mapping, input, signal)
     if (!outlook) return { view: this.#session }
     if ('refusal' in outlook) return outlook
-    const { view, pressed, details } = outlook
+    const { view, pressed, details, isConsequential } = outlook
     const read = approved?.details ?? []
     if (approved && !isSameList(read, details, approved.requestedAt ?? '')) {
       const { refusal } = this.#refuse('What the user agreed to has changed', 'the step was not run')
@@ -90,6 +95,8 @@ export class Foreseer {
       return { refusal: read.length > 0 ? refusal : { ...refusal, unread: details } }
     }
     this.#session.notePressed(pressed)
+    const isInDialog = pressed !== undefined && [...elementsAround(pressed)].some(isDialog)
+    this.#lastDone = isConsequential && !isInDialog ? details : []
     return { view }
   }
 
@@ -120,9 +127,20 @@ export class Foreseer {
     }
     const pressed = usesFocus ? view.focused() : view.element(refs.at(-1) ?? '')
     // A password that is only entered sends nothing yet.
-    if (now.class === 'credential' && now.reversible) return { view, reading, pressed, details: [] }
+    const isConsequential = now.consequential && !now.reversible
+    if (now.class === 'credential' && now.reversible)
+      return { view, reading, pressed, isConsequential, details: [] }
     const asked = { pressed, isPurchase: now.class === 'purchase', isKey: usesFocus }
-    return { view, reading, pressed, details: describeStep(asked, reading) }
+    return { view, reading, pressed, isConsequential, details: this.#describe(asked, reading) }
+  }
+
+  #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
+    const own = describeStep(asked, reading)
+    const isAskedAgain = asked.pressed !== undefined && [...elementsAround(asked.pressed)].some(isDialog)
+    const isNew = ({ value }: ApprovalDetail) => !own.some(other => other.value.includes(value))
+    const details = isAskedAgain ? [...own, ...this.#lastDone.filter(isNew)] : own
+    const value = earlierEntries(this.#session.entries(), reading.root, details)
+    return value ? [...details, { label: 'Entered before', value }] : details
   }
 
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {

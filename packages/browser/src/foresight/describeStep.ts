@@ -8,22 +8,13 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
-import { rowAround, rowText } from '../session/rows.ts'
-import {
-  elementsAround,
-  elementsIn,
-  isDialog,
-  partsAround,
-  questionAround,
-  speakingPart,
-} from '../session/surroundings.ts'
+import { elementsAround, elementsIn, isDialog, isQuestion } from '../session/surroundings.ts'
 import { changedLines } from '../tools/textChanges.ts'
-import { pricesAround } from './amounts.ts'
 import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fieldContent.ts'
-import { formAround, isOfOtherForm } from './formAround.ts'
-import { isInSelectedRow, selectedAround } from './selectedRows.ts'
-
-const MAX_FIELDS = 3
+import { isOfOtherForm } from './formAround.ts'
+import { type OwnPart, ownPart } from './ownPart.ts'
+import { hasSum, isTotal, linesIn, shortened } from './ownWords.ts'
+import { isInSelectedRow, isSelectedRow, selectedAround } from './selectedRows.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -35,12 +26,12 @@ export interface AskedStep {
 }
 
 /**
- * What a step would send, do with which one, to whom and for how much, as the page shows it: the row, question or form
- * that its button stands in, what is selected there, and the sums nearby.
+ * What a step would send, do with which one, to whom and for how much: the part of the page that its button belongs to, as
+ * the page shows it, with what was entered and selected there.
  */
 export function describeStep(
   { pressed, isPurchase, isKey }: AskedStep,
-  { hints, firstTexts, files, selected, chosen }: PageReading,
+  { root, hints, firstTexts, files, selected, chosen }: PageReading,
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
   // Some tell the keys that press the button, too.
@@ -52,17 +43,11 @@ export function describeStep(
     (isKey || field !== pressed) &&
     !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const row = rowAround(pressed)
-  const asked = askedAround(pressed)
-  // In a dialog, something may only be ticked. On the whole page, other boxes are ticked, too.
-  const isInDialog = [...elementsAround(pressed)].some(isDialog)
-  const isTickedThere = (field: SnapshotElement) => isInDialog && counts(field) && isChecked(field)
-  const entry = formAround(pressed, isFilled) ?? formAround(pressed, isTickedThere)
-  const form = asked ? entry : (row ?? entry)
-  const isSent = (field: SnapshotElement) => counts(field) && !isOfOtherForm(field, pressed)
-  const fields = form ? [...elementsIn(form)].filter(isSent) : []
-  const boxes = fields.filter(field => isChecked(field) && (form === row || !isInSelectedRow(field)))
-  const told = row && !asked ? rowText(row, pressed) : ''
+  const isSelected = (row: SnapshotElement) =>
+    isSelectedRow(row) || selected.includes(shownText(row, 200).replace(/\s+/g, ' '))
+  const part = ownPart(pressed, isFilled, isSelected)
+  const fields = part.elements.filter(field => counts(field) && !isOfOtherForm(field, pressed))
+  const boxes = fields.filter(field => isChecked(field) && (part.kind === 'row' || !isInSelectedRow(field)))
   const entered = fields.flatMap(field => [
     // In a long page of a wiki, nobody finds them.
     ...(isCredentialField(field)
@@ -70,23 +55,42 @@ export function describeStep(
       : detail('Changed lines', changesSince(firstTexts.get(field.ref), field.text))),
     ...detail(labelOfField(field), contentOf(field)),
   ])
-  const title = titleOf(pressed)
-  const prices = told && !isPurchase ? [] : pricesAround(pressed, isPurchase)
+  const said = shortened(part.lines)
+  const title = titleOf(pressed, root)
+  const isOfList = part.kind === 'dialog' || part.kind === 'section'
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
-    ...(labelOf(pressed).includes(told) ? [] : detail('Beside it', told)),
-    ...detail('Page', title),
-    ...prices,
-    ...(told || asked || entered.length > 0 ? [] : detail('The page says', saidWith(prices, title, pressed))),
-    ...detail('The page asks', asked),
+    ...(said.includes(title) ? [] : detail('Page', title)),
+    ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
+    ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
+      ? detail('The page’s total', totalOf(root, pressed, part.lines))
+      : []),
     ...entered.filter(
       ({ value }, index) => !entered.slice(0, index).some(other => saysSame(other.value, value)),
     ),
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
-    ...detail('Chosen', chosenIn(form, chosen).join(', ')),
+    ...detail('Chosen', chosenIn(part, chosen).join(', ')),
     ...detail('Files', files.join(', ')),
-    ...(told ? [] : detail('Selected', selectedAround(pressed, isPurchase || form ? [] : selected))),
+    ...(isOfList ? detail('Selected', selectedAround(pressed, isPurchase ? [] : selected)) : []),
   ]
+}
+
+function saidBy({ kind, lines }: OwnPart): string {
+  if (kind === 'row') return 'Beside it'
+  return kind === 'dialog' && lines.some(isQuestion) ? 'The page asks' : 'The page says'
+}
+
+const MAX_SUMMED = 12
+
+/** The total of a purchase, with what stands above it: that is what it is the total of. */
+function totalOf(root: SnapshotElement, pressed: SnapshotElement, said: readonly string[]): string {
+  const leftOut = { isOut: (each: SnapshotElement) => each === pressed, isTold: () => false }
+  const says = (element: SnapshotElement) => linesIn(element, leftOut)
+  const total = [...elementsIn(root)].findLast(each => says(each).some(isTotal))
+  const summary = total && [...elementsAround(total)].find(each => says(each).length > 1)
+  const lines = summary ? says(summary) : []
+  const whole = lines.length > 0 && lines.length <= MAX_SUMMED ? lines : total ? says(total) : []
+  return shortened(whole.filter(line => !said.includes(line)))
 }
 
 function detail(label: string, value: string): readonly ApprovalDetail[] {
@@ -99,29 +103,24 @@ function changesSince(before: string | undefined, now: string): string {
   return [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n')
 }
 
-const MAX_SAID = 600
-
-/** What a page sums up before a payment beside its price, such as who gets it. */
-function saidWith(prices: readonly ApprovalDetail[], title: string, pressed: SnapshotElement): string {
-  const part = [...partsAround(pressed)].find(({ text }) => prices.every(({ value }) => text.includes(value)))
-  if (!part || prices.length === 0 || part.text.length > MAX_SAID) return ''
-  const known = [title, ...prices.flatMap(({ label, value }) => [label, value])]
-  const isNew = (line: string) =>
-    !known.some(said => said.includes(line)) &&
-    /\p{L}/u.test(known.reduce((rest, said) => rest.replace(said, ''), line))
-  return part.text.split('\n').filter(isNew).join('\n')
-}
-
-/** What a page is about, such as the article that a button deletes. */
-function titleOf(pressed: SnapshotElement): string {
-  const page = [...elementsAround(pressed)].at(-1)
+/** What a dialog or a page is about, such as the article that a button deletes. */
+function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
+  const dialog = [...elementsAround(pressed)].find(isDialog)
+  if (dialog) return withoutIcons(dialog.name)
+  const frame = frameOf(pressed)
   const isTitle = (each: SnapshotElement) =>
     each.role === 'heading' &&
     each.flags.includes('level=1') &&
+    // Others write what stands in a mail.
+    frameOf(each) === frame &&
     // There, it is the name of the site.
     ![...elementsAround(each)].some(({ role }) => role === 'banner')
-  const title = [...(page ? elementsIn(page) : [])].find(isTitle)
+  const title = [...elementsIn(root)].find(isTitle)
   return title ? labelOf(title) || shownText(title, 200) : ''
+}
+
+function frameOf(element: SnapshotElement): SnapshotElement | undefined {
+  return [...elementsAround(element)].find(({ role }) => role === 'iframe')
 }
 
 /** Many a list of recipients keeps what it shows also in a field that nobody sees. */
@@ -131,8 +130,7 @@ function saysSame(one: string, other: string): boolean {
 }
 
 /** Buttons and lists that a page draws itself, as they look when they are chosen. */
-function chosenIn(form: SnapshotElement | undefined, looks: readonly string[]): readonly string[] {
-  const inside = form ? [...elementsIn(form)] : []
+function chosenIn({ elements }: OwnPart, looks: readonly string[]): readonly string[] {
   const isChosen = (element: SnapshotElement) => {
     const { role, flags, parent } = element
     if (FIELD_ROLES.has(role) || (parent && FIELD_ROLES.has(parent.role))) return false
@@ -140,12 +138,5 @@ function chosenIn(form: SnapshotElement | undefined, looks: readonly string[]): 
       return role !== 'tab' && role !== 'row'
     return isAction(element) && looks.includes(labelOf(element).replace(/\s+/g, ' '))
   }
-  return inside.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
-}
-
-/** All that stands beside the question, such as what is to be deleted. In a long form, that names only its fields. */
-function askedAround(pressed: SnapshotElement): string {
-  const question = questionAround(pressed)
-  const { text = '', fields = [] } = speakingPart(pressed) ?? {}
-  return question && fields.length <= MAX_FIELDS ? text : question
+  return elements.filter(isChosen).map(element => withoutIcons(labelOf(element) || shownText(element, 80)))
 }

@@ -9,7 +9,7 @@ import {
 import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { clipText, masked } from '../tools/browserTool.ts'
 
-const MAX_LABEL = 80
+export const MAX_LABEL = 80
 
 /** What stands in a field, or is chosen there. */
 export function contentOf(field: SnapshotElement): string {
@@ -19,49 +19,13 @@ export function contentOf(field: SnapshotElement): string {
   const text = options.length > 0 ? chosen.join(', ') : field.text || drawnText(field) || textBeside(field)
   const value = withoutIcons(text).replace(/\s*[,;]$/, '')
   if (value && isCredentialField(field)) return masked(value)
-  return [...chipsBeside(field), ...(value === nameOf(field) ? [] : [value])].filter(Boolean).join(', ')
+  return value === nameOf(field) ? '' : value
 }
 
 /** Lists that a page draws itself have what was chosen there beside the field in which one can search them. */
 function textBeside({ role, name, text, parent }: SnapshotElement): string {
   if (role !== 'combobox' || name || text || !parent) return ''
   return parent.content.filter(part => typeof part === 'string').join(' ')
-}
-
-/** Recipients and the like, which a page draws beside the field that they were typed into. */
-function chipsBeside(field: SnapshotElement): readonly string[] {
-  if (!TYPED_ROLES.has(field.role)) return []
-  let around = field
-  while (around.parent?.parent && countFields(around.parent) === 1) around = around.parent
-  return around === field ? [] : chipsIn(around, field).map(chip => withoutIcons(shownText(chip, MAX_LABEL)))
-}
-
-const TYPED_ROLES: ReadonlySet<string> = new Set(['textbox', 'combobox', 'searchbox'])
-
-function countFields(element: SnapshotElement): number {
-  return [...elementsIn(element)].filter(({ role }) => FIELD_ROLES.has(role)).length
-}
-
-function chipsIn({ content }: SnapshotElement, field: SnapshotElement): readonly SnapshotElement[] {
-  return content.flatMap(part => {
-    if (typeof part === 'string' || part === field) return []
-    if ([...elementsIn(part)].includes(field)) return chipsIn(part, field)
-    if (isChip(part)) return [part]
-    return part.role === 'list' || part.role === 'listbox' || part.role === 'group' || part.role === 'generic'
-      ? chipsIn(part, field)
-      : []
-  })
-}
-
-/** A short text with a button of its own, which takes it away. */
-function isChip(element: SnapshotElement): boolean {
-  const text = withoutIcons(shownText(element, MAX_LABEL + 1))
-  if (!text || text.length > MAX_LABEL) return false
-  const inside = [...elementsIn(element)]
-  if (element.role === 'button' || element.role === 'link') return text.includes('@')
-  const [button, ...more] = inside.filter(isAction)
-  const own = element.content.some(part => typeof part === 'string' || !isAction(part))
-  return own && button !== undefined && more.length === 0 && text !== labelOf(button)
 }
 
 function drawnText(field: SnapshotElement): string {

@@ -2,6 +2,7 @@ import { expect, it, test } from 'vitest'
 import { isSameMeanwhile } from '../session/isSameMeanwhile.ts'
 import { readingOf } from '../session/PageReading.ts'
 import { describeStep } from './describeStep.ts'
+import { earlierEntries } from './earlierEntries.ts'
 
 /** What the user reads about pressing the element e1 of an outline. */
 function read(outline: string, { isPurchase = false, isKey = false } = {}) {
@@ -62,37 +63,36 @@ it('tells what an order costs, and not what else there is to choose', () => {
       - generic: (includes €4.00 tax)
       - strong: 28,50 €`
   expect(read(shop, { isPurchase: true })).toEqual([
-    'Vase, green: €25.00',
-    'Delivery: €3.50',
-    'Total (includes €4.00 tax): 28,50 €',
+    'The page’s total: Vase, green · €25.00\nDelivery: €3.50\nTotal · (includes €4.00 tax) · 28,50 €',
   ])
 })
 
 test.each([
-  ['text: "Total: 18.50"', 'Total: 18.50'],
   ['text: "Total: Rs. 18.50"', 'Total: Rs. 18.50'],
-  ['text: "Total: R$ 18.50"', 'Total: R$ 18.50'],
-  ['text: 18,50 Euro insgesamt', 'insgesamt: 18,50 Euro'],
-  ['text: お支払い金額：1850円', 'お支払い金額: 1850円'],
-  ['text: You will be charged 18.50 today.', 'The page says: You will be charged 18.50 today.'],
-  ['text: "Total: 3 mugs, blue"\n  - strong: "18.50"', 'Total: 3 mugs, blue: 18.50'],
-  ['text: "Total: 1850"', 'The page says: Total: 1850'],
-  ['text: "Red mug: 18.50, until 31.12"', 'The page says: Red mug: 18.50, until 31.12'],
-])('tells the price also where a page says only %s', (said, price) => {
+  ['text: お支払い金額：1850円', 'お支払い金額：1850円'],
+  ['text: You will be charged 18.50 today.', 'You will be charged 18.50 today.'],
+  ['text: "Total: 3 mugs, blue"\n  - strong: "18.50"', 'Total: 3 mugs, blue · 18.50'],
+])('tells the price as the page says it: %s', (said, price) => {
   const shop = `- main:
   - ${said}
   - paragraph:
     - button "Buy now" [ref=e1]`
-  expect(read(shop, { isPurchase: true })).toEqual([price])
+  expect(read(shop, { isPurchase: true })).toEqual([`The page says: ${price}`])
 })
 
-it('finds the price soon, also below a long text', () => {
+it('leaves out the middle of a long text, and no price', () => {
   const shop = `- main:
   - paragraph: ${'All about vases. '.repeat(2_000)}
+${'  - paragraph: They are blue.\n'.repeat(200)}
   - text: Price
   - strong: 25.00 €
   - button "Buy now" [ref=e1]`
-  expect(read(shop, { isPurchase: true })).toEqual([expect.stringMatching(/^… .{100,200} Price: 25.00 €$/)])
+  const [said = '', ...more] = read(shop, { isPurchase: true })
+  expect(more).toEqual([])
+  expect(said).toMatch(
+    /^The page says: All about vases\..* … .*vases\.\nThey are blue\.\n(?:They are blue\.\n)*…\n(?:They are blue\.\n)*Price · 25\.00 €$/,
+  )
+  expect(said.length).toBeLessThan(2_000)
 })
 
 it('tells a total that stands away from the button', () => {
@@ -105,7 +105,10 @@ it('tells a total that stands away from the button', () => {
     - text: "To pay:"
     - generic: €28.50
     - generic [aria-hidden]: € 28 50`
-  expect(read(shop, { isPurchase: true })).toEqual(['Delivery: €3.50', 'Red mug: 25.00', 'To pay: €28.50'])
+  expect(read(shop, { isPurchase: true })).toEqual([
+    'The page says: Delivery: €3.50\nRed mug: 25.00',
+    'The page’s total: To pay: €28.50',
+  ])
 })
 
 it('tells who gets the money, whatever the button is called', () => {
@@ -119,7 +122,7 @@ it('tells who gets the money, whatever the button is called', () => {
       - text: To
       - strong: Ben Sato
   - button "Confirm" [ref=e1]`
-  expect(read(transfer)).toEqual(['Page: Transfer', 'Amount: 1,000.00 €', 'The page says: To Ben Sato'])
+  expect(read(transfer)).toEqual(['The page says: Transfer\nAmount · 1,000.00 €\nTo · Ben Sato'])
 })
 
 it('tells what a question is about, and what is selected', () => {
@@ -163,7 +166,11 @@ it('tells what is chosen in a list that the page draws itself, and what is ticke
       - combobox [ref=e2]
     - button "Clear all"
   - button "Go on" [ref=e1]`
-  expect(read(dialog)).toEqual(['Reason: The customer asked', 'Ticked: The whole order'])
+  expect(read(dialog)).toEqual([
+    'The page says: Cancel order\nThe customer gets to read it. · Clear all',
+    'Reason: The customer asked',
+    'Ticked: The whole order',
+  ])
 })
 
 it('tells the subject of the selected mails also where all have the same', () => {
@@ -178,6 +185,61 @@ ${[mail('Ana'), mail('Ben', ' [selected]'), mail('Clara', ' [selected]')].join('
   - textbox "Current page" [disabled]: "1"
   - button "Delete" [ref=e1]`
   expect(read(list)).toEqual(['Selected: Ben · Keys\nClara · Keys'])
+})
+
+it('tells of the open mail, and nothing that stands beside it', () => {
+  const mail = (title: string) => `- main:
+  - list:
+    - listitem: Rent for January 850 euro
+    - listitem: Photos from the lake
+  - generic:
+    - toolbar:
+      - button "Reply"
+      - button "Delete" [ref=e1]
+    - heading "${title}" [level=2]
+    - generic:
+      - text: From
+      - button "Ben Okafor"
+    - paragraph: The sun shone all day.
+  - complementary:
+    - heading "Bills" [level=2]
+    - text: 300 euro`
+  expect(read(mail('Photos from the lake'))).toEqual([
+    'The page says: Photos from the lake\nFrom · Ben Okafor\nThe sun shone all day.',
+  ])
+})
+
+it('tells who gets a mail or a right, however a page shows them', () => {
+  const share = `- dialog "Share “Family”":
+  - generic:
+    - text: People
+    - generic:
+      - generic:
+        - generic: Dora Diaz
+        - button "×"
+      - button "Everyone"
+    - textbox "Add people"
+  - generic [cursor=pointer]: May change everything
+  - button "Cancel"
+  - button "Share" [ref=e1]`
+  expect(read(share)).toEqual([
+    'The page says: Share “Family”\nPeople\nDora Diaz · Everyone\nMay change everything',
+  ])
+})
+
+it('tells what was entered before, where a cell is a field only while one writes in it', () => {
+  const { root } = readingOf(`- table:
+  - row:
+    - cell "Corner shop"
+    - cell "$54.20"
+  - row "Bakery 3.50"`)
+  const entries = [
+    { label: 'Payee', value: 'Corner shop' },
+    { label: '', value: '54.2' },
+    { label: '', value: '3' },
+  ]
+  expect(earlierEntries(entries, root, [])).toBe('Payee: Corner shop\n54.2')
+  expect(earlierEntries(entries, root, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
 })
 
 test.each([

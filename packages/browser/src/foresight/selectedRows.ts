@@ -20,7 +20,7 @@ export function selectedAround(pressed: SnapshotElement, coloured: readonly stri
 const ROW_ROLES: ReadonlySet<string> = new Set(['row', 'listitem', 'article'])
 
 /** With several boxes, a row tells what somebody may do, say. */
-function isSelectedRow(element: SnapshotElement): boolean {
+export function isSelectedRow(element: SnapshotElement): boolean {
   if (!ROW_ROLES.has(element.role)) return false
   if (element.flags.includes('selected')) return true
   const [only, ...more] = [...elementsIn(element)].filter(isTicked)

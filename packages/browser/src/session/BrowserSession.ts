@@ -15,6 +15,7 @@ import {
   type TabEntry,
 } from './answerSections.ts'
 import type { SnapshotElement } from './ariaSnapshot.ts'
+import type { Entry } from './Entry.ts'
 import { findAgain, focusIn, type PageReading, type PageView, readingOf } from './PageReading.ts'
 import type { PageFacts } from './pageFacts.ts'
 
@@ -53,6 +54,8 @@ export class BrowserSession implements PageView {
   #shown: PageReading | null = null
   /** What the last step pressed. A dialog that opens then asks about it. */
   #pressed: SnapshotElement | undefined
+  /** On this page, since anything was last sent. */
+  #entries: readonly Entry[] = []
   /** By address what links said that led there, on any page. */
   readonly #links = new Map<string, readonly string[]>()
   #modal: ModalState | null = null
@@ -88,6 +91,19 @@ export class BrowserSession implements PageView {
 
   notePressed(element: SnapshotElement | undefined): void {
     this.#pressed = element
+  }
+
+  entries(): readonly Entry[] {
+    return this.#entries
+  }
+
+  noteEntered(entries: readonly Entry[]): void {
+    const isAnew = (known: Entry) => entries.some(({ label }) => label !== '' && label === known.label)
+    this.#entries = [...this.#entries.filter(known => !isAnew(known)), ...entries]
+  }
+
+  noteSent(): void {
+    this.#entries = []
   }
 
   elementCount(): number {
@@ -127,6 +143,7 @@ export class BrowserSession implements PageView {
     this.#dropElements()
     this.#modal = null
     this.#tabs = []
+    this.#entries = []
     this.#used = false
   }
 
@@ -199,6 +216,7 @@ export class BrowserSession implements PageView {
 
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
+    if (!isSame) this.#entries = []
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
   }

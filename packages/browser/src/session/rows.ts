@@ -31,7 +31,7 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   const texts: string[] = []
   const add = (given: string) => {
     const text = withoutIcons(given).replace(/\s+/g, ' ')
-    if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => each.includes(text))) texts.push(text)
+    if (/[\p{L}\p{N}]/u.test(text) && !texts.some(each => isSaidBy(each, text))) texts.push(text)
   }
   const visit = (part: string | SnapshotElement) => {
     if (part === pressed) return
@@ -44,6 +44,14 @@ export function rowText(row: SnapshotElement, pressed?: SnapshotElement): string
   row.content.forEach(visit)
   // A list of terms has the name in an element before.
   return texts.join(' · ') || textBefore(row)
+}
+
+/** Whether a text says again what another says. A number may count something else there. */
+export function isSaidBy(other: string, text: string): boolean {
+  const start = other.indexOf(text)
+  const isOpen = (sign = '') => /[\p{L}\p{N}]/u.test(sign)
+  const isWhole = start >= 0 && !isOpen(other[start - 1]) && !isOpen(other[start + text.length])
+  return isWhole && /\p{L}/u.test(text)
 }
 
 /** Their names tell what they are for, and not which row it is. */

@@ -126,6 +126,6 @@ export function questionAround(element: SnapshotElement): string {
 }
 
 /** Greek ends its questions with a semicolon. */
-function isQuestion(line: string): boolean {
+export function isQuestion(line: string): boolean {
   return /[?？]|\p{sc=Greek}\s*;/u.test(line)
 }

@@ -13,6 +13,7 @@ import type { ConsequenceVerdict } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
+import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import type { PageFacts } from '../session/pageFacts.ts'
 import { buildResult, type ResultExtras } from './results.ts'
@@ -41,6 +42,8 @@ export interface BrowserToolSpec {
   classify(input: ToolInput, view: PageView): ActionDraft
   /** The elements that the input names. The last is the one that the step presses. */
   refs?(input: ToolInput): readonly string[]
+  /** What it puts into fields that hold no secret. */
+  enters?(input: ToolInput, view: PageView): readonly Entry[]
   /** Whether the step goes to whatever has the focus. */
   usesFocus?(input: ToolInput): boolean
   /** What must hold once the step is allowed. */
@@ -79,7 +82,7 @@ export interface PageAnswer {
 /** Says both ways what passes between model and server. */
 export interface BrowserMapping
   extends McpToolMapping,
-    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'usesFocus' | 'prepare' | 'run'> {
+    Pick<BrowserToolSpec, 'opensPage' | 'refs' | 'enters' | 'usesFocus' | 'prepare' | 'run'> {
   classify(input: ToolInput, view?: PageView): ActionDraft
   toServerArgs(input: ToolInput, view?: PageView): ToolInput
   fromServerResult(answer: McpToolResult, input: ToolInput, facts?: PageFacts): ToolResult

@@ -2,8 +2,9 @@ import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { recordsIn, textIn, textsIn } from '@velmora/ground'
 import { classifyChoice } from '../consequence/classifyChoice.ts'
 import { type FormField, fieldVerdict, typingVerdict } from '../consequence/classifyEntry.ts'
-import { takesText } from '../consequence/fields.ts'
+import { isCredentialField, isSearchField, labelOf, takesText } from '../consequence/fields.ts'
 import { mostSevere } from '../consequence/verdict.ts'
+import type { Entry } from '../session/Entry.ts'
 import type { PageView } from '../session/PageReading.ts'
 import {
   type BrowserToolSpec,
@@ -62,6 +63,7 @@ export function typeText({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       )
     },
     refs: refsIn('ref'),
+    enters: (input, view) => entryIn(view, textIn(input, 'ref'), textIn(input, 'text')),
     toServerArgs: typeArgs,
     run: async (input, hands) => {
       const { view, call, resultOf } = hands
@@ -139,6 +141,10 @@ export function fillForm({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
       )
     },
     refs: input => fieldsIn(input).map(({ ref }) => ref),
+    enters: (input, view) =>
+      fieldsIn(input).flatMap(({ ref, type, value }) =>
+        type === 'textbox' || type === 'combobox' ? entryIn(view, ref, value) : [],
+      ),
     toServerArgs: input => input,
     run: (input, hands) => fillFields(fieldsIn(input), hands),
   }
@@ -174,8 +180,15 @@ export function chooseOption({ actionTimeoutMs }: ToolSetting): BrowserToolSpec 
       )
     },
     refs: refsIn('ref'),
+    enters: (input, view) => entryIn(view, textIn(input, 'ref'), textsIn(input, 'values').join(', ')),
     toServerArgs: ({ ref, values }, view) => ({ target: serverTarget(String(ref), view), values }),
   }
+}
+
+function entryIn(view: PageView, ref: string, value: string): readonly Entry[] {
+  const field = view.element(ref)
+  if (!field || !value.trim() || isCredentialField(field) || isSearchField(field)) return []
+  return [{ label: labelOf(field), value }]
 }
 
 function fieldsIn(input: ToolInput): readonly FormField[] {

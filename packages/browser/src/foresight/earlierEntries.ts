@@ -1,0 +1,44 @@
+import type { ApprovalDetail } from '@velmora/core/types'
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import type { Entry } from '../session/Entry.ts'
+import { elementsIn } from '../session/surroundings.ts'
+
+/**
+ * What was entered since anything was last sent, still stands on the page, and isn't told yet. Many a cell of a table is a
+ * field only while one writes in it.
+ */
+export function earlierEntries(
+  entries: readonly Entry[],
+  root: SnapshotElement,
+  told: readonly ApprovalDetail[],
+): string {
+  if (entries.length === 0) return ''
+  const shown = [...elementsIn(root)].flatMap(({ name, text, content }) => [name, text, ...content])
+  const texts = shown.filter(part => typeof part === 'string')
+  const known = told.flatMap(({ value }) => value.split(/\n| · |, /))
+  const left = entries.filter(({ value }) => isAmong(texts, value) && !isAmong(known, value))
+  return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
+}
+
+/** Shorter ones stand within many a word. */
+const MIN_PART = 4
+
+function isAmong(texts: readonly string[], entry: string): boolean {
+  const wanted = withOneBlank(entry)
+  const amount = amountIn(wanted)
+  return (
+    texts.some(text => withOneBlank(text) === wanted || (amount !== null && amountIn(text) === amount)) ||
+    (wanted.length >= MIN_PART && withOneBlank(texts.join(' ')).includes(wanted))
+  )
+}
+
+function withOneBlank(text: string): string {
+  return text.replace(/[\s,;]+/g, ' ').trim()
+}
+
+/** "54.2", "54,20 €" and "$54.20" are the same. */
+function amountIn(text: string): number | null {
+  const [, number = ''] = /^[^\d\p{L}]{0,3}(\d[\d.,'’\s]*)[^\d\p{L}]{0,3}$/u.exec(text) ?? []
+  const [, whole = '', part = ''] = /^(.*?)(?:[.,](\d{1,2}))?$/.exec(number.trim()) ?? []
+  return number ? Number(`${whole.replace(/\D/g, '')}.${part || 0}`) : null
+}

@@ -1,0 +1,116 @@
+import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { rowAround, rowText } from '../session/rows.ts'
+import { elementsAround, elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
+import { clipText } from '../tools/browserTool.ts'
+import { contentOf, labelOfField, MAX_LABEL } from './fieldContent.ts'
+import { formAround } from './formAround.ts'
+import { isTool, linesIn } from './ownWords.ts'
+
+/** The part of a page to which a button belongs. */
+export interface OwnPart {
+  readonly kind: 'row' | 'dialog' | 'form' | 'section'
+  /** What it says, in its own words. */
+  readonly lines: readonly string[]
+  /** Everything in it. */
+  readonly elements: readonly SnapshotElement[]
+}
+
+type Test = (element: SnapshotElement) => boolean
+
+/**
+ * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
+ * shows comes from there: elsewhere on a page, others may write what they like.
+ */
+export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Test): OwnPart {
+  const around = [...elementsAround(pressed)]
+  const dialog = around.find(isDialog)
+  const row = rowAround(pressed)
+  if (row && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
+    return { kind: 'row', lines: [rowText(row, pressed)].filter(Boolean), elements: [...elementsIn(row)] }
+  }
+  const beside = buttonsBeside(pressed)
+  const isOut = (each: SnapshotElement) => beside.has(each)
+  if (dialog) return partOf('dialog', dialog, isOut)
+  const form = formAround(pressed, isFilled)
+  if (form) return partOf('form', form, isOut)
+  // Its fields choose what is shown, such as the page of a list.
+  const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
+  return sectionAround(pressed, each => isOut(each) || isField(each) || isUnselected(each, isSelected))
+}
+
+function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
+  const elements = [...elementsIn(element)]
+  return { kind, lines: linesIn(element, { isOut, isTold: toldByFields(elements) }), elements }
+}
+
+/** What a field is called, and what stands there, is told by itself. */
+function toldByFields(elements: readonly SnapshotElement[]): (text: string) => boolean {
+  const fields = elements.filter(({ role, flags }) => FIELD_ROLES.has(role) && !flags.includes('disabled'))
+  const told = new Set(
+    fields.flatMap(field => {
+      const content = contentOf(field)
+      return [labelOfField(field), content, ...content.split(/\s*[,;]\s*/)]
+    }),
+  )
+  return text => told.has(clipText(text.replace(/[\s*:：]+$/, ''), MAX_LABEL)) || told.has(text)
+}
+
+/** What else can be done in place of it: "Reply", "Archive". */
+function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotElement> {
+  const group = [...elementsAround(pressed)].find(each => {
+    return [...elementsIn(each)].some(other => other !== pressed && other.role === pressed.role)
+  })
+  const inside = group ? [...elementsIn(group)] : []
+  const isTold =
+    group && linesIn(group, { isOut: each => each.role === pressed.role, isTold: () => false }).length > 0
+  return new Set(
+    isTold || inside.some(({ role }) => FIELD_ROLES.has(role)) ? [pressed] : [pressed, ...inside],
+  )
+}
+
+const ROW = /^(?:row|listitem|article|option|treeitem)$/
+
+/** In a list of which some rows are selected, the others have nothing to do with it. */
+function isUnselected(row: SnapshotElement, isSelected: Test): boolean {
+  const beside = row.parent?.content ?? []
+  return ROW.test(row.role) && beside.some(part => typeof part !== 'string' && isSelected(part))
+}
+
+function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
+  let nearest: OwnPart | undefined
+  for (const element of elementsAround(pressed)) {
+    const inside = [...elementsIn(element)]
+    const placeOf = new Map(inside.map((each, index) => [each, index]))
+    const isHeading = (each: SnapshotElement) => each.role === 'heading' && !isOut(each)
+    const at = placeOf.get(pressed) ?? 0
+    const before = inside.slice(0, at).findLastIndex(isHeading)
+    const start = before < 0 ? inside.findIndex(isHeading) : before
+    const heading = inside[start]
+    if (heading) {
+      const isNext = (each: SnapshotElement, index: number) =>
+        index > Math.max(start, at) && isHeading(each) && levelOf(each) <= levelOf(heading)
+      const next = inside.findIndex(isNext)
+      const end = next < 0 ? inside.length : next
+      const isElsewhere = (each: SnapshotElement) => {
+        const from = placeOf.get(each)
+        return from !== undefined && (from >= end || from + [...elementsIn(each)].length < start)
+      }
+      const elements = inside.slice(start, end).filter(each => !isTool(each))
+      return {
+        kind: 'section',
+        lines: linesIn(element, {
+          isOut: each => isOut(each) || isElsewhere(each),
+          isTold: toldByFields(elements),
+        }),
+        elements,
+      }
+    }
+    const part = partOf('section', element, isOut)
+    if (!isSentence(nearest?.lines.join(' ') ?? '')) nearest = part
+  }
+  return nearest ?? { kind: 'section', lines: [], elements: [] }
+}
+
+function levelOf({ flags }: SnapshotElement): number {
+  return Number(flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
+}

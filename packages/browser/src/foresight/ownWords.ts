@@ -1,0 +1,195 @@
+import { isSearchField, isTicked } from '../consequence/fields.ts'
+import { isHarmlessName } from '../consequence/isHarmlessName.ts'
+import { normalizeLabel } from '../consequence/phrases.ts'
+import { TOTAL } from '../consequence/words/index.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
+import { isSaidBy } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
+
+/** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
+const TOOLS: ReadonlySet<string> = new Set(['navigation', 'toolbar', 'menubar', 'menu', 'tablist'])
+
+/** Whether an element stands among them. */
+export function isTool(element: SnapshotElement): boolean {
+  return [element, ...elementsAround(element)].some(({ role }) => TOOLS.has(role))
+}
+
+/** They stand within a line, if they hold no more than one. */
+const INLINE: ReadonlySet<string> = new Set([
+  'generic',
+  'strong',
+  'emphasis',
+  'link',
+  'button',
+  'code',
+  'time',
+  'mark',
+  'img',
+  'subscript',
+  'superscript',
+  'insertion',
+  'deletion',
+])
+
+/** Their names tell only what stands in them. */
+const HEADS: ReadonlySet<string> = new Set(['region', 'group', 'list', 'table', 'grid', 'form', 'iframe'])
+
+/** All that a row says is one line. */
+const ROWS: ReadonlySet<string> = new Set(['row', 'listitem'])
+
+/** What of an element isn't told. */
+export interface LeftOut {
+  isOut(element: SnapshotElement): boolean
+  /** Whether a text is told otherwise, as the name of a field is with what was entered there. */
+  isTold(text: string): boolean
+}
+
+/**
+ * What an element shows, line by line and in its own words. Fields that are sent are told by themselves, and buttons of
+ * which everybody knows what they do say nothing; any other may be a person, a right or a date.
+ */
+export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
+  const { role, content } = element
+  if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
+  if (FIELD_ROLES.has(role)) return fixedField(element)
+  const lines: string[] = []
+  let run: string[] = []
+  let isSentence = false
+  const endRun = () => {
+    lines.push(...joined(run, isSentence))
+    run = []
+    isSentence = false
+  }
+  for (const [index, part] of content.entries()) {
+    const isText = typeof part === 'string'
+    const said = (isText ? textLines(part) : linesIn(part, leftOut)).filter(line => !leftOut.isTold(line))
+    const isJoined = said.length > 1 || said[0]?.includes(BETWEEN)
+    const isInLine = !isJoined && (isText || INLINE.has(part.role))
+    // Two texts that follow each other stand in lines of their own.
+    if (!isInLine || (isText && typeof content[index - 1] === 'string')) endRun()
+    if (!isInLine) lines.push(...said)
+    else {
+      isSentence ||= isText && run.length > 0 && /\p{L}/u.test(part)
+      run.push(...said)
+    }
+  }
+  endRun()
+  const name = withoutIcons(element.name).replace(/\s+/g, ' ').trim()
+  const isHeadOnly = lines.length === 0 && HEADS.has(role)
+  const all = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name) ? lines : [name, ...lines]
+  const isPlain =
+    all.length === 0 ||
+    (all.length === 1 && (isHarmlessName(all[0] ?? '') || !/[\p{L}\p{N}]/u.test(all[0] ?? '')))
+  if (isAction(element) && isPlain) return []
+  return ROWS.has(role) ? joined(all, false, MAX_ROW) : all
+}
+
+/** Many a name is put together from what stands in the element. */
+function saysAll(lines: readonly string[], name: string): boolean {
+  const said = lines.join(' ')
+  return name.split(' ').every(word => said.includes(word))
+}
+
+function textLines(text: string): readonly string[] {
+  return (
+    withoutIcons(text)
+      .split('\n')
+      .map(line => line.trim())
+      // What only parts others says nothing.
+      .filter(line => /[\p{L}\p{N}\p{S}]/u.test(line))
+  )
+}
+
+/** Nobody asked for what could be ticked, and isn't. */
+function isUnchosen(element: SnapshotElement): boolean {
+  const [only, ...more] = [...elementsIn(element)].filter(({ role }) => FIELD_ROLES.has(role))
+  return (
+    only !== undefined && more.length === 0 && isTicked(only) && !isChecked(only) && element.role !== 'form'
+  )
+}
+
+/** One that can't be changed isn't entered, but tells something. */
+function fixedField(field: SnapshotElement): readonly string[] {
+  const content = field.flags.includes('disabled') && !isSearchField(field) ? contentOf(field) : ''
+  return content ? [`${labelOfField(field)}: ${content}`] : []
+}
+
+/** Parts what stands side by side. */
+const BETWEEN = ' · '
+/** It is one line, up to here. */
+const MAX_JOINED = 160
+const MAX_ROW = 400
+
+function joined(pieces: readonly string[], isSentence: boolean, max = MAX_JOINED): readonly string[] {
+  if (isSentence) return [pieces.join(' ')]
+  if (pieces.join(' ').length > max) return pieces
+  const isSaid = (piece: string, index: number) =>
+    pieces.some((other, at) => at !== index && isSaidBy(other, piece) && (other !== piece || at < index))
+  const told = pieces.filter((piece, index) => !isSaid(piece, index))
+  return told.length > 0 ? [told.join(BETWEEN).replaceAll(`:${BETWEEN}`, ': ')] : []
+}
+
+const CODES = Intl.supportedValuesOf('currency').join('|')
+const WORDS =
+  '[Ee]uros?|EUROS?|[Dd]ollars?|[Pp]ounds?|Rs|Rp|RM|R|kr|zł|Kč|Ft|lei|TL|Fr|лв|руб|рублей|рубля|евро|грн|ευρώ'
+/** "€", "R$", "CHF", "Rs." */
+const SIGN = `(?:\\p{Sc}|[元円]|(?<!\\p{L})(?:${CODES}|${WORDS})(?!\\p{L})\\.?)`
+const SUM = `${SIGN}\\s?\\d[\\d.,]*|\\d[\\d.,]*[-–]?\\s?${SIGN}|\\d[.,]\\d{2}(?![\\d.,])`
+const HAS_SUM = new RegExp(SUM, 'u')
+const SUMS = new RegExp(`(${SUM})`, 'u')
+
+/** Whether a line names a sum of money, or what may be one. */
+export function hasSum(line: string): boolean {
+  return HAS_SUM.test(line) || isTotal(line)
+}
+
+/** "Total: 3" may count things, but nobody pays without having read it. */
+export function isTotal(line: string): boolean {
+  return /\d/.test(line) && TOTAL(normalizeLabel(line))
+}
+
+/** As much as is read at a glance. */
+const MAX_CHARS = 1_500
+/** Even sums are too many beyond it. */
+const MAX_SUMS_CHARS = 6_000
+const MAX_LINE = 300
+
+/** Leaves out the middle of what is long, and with it no heading and no sum. */
+export function shortened(lines: readonly string[]): string {
+  const short = lines.map(withoutMiddle)
+  const fromMiddle = [...short.keys()].slice(1).toSorted((a, b) => offCentre(a) - offCentre(b))
+  const gone = new Set<number>()
+  let length = short.join('\n').length
+  const leaveOut = (indexes: readonly number[], max: number) => {
+    for (const index of indexes) {
+      if (length <= max) return
+      gone.add(index)
+      length -= (short[index]?.length ?? 0) + 1
+    }
+  }
+  leaveOut(
+    fromMiddle.filter(index => !hasSum(short[index] ?? '')),
+    MAX_CHARS,
+  )
+  leaveOut(
+    fromMiddle.filter(index => !gone.has(index) && !isTotal(short[index] ?? '')),
+    MAX_SUMS_CHARS,
+  )
+  return short
+    .flatMap((line, index) => (gone.has(index) ? (gone.has(index - 1) ? [] : ['…']) : [line]))
+    .join('\n')
+
+  function offCentre(index: number): number {
+    return Math.abs(index - lines.length / 2)
+  }
+}
+
+function withoutMiddle(line: string): string {
+  if (line.length <= MAX_LINE) return line
+  const half = MAX_LINE / 2
+  return line
+    .split(SUMS)
+    .map(part => (part.length <= MAX_LINE ? part : `${part.slice(0, half)} … ${part.slice(-half)}`))
+    .join('')
+}

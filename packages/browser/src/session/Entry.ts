@@ -1,0 +1,6 @@
+/** What was typed or chosen on a page. */
+export interface Entry {
+  /** What its field was called, if anything. */
+  readonly label: string
+  readonly value: string
+}
