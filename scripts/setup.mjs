@@ -58,8 +58,8 @@ const TEST_DESKTOP = {
   'libmono-system-drawing4.0-cil': ['/usr/lib/mono/4.5/System.Drawing.dll'],
 }
 
-/** Wine asks for nothing, and writes only what is asked of it. */
-export const WINE = { WINEDEBUG: '-all', WINEDLLOVERRIDES: 'mscoree,mshtml=' }
+/** Wine asks for nothing, writes only what is asked of it, and lets a program that crashes end at once. */
+export const WINE = { WINEDEBUG: '-all', WINEDLLOVERRIDES: 'mscoree,mshtml,winedbg.exe=' }
 
 export function prepare({ forTests = false, forPackages = forTests } = {}) {
   if (!packagesCurrent()) installPackages()

@@ -2,10 +2,11 @@ import { Worker } from 'node:worker_threads'
 import { messageOf } from '@velmora/ground'
 import { EventListeners } from '../EventListeners.ts'
 import type { Off } from '../platform.ts'
-import { type News, type Order, type ThreadData, WAKE } from './messages.ts'
+import { type News, type Order, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
 import { user32 } from './user32.ts'
 
 const QUIT = 0x0012
+const MAX_THREAD_END_MS = 2000
 
 type NewsOf = { readonly [Kind in News['tell']]: Extract<News, { tell: Kind }> }
 
@@ -47,8 +48,8 @@ export class MessageWindow {
   }
 
   #open(): Promise<{ worker: Worker; window: number }> {
-    const finished = new Int32Array(new SharedArrayBuffer(4))
-    const workerData: ThreadData = { finished }
+    const ends = new Int32Array(new SharedArrayBuffer(8))
+    const workerData: ThreadData = { ends }
     // The build puts it beside the program.
     const worker = new Worker(new URL('messageThread.js', import.meta.url), { workerData })
     worker.unref()
@@ -57,11 +58,12 @@ export class MessageWindow {
       worker.on('message', (news: News) => {
         if (news.tell === 'ready') {
           process.once('exit', () => {
-            Atomics.store(finished, 0, 1)
-            Atomics.notify(finished, 0)
-            // The process can't end while its thread waits for messages. This one ends the waiting itself: the thread
-            // may be past running any code of ours.
+            Atomics.store(ends, WORK_ENDED, 1)
+            Atomics.notify(ends, WORK_ENDED)
+            // The process can't end while its thread waits for messages, and crashes when Windows still calls the
+            // thread's code while that is taken down.
             user32().postToThread(news.thread, QUIT, 0, 0)
+            Atomics.wait(ends, THREAD_ENDED, 0, MAX_THREAD_END_MS)
           })
           resolve({ worker, window: news.window })
         } else if (news.tell === 'answer') {

@@ -1,6 +1,6 @@
 import { parentPort, receiveMessageOnPort, workerData } from 'node:worker_threads'
 import type { PowerEvent } from '../platform.ts'
-import { type News, type Order, type ThreadData, WAKE } from './messages.ts'
+import { type News, type Order, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
 import { NotifyIcon } from './NotifyIcon.ts'
 import { koffi, lazy } from './native.ts'
 import { seeRealPixels } from './pixels.ts'
@@ -26,7 +26,7 @@ const MAX_SESSION_END_MS = 4500
 function run(): void {
   const port = parentPort
   if (!port) throw new Error('The message window needs a thread of its own.')
-  const { finished }: ThreadData = workerData
+  const { ends }: ThreadData = workerData
   const tell = (news: News): void => port.postMessage(news)
   const windows = functions()
   seeRealPixels()
@@ -55,7 +55,7 @@ function run(): void {
   const endSession = (): void => {
     tell({ tell: 'power', event: 'session-end' })
     // Windows ends the process once this returns.
-    Atomics.wait(finished, 0, 0, MAX_SESSION_END_MS)
+    Atomics.wait(ends, WORK_ENDED, 0, MAX_SESSION_END_MS)
   }
 
   const hear = (from: number, message: number, w: number, l: number): number => {
@@ -89,6 +89,9 @@ function run(): void {
   const message = Buffer.alloc(48)
   while (windows.getMessage(message, 0, 0, 0) > 0) windows.dispatchMessage(message)
   icon.remove()
+  windows.destroyWindow(window)
+  Atomics.store(ends, THREAD_ENDED, 1)
+  Atomics.notify(ends, THREAD_ENDED)
 }
 
 const CLASS_NAME = 'VelmoraMessages'
@@ -135,6 +138,9 @@ const functions = lazy(koffi => {
   ) => number = user32.func(
     'intptr __stdcall CreateWindowExW(uint32 extendedStyle, str16 className, str16 title, uint32 style, int x, int y, int width, int height, intptr parent, intptr menu, intptr instance, void *data)',
   )
+  const destroyWindow: (window: number) => boolean = user32.func(
+    'bool __stdcall DestroyWindow(intptr window)',
+  )
   const getMessage: (message: Buffer, window: number, from: number, to: number) => number = user32.func(
     'int __stdcall GetMessageW(void *message, intptr window, uint32 from, uint32 to)',
   )
@@ -157,6 +163,7 @@ const functions = lazy(koffi => {
   return {
     registerClass,
     createWindow,
+    destroyWindow,
     getMessage,
     dispatchMessage,
     thisThread,

@@ -30,9 +30,14 @@ export type News =
   | { readonly tell: 'power'; readonly event: PowerEvent }
 
 export interface ThreadData {
-  /** Becomes 1 when Velmora has ended its work, which the end of the Windows session waits for. */
-  readonly finished: Int32Array
+  /** Two numbers, each 1 once its part has ended. */
+  readonly ends: Int32Array
 }
+
+/** Velmora's work, which the end of the Windows session waits for. */
+export const WORK_ENDED = 0
+/** The message window, from when on Windows calls no code of the thread any more. */
+export const THREAD_ENDED = 1
 
 /** Sent to the message window when an order waits. */
 export const WAKE = 0x8002
