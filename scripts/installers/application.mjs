@@ -11,8 +11,15 @@ import {
 import { dirname, join } from 'node:path'
 import { NODE_PACKAGES, root, run } from '../setup.mjs'
 
-/** What the bundle leaves outside: two packages are native, and the third is a program of its own. */
-const PACKAGES = ['koffi', '@napi-rs/keyring', '@playwright/mcp']
+/** What the bundle leaves outside: a program of its own, and the native package that only this system needs. */
+const PACKAGES = {
+  linux: ['@playwright/mcp'],
+  win32: ['@playwright/mcp', 'koffi'],
+  darwin: ['@playwright/mcp', '@napi-rs/keyring'],
+}
+
+/** What comes with them and is never loaded: a test runner, viewers of its reports, and types. */
+const NEEDLESS = ['playwright', 'playwright-core/types', 'playwright-core/lib/vite', '.package-lock.json']
 
 const read = file => JSON.parse(readFileSync(file, 'utf8'))
 export const { version, description } = read(join(root, 'package.json'))
@@ -24,16 +31,17 @@ export const { version, description } = read(join(root, 'package.json'))
 export function makeApplication(folder, computer, program) {
   const locked = read(join(root, 'package-lock.json')).packages
   const nodePackage = NODE_PACKAGES[computer]
+  const [os, cpu] = computer.split('-')
   const versions = names =>
     Object.fromEntries(names.map(name => [name, locked[`node_modules/${name}`].version]))
-  const about = { name: 'velmora', version, private: true, type: 'module', dependencies: versions(PACKAGES) }
+  const dependencies = versions(PACKAGES[os])
+  const about = { name: 'velmora', version, private: true, type: 'module', dependencies }
   const describe = more =>
     writeFileSync(join(folder, 'package.json'), `${JSON.stringify({ ...about, ...more }, null, 2)}\n`)
 
   mkdirSync(folder, { recursive: true })
   // Only optional packages may be for another system than this one.
   describe({ optionalDependencies: versions([nodePackage]) })
-  const [os, cpu] = computer.split('-')
   const forComputer = [`--os=${os}`, `--cpu=${cpu}`, '--libc=glibc']
   const quietly = [
     '--ignore-scripts',
@@ -52,8 +60,7 @@ export function makeApplication(folder, computer, program) {
   renameSync(join(node, 'bin', os === 'win32' ? 'node.exe' : 'node'), program)
   // Only the packages for Linux have it.
   cpSync(join(root, 'node_modules', NODE_PACKAGES['linux-x64'], 'LICENSE'), join(folder, 'licences/node.txt'))
-  for (const needless of [nodePackage, '.package-lock.json'])
-    rmSync(join(packages, needless), { recursive: true })
+  for (const needless of [nodePackage, ...NEEDLESS]) rmSync(join(packages, needless), { recursive: true })
   for (const part of ['main', 'bridge', 'renderer', 'helper'])
     cpSync(join(root, 'dist', part), join(folder, 'dist', part), { recursive: true })
 }

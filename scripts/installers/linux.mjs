@@ -20,13 +20,14 @@ Categories=Utility;
 StartupWMClass=Velmora
 `
 
+/** Some systems have no package of a browser, but the browser. Velmora says which one it needs where none is there. */
 const aboutPackage = kilobytes => `Package: velmora
 Version: ${version.replace('-', '~')}
 Architecture: amd64
 Maintainer: Velmora
 Installed-Size: ${kilobytes}
-Depends: libc6 (>= 2.28), libstdc++6, chromium | google-chrome-stable | microsoft-edge-stable
-Recommends: git, xdg-utils
+Depends: libc6 (>= 2.28), libstdc++6
+Recommends: chromium | google-chrome-stable | microsoft-edge-stable, git, xdg-utils
 Section: utils
 Priority: optional
 Description: ${description}

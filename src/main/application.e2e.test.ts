@@ -121,11 +121,12 @@ test('the stop shortcut stops everything from any program', async () => {
 
 test('while the browser cannot run, every start says so, and Velmora can still be ended', async () => {
   const programs = join(folder, 'programs')
-  mkdirSync(programs)
+  mkdirSync(programs, { recursive: true })
   const said = join(programs, 'said')
   writeFileSync(said, '')
-  writeFileSync(join(programs, 'browser'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
-  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
+  const browser = '#!/bin/sh\necho "libnss3.so: cannot open shared object file" >&2\nexit 127\n'
+  writeFileSync(join(programs, 'browser'), browser, { mode: 0o755 })
+  writeFileSync(join(programs, 'kdialog'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
   const env = {
     VELMORA_BROWSER: join(programs, 'browser'),
     PATH: `${programs}${delimiter}${desktop.env.PATH}`,
@@ -133,6 +134,7 @@ test('while the browser cannot run, every start says so, and Velmora can still b
   const messages = () => readFileSync(said, 'utf8').split('\n').length - 1
   const { child, ended } = start('no-browser', { env })
   await vi.waitFor(() => expect(messages()).toBe(1), WAIT)
+  expect(readFileSync(said, 'utf8')).toContain('It says: libnss3.so: cannot open')
   expect(await start('no-browser', { env }).ended).toBe(0)
   await vi.waitFor(() => expect(messages()).toBe(2), WAIT)
   child.kill('SIGTERM')

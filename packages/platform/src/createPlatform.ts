@@ -79,7 +79,7 @@ export function createPlatform(env: NodeJS.ProcessEnv = process.env): Platform {
     },
     channels,
     theme,
-    dialogs: createDialogs({ opener, theme, icon: () => icon }),
+    dialogs: createDialogs({ opener, theme, icon: () => icon }, system.notices),
     clipboard: { writeText: text => copyText(text, { opener, theme }) },
   }
 }

@@ -111,7 +111,7 @@ test('whoever used Velmora before needs no welcome, now and later', () => {
   expect(service().get().onboardingCompleted).toBe(true)
 })
 
-test('only an installed build turns launching at login on by itself, and only once', async () => {
+test('only an installed build turns launching at login on by itself, and enters itself anew until the user turns it off', async () => {
   service(false).applyLaunchDefault()
   expect(login.set).not.toHaveBeenCalled()
   login.set.mockImplementationOnce(() => {
@@ -120,7 +120,12 @@ test('only an installed build turns launching at login on by itself, and only on
   service(true).applyLaunchDefault()
   expect(loginOn).toBe(false)
   service(true).applyLaunchDefault()
-  expect(login.set).toHaveBeenCalledWith(true, ['--hidden'])
+  // Its folder may have moved since.
+  service(true).applyLaunchDefault()
+  expect(login.set.mock.calls.slice(1)).toEqual([
+    [true, ['--hidden']],
+    [true, ['--hidden']],
+  ])
   await service(true).update({ launchAtLogin: false })
   service(true).applyLaunchDefault()
   expect(loginOn).toBe(false)

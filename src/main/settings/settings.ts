@@ -115,16 +115,21 @@ export class SettingsService {
     return true
   }
 
-  /** An installed build starts with the computer until the user decides otherwise. */
+  /**
+   * An installed build starts with the computer until the user decides otherwise. Each start enters itself anew, since
+   * Velmora may have moved to another folder.
+   */
   applyLaunchDefault(): void {
-    if (!this.#with.host.installed || this.#read('launchAtLogin') !== undefined) return
+    if (!this.#with.host.installed) return
+    const isUndecided = this.#read('launchAtLogin') === undefined
+    if (!isUndecided && !this.#launchesAtLogin()) return
     try {
       this.#with.login.set(true, LOGIN_ARGS)
     } catch {
       // A system that can't do it must not keep Velmora from starting; the next start tries again.
       return
     }
-    this.#write('launchAtLogin', true)
+    if (isUndecided) this.#write('launchAtLogin', true)
   }
 
   #store(patch: SettingsPatch): void {

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
-import { inTime, isWindows } from '@velmora/ground'
+import { eachLine, inTime, isWindows } from '@velmora/ground'
 import type { Off } from '../platform.ts'
 import { ASIDE } from '../win32/WinWindow.ts'
 import { Connection, GoneError } from './Connection.ts'
@@ -8,6 +8,7 @@ import { openAppWindow } from './openAppWindow.ts'
 import { PageRequest } from './PageRequest.ts'
 import { prepareProfile } from './profile.ts'
 import type { Commands, Events } from './protocol.ts'
+import { whyEnded } from './whyEnded.ts'
 
 interface Options {
   readonly program: () => string
@@ -51,6 +52,7 @@ interface Wanted {
 }
 
 const MAX_STARTS = 5
+const LINES_KEPT = 20
 const ANSWER_TIMEOUT_MS = 30_000
 
 const WINDOWS_SWITCHES = [
@@ -75,6 +77,8 @@ export class Browser {
   readonly #options: Options
   #running: Running | undefined
   #version = ''
+  /** The last lines of its error output, of several starts: the end of one is heard before its last words. */
+  readonly #said: string[] = []
   #wanted: Wanted | undefined
 
   constructor(options: Options) {
@@ -109,8 +113,13 @@ export class Browser {
         ...this.#firstSwitches(),
       ],
       // In a group of its own, the browser outlives the Ctrl+C that asks Velmora to quit in order.
-      { env, detached: true, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+      { env, detached: true, stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
+    if (child.stderr)
+      eachLine(child.stderr, line => {
+        this.#said.push(line)
+        if (this.#said.length > LINES_KEPT) this.#said.shift()
+      })
     const [, , , toBrowser, fromBrowser] = child.stdio
     if (!toBrowser || !('write' in toBrowser) || !fromBrowser || !('read' in fromBrowser))
       throw new Error('The browser has no pipe.')
@@ -172,7 +181,10 @@ export class Browser {
           browser.kill()
           throw error
         }
-        if (tries === MAX_STARTS) throw new Error(`The browser ${program} ends as soon as it starts.`)
+        if (tries === MAX_STARTS)
+          throw new Error(
+            `The browser ${program} ends as soon as it starts. ${whyEnded(program, this.#said)}`.trim(),
+          )
         await setTimeout(500)
       }
     }
