@@ -6,12 +6,14 @@
  *     [--windows SETUP.exe] [--mac VELMORA.zip] [--notes NOTES.txt] [--minimum-from VERSION]
  *
  * The interface of this checkout is always published; a release of the application only with its installers. FOLDER
- * keeps what was published before, from which the version to go back to is taken.
+ * keeps what was published before, from which the version to go back to is taken. Nothing is published that an installed
+ * Velmora would refuse.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { runnerImport } from 'vite'
+import { installerVersion } from './installerVersion.mjs'
 import { prepare, root, say } from './setup.mjs'
 
 const text = { type: 'string' }
@@ -46,15 +48,35 @@ async function makeKey(file) {
 }
 
 async function publish(keyFile, out) {
-  const { channel, windows, mac, notes } = values
+  const { channel, windows, mac } = values
   if (channel !== 'stable' && channel !== 'beta') fail('The channel is "stable" or "beta".')
   const key = JSON.parse(readFileSync(keyFile, 'utf8'))
-  const publication = { out, origin: module.DOWNLOAD_ORIGIN, channel, key }
-  prepare()
+  const { DOWNLOAD_ORIGIN: origin, RELEASE_KEYS: trusted } = module
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const settings = 'packages/updates/downloadHost.json'
+  if (new URL(origin).hostname.endsWith('.example'))
+    fail(`No Velmora would find it: ${settings} names no download host yet.`)
+  if (!trusted.some(({ kid, publicKey }) => kid === key.kid && publicKey === key.publicKey))
+    fail(
+      `No Velmora would take it: ${settings} doesn't list this key. Add it, then make the installers again.`,
+    )
+  const publication = { out, origin, channel, key, trusted }
+  prepare({ forPackages: true })
+  for (const file of [windows, mac].filter(Boolean)) {
+    const brought = installerVersion(file)
+    if (brought !== version)
+      fail(
+        `${file} brings ${brought ? `Velmora ${brought}` : 'no Velmora'}, and this is ${version}. Make it again.`,
+      )
+  }
+  if (windows || mac) await publishApplication(version, publication)
+  else say('No installer was given, so the application itself has no new release.')
   const build = await module.publishInterface(join(root, 'dist/renderer'), publication)
   say(`Interface ${build} is published on the ${channel} channel.`)
-  if (!windows && !mac) return say('No installer was given, so the application itself has no new release.')
-  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+}
+
+async function publishApplication(version, publication) {
+  const { windows, mac, notes } = values
   const release = {
     version,
     notes: notes ? readFileSync(notes, 'utf8').split('\n').filter(Boolean) : [],
@@ -62,7 +84,7 @@ async function publish(keyFile, out) {
     installers: { ...(windows && { 'win32-x64': windows }), ...(mac && { 'darwin-arm64': mac }) },
   }
   await module.publishRelease(release, publication)
-  say(`Velmora ${version} is published on the ${channel} channel.`)
+  say(`Velmora ${version} is published on the ${publication.channel} channel.`)
 }
 
 /** Whoever has the key can change every Velmora, so it never gets into a commit. */

@@ -40,7 +40,13 @@ const BROWSER = {
     'chromium-browser',
   ],
 }
-const PACKAGING = { nsis: ['makensis'], zip: ['zip'], 'xz-utils': ['xz'], binutils: ['strip'] }
+const PACKAGING = {
+  nsis: ['makensis'],
+  zip: ['zip'],
+  unzip: ['unzip'],
+  'xz-utils': ['xz'],
+  binutils: ['strip'],
+}
 const TEST_DESKTOP = {
   xvfb: ['Xvfb'],
   openbox: ['openbox'],
@@ -52,7 +58,6 @@ const TEST_DESKTOP = {
   xclip: ['xclip'],
   'libglib2.0-bin': ['gio'],
   procps: ['pgrep'],
-  unzip: ['unzip'],
   wine: ['wine'],
   'mono-mcs': ['mcs'],
   'libmono-system-drawing4.0-cil': ['/usr/lib/mono/4.5/System.Drawing.dll'],

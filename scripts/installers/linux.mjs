@@ -41,7 +41,7 @@ fi
 `
 
 /** A Debian package, and an archive that needs no installation. The level is that of `xz`. */
-export async function makeLinuxPackages(work, out, level = 6) {
+export async function makeLinuxPackages(work, out, { level = 6 } = {}) {
   const archive = join(out, `Velmora-${version}-linux-x64.tar.xz`)
   const folder = join(work, 'velmora')
   makeApplication(folder, 'linux-x64', join(folder, 'node'))

@@ -1,4 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { run } from '../setup.mjs'
 import { makeApplication, version, write } from './application.mjs'
 import { macIcon } from './icons.mjs'
@@ -40,14 +42,22 @@ ${Object.entries(ABOUT)
 </plist>
 `
 
+/** Node.js brings one more, for debuggers, with which Apple notarises nothing. */
+const RIGHTS = fileURLToPath(new URL('entitlements.plist', import.meta.url))
+
 /** The application for Apple's processors, as an archive that a double click unpacks. The level is that of `zip`. */
-export async function makeMacArchive(work, out, level = 9) {
+export async function makeMacArchive(work, out, { sign = () => {}, level = 9 } = {}) {
   const contents = join(work, 'Velmora.app/Contents')
   makeApplication(join(contents, 'Resources'), 'darwin-arm64', join(contents, 'MacOS/node'))
   write(join(contents, 'MacOS/Velmora'), START, 0o755)
   write(join(contents, 'Info.plist'), PROPERTIES)
   write(join(contents, 'Resources/velmora.icns'), await macIcon())
+  const native = readdirSync(contents, { recursive: true }).filter(name => name.endsWith('.node'))
+  for (const part of [...native, 'MacOS/node', '..']) sign(join(contents, part), RIGHTS)
   const archive = join(out, `Velmora-${version}-mac.zip`)
-  run('zip', ['-q', '-r', '-y', `-${level}`, '-X', archive, 'Velmora.app'], { cwd: work })
+  // The signature of a script stands beside it, which only the Mac's own program packs.
+  if (process.platform === 'darwin')
+    run('ditto', ['-c', '-k', '--sequesterRsrc', '--keepParent', 'Velmora.app', archive], { cwd: work })
+  else run('zip', ['-q', '-r', '-y', `-${level}`, '-X', archive, 'Velmora.app'], { cwd: work })
   return [archive]
 }

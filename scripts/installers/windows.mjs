@@ -13,13 +13,16 @@ const WITHOUT_CONSOLE = 2
 const ENGLISH = 1033
 const UNICODE = 1200
 
-export async function makeWindowsInstaller(work, out) {
+export async function makeWindowsInstaller(work, out, { signer, sign }) {
   const output = join(out, `Velmora-Setup-${version}.exe`)
-  makeInstaller({ ...(await makeWindowsApplication(work)), version, output })
+  const application = await makeWindowsApplication(work)
+  sign(application.program)
+  makeInstaller({ ...application, version, output, signer })
+  sign(output)
   return [output]
 }
 
-/** Gives the folder to install, and the file with its icon. */
+/** Gives the folder to install, its program, and the file with its icon. */
 export async function makeWindowsApplication(work) {
   const source = join(work, 'Velmora')
   const program = join(source, 'Velmora.exe')
@@ -27,7 +30,7 @@ export async function makeWindowsApplication(work) {
   makeApplication(source, 'win32-x64', program)
   write(icon, await windowsIcon())
   makeOurs(program, icon)
-  return { source, icon }
+  return { source, program, icon }
 }
 
 /** Windows shows a program by its own icon and name, and opens a console for each that asks for one. */
@@ -61,8 +64,8 @@ function numbersOf(version) {
   return version.replace(/-.*/, '')
 }
 
-/** Packs a folder into an installer. */
-export function makeInstaller({ source, icon, version, output, compression = 'lzma' }) {
+/** Packs a folder into an installer. The program that signs is for the one that uninstalls, which is made on the way. */
+export function makeInstaller({ source, icon, version, output, signer = '', compression = 'lzma' }) {
   const given = {
     SOURCE: source,
     ICON: icon,
@@ -71,6 +74,7 @@ export function makeInstaller({ source, icon, version, output, compression = 'lz
     OUTPUT: output,
     COMPRESSION: compression,
     KILOBYTES: kilobytesIn(source),
+    ...(signer && { SIGNER: signer }),
   }
   const script = fileURLToPath(new URL('windows.nsi', import.meta.url))
   const definitions = Object.entries(given).map(([name, value]) => `-D${name}=${value}`)

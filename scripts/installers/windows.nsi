@@ -37,6 +37,9 @@ InstallDir "$LOCALAPPDATA\Programs\Velmora"
 RequestExecutionLevel user
 ManifestDPIAware true
 BrandingText " "
+!ifdef SIGNER
+  !uninstfinalize '"${SIGNER}" "%1"' = 0
+!endif
 AutoCloseWindow true
 ShowInstDetails nevershow
 ShowUninstDetails nevershow

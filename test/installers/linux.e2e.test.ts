@@ -21,7 +21,7 @@ test.skipIf(!canInstall)(
   'Linux installs Velmora, which checks itself, does a first task and ends when it is removed',
   async () => {
     const work = temporaryFolder()
-    const [, debian = ''] = await makeLinuxPackages(work, work, 0)
+    const [, debian = ''] = await makeLinuxPackages(work, work, { level: 0 })
     onTestFinished(() => void execFileSync('dpkg', ['--purge', 'velmora'], { stdio: 'ignore' }))
     const apt = (...args: string[]) =>
       execFileSync('apt-get', ['-y', '-qq', '-o', 'DPkg::Lock::Timeout=120', ...args], { stdio: 'pipe' })

@@ -10,7 +10,7 @@ test.skipIf(process.platform !== 'linux')(
   'the application for macOS starts from its archive, and checks itself',
   async () => {
     const work = temporaryFolder()
-    const [archive = ''] = await makeMacArchive(work, work, 1)
+    const [archive = ''] = await makeMacArchive(work, work, { level: 1 })
     const applications = join(work, 'My applications')
     execFileSync('unzip', ['-q', archive, '-d', applications])
     const programs = join(applications, 'Velmora.app/Contents/MacOS')

@@ -42,7 +42,7 @@ export function createNotices(
     listening ??= listen(connection)
     await listening
     const abilities = await abilitiesOf(connection)
-    const icon = iconFolder && (await saveIcon(iconFolder, notice.icon))
+    const icon = iconFolder && notice.icon.length > 0 && (await saveIcon(iconFolder, notice.icon))
     const [id] = await connection.call(SERVER, 'Notify', 'susssasa{sv}i', [
       'Velmora',
       0,

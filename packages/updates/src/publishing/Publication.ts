@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { writeFileAtomic } from '@velmora/ground'
-import type { Channel, Expected, ManifestCheck, SignedManifest } from '../signedManifest.ts'
+import type { Channel, Expected, ManifestCheck, SignedManifest, TrustedKey } from '../signedManifest.ts'
 import type { SigningKey } from './SigningKey.ts'
 
 /** Where something is published, and in whose name. */
@@ -12,19 +12,30 @@ export interface Publication {
   readonly origin: string
   readonly channel: Channel
   readonly key: SigningKey
+  /** The keys that installed Velmoras trust. */
+  readonly trusted: readonly TrustedKey[]
 }
 
-/** Announces what the other files hold, so it comes last, and only when Velmora will take it. */
-export async function announce<Body>(
+/** What tells Velmora of other files, which have to be there first. */
+export interface Announcement {
+  readonly path: string
+  readonly text: string
+}
+
+/** Fails when an installed Velmora would refuse it. */
+export async function announcement<Body>(
   path: string,
   manifest: SignedManifest<Body>,
-  { out, origin, channel, key }: Publication,
+  { origin, channel, trusted }: Publication,
   verify: (data: unknown, expected: Expected) => Promise<ManifestCheck<Body>>,
-): Promise<void> {
-  const expected = { channel, keys: [key], allowedHosts: [new URL(origin).host] }
-  const check = await verify(manifest, expected)
-  if (!check.ok) throw new Error(`${path} would be refused: ${check.reason}`)
+): Promise<Announcement> {
+  const check = await verify(manifest, { channel, keys: trusted, allowedHosts: [new URL(origin).host] })
+  if (!check.ok) throw new Error(`Nothing was published, since Velmora would refuse ${path}: ${check.reason}`)
+  return { path, text: `${JSON.stringify(manifest, null, 2)}\n` }
+}
+
+export async function announce({ path, text }: Announcement, { out }: Publication): Promise<void> {
   const file = join(out, path)
   await mkdir(dirname(file), { recursive: true })
-  await writeFileAtomic(file, `${JSON.stringify(manifest, null, 2)}\n`, 0o644)
+  await writeFileAtomic(file, text, 0o644)
 }

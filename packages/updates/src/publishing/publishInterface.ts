@@ -8,7 +8,7 @@ import {
   type UiBundle,
   verifyUiBundleManifest,
 } from '../interface/bundleManifest.ts'
-import { announce, type Publication } from './Publication.ts'
+import { announce, announcement, type Publication } from './Publication.ts'
 import { signManifest } from './SigningKey.ts'
 
 /** What the application has of its own: which build it is, and the licences of its fonts and icons. */
@@ -24,7 +24,6 @@ export async function publishInterface(pages: string, publication: Publication):
   const wrong = files.find(({ path }) => !isSafeUiPath(path))
   if (wrong) throw new Error(`Velmora would not take ${wrong.path} from the download host.`)
   const folder = `ui/${build}`
-  for (const { path } of files) await cp(join(pages, path), join(out, folder, path))
   const body: UiBundle = {
     v: 1,
     product: 'velmora-desktop-ui',
@@ -36,7 +35,14 @@ export async function publishInterface(pages: string, publication: Publication):
     files,
   }
   const manifest = await signManifest('ui-bundle', body, key)
-  await announce(`ui/channels/${channel}.json`, manifest, publication, verifyUiBundleManifest)
+  const news = await announcement(
+    `ui/channels/${channel}.json`,
+    manifest,
+    publication,
+    verifyUiBundleManifest,
+  )
+  for (const { path } of files) await cp(join(pages, path), join(out, folder, path))
+  await announce(news, publication)
   return build
 }
 

@@ -14,7 +14,7 @@ const key = await createSigningKey('test')
 const out = 'C:/host'
 await publishRelease(
   { version: '0.2.0', notes: [], minimumFrom: '0.1.0', installers: { 'win32-x64': process.execPath } },
-  { out, origin: DOWNLOAD_ORIGIN, channel: 'stable', key },
+  { out, origin: DOWNLOAD_ORIGIN, channel: 'stable', key, trusted: [key] },
 )
 const updates = new UpdatesService({
   dir: 'C:\\Velmora\\updates',

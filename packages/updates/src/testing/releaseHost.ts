@@ -26,7 +26,7 @@ export async function startReleaseHost(): Promise<ReleaseHost> {
   const key = await createSigningKey('test')
   const folder = mkdtempSync(join(tmpdir(), 'velmora-releases-'))
   const out = join(folder, 'host')
-  const publication = { out, origin: DOWNLOAD_ORIGIN, channel: 'stable', key } as const
+  const publication = { out, origin: DOWNLOAD_ORIGIN, channel: 'stable', key, trusted: [key] } as const
   const serve = async () => {
     for (const entry of await readdir(out, { recursive: true, withFileTypes: true })) {
       if (!entry.isFile()) continue
