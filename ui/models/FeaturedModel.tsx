@@ -6,7 +6,7 @@ import { formatRate, plural } from '../text/index.ts'
 import { ModelAction, taskOf } from './ModelAction.tsx'
 import type { ModelControls } from './ModelControls.ts'
 import { downloadBytes, firstModel, needsEngine } from './modelOffer.ts'
-import { capabilityLabel } from './modelWords.ts'
+import { BACKEND_LABELS, capabilityLabel } from './modelWords.ts'
 import { artSlot } from './publisher.ts'
 import { formatGb, formatSize } from './sizes.ts'
 
@@ -54,8 +54,7 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
               onClick={controls.planEngine}
             >
               <Icon name="download" size={16} />
-              {ai.runtime?.active ? 'Update' : 'Install'} the AI engine (
-              {formatSize(ai.runtime?.choice.downloadBytes ?? 0)})
+              {engineOffer(ai)} ({formatSize(ai.runtime?.choice.downloadBytes ?? 0)})
             </button>
           )}
           <button type="button" className="button quiet" onClick={() => controls.openDetails(model.id)}>
@@ -68,10 +67,17 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
   )
 }
 
-/** Only where one is known to suit this computer, none runs and none is on its way. */
+/** Only where one is known to suit this computer, it isn't here and none is on its way. */
 function canInstallEngine({ runtime, tasks }: AiStatus): boolean {
-  if (!runtime || !needsEngine(runtime) || tasks.some(({ kind }) => kind === 'runtime')) return false
+  if (!runtime || runtime.choice.installed || tasks.some(({ kind }) => kind === 'runtime')) return false
   return runtime.choice.supported && runtime.choice.buildId !== null
+}
+
+function engineOffer({ runtime }: AiStatus): string {
+  if (!runtime?.active) return 'Install the AI engine'
+  if (needsEngine(runtime)) return 'Update the AI engine'
+  // Its graphics card came, went or got another driver.
+  return `Get the AI engine for this computer’s ${BACKEND_LABELS[runtime.choice.backend ?? 'cpu']}`
 }
 
 function ComputerNow({ ai, perf }: Pick<FeaturedModelProps, 'ai' | 'perf'>) {

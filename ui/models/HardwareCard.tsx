@@ -37,8 +37,9 @@ export function HardwareCard({ ai, controls }: { readonly ai: AiStatus; readonly
   )
 }
 
-function Hardware({ ai: { hardware, runtime } }: { readonly ai: AiStatus }) {
+function Hardware({ ai: { hardware, runtime, server } }: { readonly ai: AiStatus }) {
   if (!hardware) return null
+  const backend = server.backend ?? runtime?.active?.backend
   return (
     <dl className="terms">
       <dt>Processor</dt>
@@ -60,7 +61,7 @@ function Hardware({ ai: { hardware, runtime } }: { readonly ai: AiStatus }) {
         ))}
       </dd>
       <dt>Models run on</dt>
-      <dd>{runtime?.active ? `The ${BACKEND_LABELS[runtime.active.backend]}` : 'Not set up yet'}</dd>
+      <dd>{backend ? `The ${BACKEND_LABELS[backend]}` : 'Not set up yet'}</dd>
     </dl>
   )
 }

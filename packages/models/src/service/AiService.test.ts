@@ -310,6 +310,39 @@ describe('A build that can’t run a model', () => {
   })
 })
 
+describe('A graphics card that was there before', () => {
+  const world = {
+    models: { tiny: {} },
+    builds: [
+      ['cuda', {}],
+      ['cpu', {}],
+    ],
+    installed: { models: ['tiny'], runtimes: ['cuda'] },
+  } as const
+
+  test('is missed by nobody: the model runs on the processor, and the build for that is offered', async () => {
+    const { ai } = await openAiWorld(world)
+    await ai.start()
+    await ai.load('tiny', Q)
+    expect(ai.status()).toMatchObject({
+      server: { state: 'ready', backend: 'cpu', gpuLayers: 0 },
+      runtime: { active: { backend: 'cuda' }, choice: { backend: 'cpu', installed: false }, failures: [] },
+    })
+    ai.startDownload((await ai.planRuntimeInstall()).token, false)
+    const moved = { runtime: { active: { backend: 'cpu' } }, server: { state: 'ready' } }
+    await vi.waitFor(() => expect(ai.status()).toMatchObject(moved), WAIT)
+  })
+
+  test('is looked for again, since one reading may fail', async () => {
+    const detect = vi.fn(async () => sampleHardware({ gpus: [RTX_4060] }))
+    detect.mockResolvedValueOnce(sampleHardware())
+    const { ai } = await openAiWorld({ ...world, deps: { detect } })
+    await ai.start()
+    await ai.load('tiny', Q)
+    expect(ai.status().server).toMatchObject({ state: 'ready', backend: 'cuda', gpuLayers: 'all' })
+  })
+})
+
 describe('Several models at once', () => {
   const AMD: GpuInfo = { name: 'Radeon RX', vendor: 'amd', vramBytes: 24 * 2 ** 30 }
   const OWN: GpuInfo = { name: 'Radeon Graphics', vendor: 'amd', vramBytes: 2 ** 31 }

@@ -103,6 +103,7 @@ export class AiService {
     this.#companions = companions
     const downloads = new Downloads(context, {
       modelInstalled: entry => main.welcome(entry),
+      engineInstalled: () => (main.loaded ? main.changeEngine() : chosen.retry()),
       builtInFailed: () => this.#builtIn.failed(),
     })
     this.#downloads = downloads

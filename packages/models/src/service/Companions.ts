@@ -55,8 +55,8 @@ export class Companions {
     context.refuseWhileMoving()
     const entry = context.entry(modelId, variantId)
     const { name } = entry.model
-    if (!main.loaded || !main.runtime) return main.load(modelId, variantId)
-    const { loaded, runtime } = main
+    if (!main.loaded || !main.runtime || !main.backend) return main.load(modelId, variantId)
+    const { loaded, runtime, backend } = main
     const isMain = loaded.modelId === modelId && loaded.variantId === variantId
     if (isMain || this.has(modelId, variantId)) throw new InvalidInput(`${name} is already running.`)
     if (this.#running.size >= MAX_COMPANIONS)
@@ -67,7 +67,7 @@ export class Companions {
     if (!installed)
       throw new InvalidInput(`${name} ${entry.variant.quant} is not installed. Download it first.`)
 
-    const excluded = fasterThan(runtime.backend)
+    const excluded = fasterThan(backend)
     const left = hardwareLeft(hardware, [main.use, ...this.list().map(({ use }) => use)], excluded)
     const plan = launchPlan(left, entry.model, entry.variant, { excluded })
     if (plan.fit === 'no')
@@ -80,7 +80,7 @@ export class Companions {
     const companion = { server, use, modelId, variantId, stopped: new AbortController() }
     const { context: length, gpuLayers, fit } = plan
     context.log.info(
-      `models: starting ${modelId}:${variantId} next to the main model (${runtime.backend}): context ${length}, GPU layers ${gpuLayers} (${fit})`,
+      `models: starting ${modelId}:${variantId} next to the main model (${backend}): context ${length}, GPU layers ${gpuLayers} (${fit})`,
     )
     const spec = {
       modelPath: store.pathOf(installed),

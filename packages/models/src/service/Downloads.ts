@@ -9,6 +9,8 @@ import { RuntimeInstaller } from './RuntimeInstaller.ts'
 
 interface Hooks {
   readonly modelInstalled: (entry: CatalogEntry) => void
+  /** The user got another build of llama.cpp. */
+  readonly engineInstalled: () => void
   /** The download of Velmora's own model failed. */
   readonly builtInFailed: () => void
 }
@@ -81,10 +83,12 @@ export class Downloads {
     const label = `llama.cpp ${build} (${runtime?.backend})`
     this.tasks.add(
       { key: 'runtime', kind: 'runtime', modelId: null, variantId: null, label, total },
-      ({ signal, update }) =>
-        this.#installer.installRuntime(signal, ({ complete, ...progress }) =>
+      async ({ signal, update }) => {
+        await this.#installer.installRuntime(signal, ({ complete, ...progress }) =>
           update({ stage: complete ? 'checking' : 'runtime', ...progress }),
-        ),
+        )
+        this.#hooks.engineInstalled()
+      },
     )
   }
 

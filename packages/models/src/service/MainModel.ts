@@ -2,14 +2,15 @@ import { messageOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CatalogEntry } from '../catalog/catalog.ts'
 import { memoryNeeded } from '../recommend/memoryNeeded.ts'
+import { fasterThan } from '../runtime/backends.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import { ServerStopped } from '../server/EngineError.ts'
 import { LlamaServer, type LlamaServerStatus, type ServerNews } from '../server/LlamaServer.ts'
 import type { LaunchSpec } from '../server/serverArgs.ts'
 import type { InstalledModel } from '../store/InstalledModel.ts'
-import type { ModelChoice } from '../types/index.ts'
-import type { AiContext } from './AiContext.ts'
-import { agentLaunchPlan, pickRuntime, SHORTEST_FOR_TASKS } from './agentLaunchPlan.ts'
+import type { Backend, ModelChoice } from '../types/index.ts'
+import type { AiContext, Ready } from './AiContext.ts'
+import { agentLaunchPlan, type Engine, enginesFor, SHORTEST_FOR_TASKS } from './agentLaunchPlan.ts'
 import { CannotRun } from './CannotRun.ts'
 import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
@@ -41,9 +42,8 @@ interface Loading {
   readonly stop: AbortController
 }
 
-/** A build that could not run the model. */
-interface Failure {
-  readonly runtime: InstalledRuntime
+/** One that could not run the model. */
+interface Failure extends Engine {
   readonly reason: string
 }
 
@@ -53,6 +53,8 @@ export class MainModel {
   server: LlamaServer | undefined
   /** What the server runs, or ran last. */
   runtime: InstalledRuntime | undefined
+  /** What that computes on. */
+  backend: Backend | undefined
   use: MemoryUse = NO_MEMORY
   readonly #with: Collaborators
   #loading: Loading | undefined
@@ -134,6 +136,17 @@ export class MainModel {
     context.background(this.load(model.id, variant.id), `${model.id} did not start`)
   }
 
+  /** What runs moves to the build that suits this computer now. Tasks that it interrupts go on by themselves. */
+  changeEngine(): void {
+    const { loaded } = this
+    if (!loaded || this.#loading) return
+    const { modelId, variantId } = loaded
+    this.#with.context.background(
+      this.load(modelId, variantId, { remember: false }),
+      `${modelId} did not start on the new engine`,
+    )
+  }
+
   async stop(): Promise<void> {
     this.#loading?.stop.abort()
     await this.server?.stop()
@@ -142,17 +155,25 @@ export class MainModel {
   /** Tries one installed build after another. */
   async #load(loading: Loading): Promise<void> {
     const { model, variant } = loading.entry
-    const { store, runtimes, hardware } = this.#with.context.need()
+    const { context: shared } = this.#with
+    const { store, runtimes } = shared.need()
     await needFile(store.pathOf(loading.installed), model.name)
+    // What looks like a card that has gone may have been one reading that failed.
+    if (leavesEngine(shared.need())) await shared.hardware?.read()
+    const { hardware } = shared.need()
     const failures: Failure[] = []
     for (;;) {
-      const tried = failures.map(failure => failure.runtime)
-      const runtime = pickRuntime(runtimes, hardware, tried)
-      if (!runtime) throw await this.#whyNone(loading, failures)
-      const plan = agentLaunchPlan(loading.entry, hardware, runtime)
+      const engine = enginesFor(runtimes, hardware).find(
+        ({ runtime, backend }) =>
+          !failures.some(failure => failure.runtime === runtime && failure.backend === backend),
+      )
+      if (!engine) throw await this.#whyNone(loading, failures)
+      const { runtime, backend } = engine
+      const plan = agentLaunchPlan(loading.entry, hardware, engine)
       if (plan.fit === 'no')
         throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
       const server = await this.#serverFor(runtime)
+      this.backend = backend
       this.use = memoryUse(plan, model.layers)
       this.#planned = plan.context
       const context = Math.min(plan.context, loading.maxContext)
@@ -169,9 +190,9 @@ export class MainModel {
             `This computer does not have enough free memory to start ${model.name} right now (${reason.slice(0, 160)}). Close some programs and load it again, or choose a smaller model.`,
             `There is too little free memory to start ${model.name}. Close some programs, or choose a smaller model in Models.`,
           )
-        failures.push({ runtime, reason })
+        failures.push({ ...engine, reason })
         this.#with.context.log.warn(
-          `models: llama-server did not start on ${runtime.backend} (${reason}); trying the next installed build`,
+          `models: llama-server did not start on ${backend} (${reason}); trying the next way`,
         )
       }
     }
@@ -184,29 +205,26 @@ export class MainModel {
     const last = failures.at(-1)
     if (!last)
       return new InvalidInput(
-        'No runtime that works on this computer is installed. Install the runtime first (Models → Runtime).',
+        'The AI engine, which runs models, is missing. Install it in Models, then load the model again.',
       )
-    const { runtime, reason } = last
+    const { backend, reason } = last
     const { name } = entry.model
     const damage = `The file of ${name} is damaged. Remove it and download it again.`
     if (await isDamaged(installed)) return this.#report(damage, damage)
     const inShort = `${name} did not start. Look into Models, or choose another one there.`
     // What not even the processor runs is no fault of a build for graphics cards.
-    if (runtime.backend === 'cpu') return this.#report(`The model did not start: ${reason}`, inShort)
+    if (backend === 'cpu') return this.#report(`The model did not start: ${reason}`, inShort)
     await this.#blame(failures)
     const next = runtimes.select(hardware).build
     const advice = next ? ` Install the ${next.backend} build to try again.` : ''
-    return this.#report(
-      `The ${runtime.backend} build could not run this model (${reason}).${advice}`,
-      inShort,
-    )
+    return this.#report(`The ${backend} build could not run this model (${reason}).${advice}`, inShort)
   }
 
   async #blame(failures: readonly Failure[]): Promise<void> {
     const { context } = this.#with
     const { runtimes } = context.need()
-    for (const { runtime, reason } of failures)
-      await runtimes.recordFailure(runtime.backend, reason, runtime.build)
+    for (const { runtime, backend, reason } of failures)
+      if (backend !== 'cpu') await runtimes.recordFailure(backend, reason, runtime.build)
     if (failures.length > 0) await context.hardware?.refresh()
   }
 
@@ -219,7 +237,7 @@ export class MainModel {
     const key = `${entry.model.id}:${entry.variant.id}`
     changed()
     log.info(
-      `models: starting llama-server (${this.runtime?.backend}) for ${key}: context ${context}, GPU layers ${gpuLayers} (${fit})`,
+      `models: starting llama-server (${this.backend}) for ${key}: context ${context}, GPU layers ${gpuLayers} (${fit})`,
     )
     const spec: LaunchSpec = {
       modelPath: store?.pathOf(installed) ?? '',
@@ -276,6 +294,13 @@ export class MainModel {
       error => failed(messageOf(error)),
     )
   }
+}
+
+/** Whether a build is installed for something faster than this computer seems to have. */
+function leavesEngine({ runtimes, hardware }: Ready): boolean {
+  const best = runtimes.select(hardware).build?.backend
+  const faster = best ? fasterThan(best) : []
+  return runtimes.list().some(runtime => faster.includes(runtime.backend) && !runtimes.hasFailed(runtime))
 }
 
 /** A server whose model file can't be removed or moved while a program uses it. */

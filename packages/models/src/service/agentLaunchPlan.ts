@@ -3,7 +3,7 @@ import { type LaunchPlan, launchPlan } from '../recommend/launchPlan.ts'
 import { FALLBACK_ORDER, fasterThan } from '../runtime/backends.ts'
 import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
-import type { HardwareInfo } from '../types/index.ts'
+import type { Backend, HardwareInfo } from '../types/index.ts'
 
 /** Tasks need long conversations: the tools alone fill most of a short one. */
 const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
@@ -14,7 +14,7 @@ export const SHORTEST_FOR_TASKS = 8_192
 export function agentLaunchPlan(
   { model, variant }: CatalogEntry,
   hardware: HardwareInfo,
-  { backend }: Pick<InstalledRuntime, 'backend'>,
+  { backend }: Pick<Engine, 'backend'>,
 ): LaunchPlan {
   const excluded = fasterThan(backend)
   const base = launchPlan(hardware, model, variant, { excluded })
@@ -25,18 +25,23 @@ export function agentLaunchPlan(
   return longer.find(({ fit }) => fit === base.fit) ?? longer.findLast(({ fit }) => fit !== 'no') ?? base
 }
 
-/** The best installed build for this computer that did not fail here, nor now. */
-export function pickRuntime(
-  runtimes: RuntimeManager,
-  hardware: HardwareInfo,
-  tried: readonly InstalledRuntime[] = [],
-): InstalledRuntime | undefined {
+/** An installed build, and what it computes on: each of them can do without a graphics card. */
+export interface Engine {
+  readonly runtime: InstalledRuntime
+  readonly backend: Backend
+}
+
+/** What can run a model here, the best first. A build for a card that has gone, or failed, still runs on the processor. */
+export function enginesFor(runtimes: RuntimeManager, hardware: HardwareInfo): readonly Engine[] {
   const best = runtimes.select(hardware).build?.backend
   const order = FALLBACK_ORDER.slice(best ? FALLBACK_ORDER.indexOf(best) : 0)
-  const installed = runtimes
-    .list()
-    .filter(runtime => !runtimes.hasFailed(runtime) && !tried.includes(runtime))
-  return order
-    .map(backend => installed.find(runtime => runtime.backend === backend))
-    .find(runtime => runtime !== undefined)
+  const installed = runtimes.list()
+  const engines = order.flatMap(backend => {
+    const runtime = installed.find(other => other.backend === backend && !runtimes.hasFailed(other))
+    return runtime ? { runtime, backend } : []
+  })
+  const [other] = installed
+  return other && !engines.some(({ backend }) => backend === 'cpu')
+    ? [...engines, { runtime: other, backend: 'cpu' }]
+    : engines
 }

@@ -27,7 +27,7 @@ export function nodeHello(context: AiContext, main: MainModel, appVersion: strin
   return {
     app: { version: appVersion },
     runtime: runtime
-      ? { name: catalog.runtime.name, version: runtime.build, backend: runtime.backend }
+      ? { name: catalog.runtime.name, version: runtime.build, backend: main.backend ?? runtime.backend }
       : null,
     hardware: hardwareOf(context.hardware?.reading?.hardware),
     models: installed.map(({ modelId, variantId }) => {

@@ -156,7 +156,7 @@ function runtimeView({ runtimes, catalog, hardware }: AiContext): RuntimeView | 
   }
 }
 
-function serverView({ server, runtime }: MainModel, awaited: ModelChoice | undefined): ServerView {
+function serverView({ server, backend }: MainModel, awaited: ModelChoice | undefined): ServerView {
   const { state = 'stopped', model, lastError = null, restarts = 0 } = server?.status() ?? {}
   const shown = state === 'stopped' ? undefined : model
   const { modelId = null, variantId = null } = shown ?? awaited ?? {}
@@ -166,7 +166,7 @@ function serverView({ server, runtime }: MainModel, awaited: ModelChoice | undef
     variantId,
     context: shown?.context ?? null,
     gpuLayers: shown?.gpuLayers ?? null,
-    backend: shown ? (runtime?.backend ?? null) : null,
+    backend: shown ? (backend ?? null) : null,
     lastError,
     restarts,
   }
