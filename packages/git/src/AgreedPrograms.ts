@@ -1,5 +1,6 @@
 import { digestOf, recordsIn, textIn, textsIn } from '@velmora/ground'
 import type { Json } from '@velmora/ground/json'
+import { AgentWrites } from '@velmora/programs'
 import type { ForeignPrograms } from './PreparedGit.ts'
 
 /** Where the application keeps its settings. */
@@ -30,10 +31,12 @@ const MAX_DIGESTS = 50
  */
 export class AgreedPrograms {
   readonly #settings: SettingsStore
+  readonly #writes: AgentWrites
 
   /** Without a store the answers last as long as this object. */
   constructor(settings: SettingsStore = new PassingSettings()) {
     this.#settings = settings
+    this.#writes = new AgentWrites(settings)
   }
 
   list(): readonly Agreement[] {
@@ -46,13 +49,21 @@ export class AgreedPrograms {
     }))
   }
 
-  includes({ folder, digest, mayChange }: ForeignPrograms): boolean {
-    return !mayChange && this.list().some(known => known.folder === folder && known.digests.includes(digest))
+  includes(programs: ForeignPrograms): boolean {
+    const digest = this.versionOf(programs)
+    return this.list().some(known => known.folder === programs.folder && known.digests.includes(digest ?? ''))
+  }
+
+  /** What an answer holds for, if it can last: also that no agent has written there since. */
+  versionOf(programs: ForeignPrograms): string | undefined {
+    const { digest, folder, lasts } = programs
+    return lasts ? digestOf([digest, this.#writes.stampOf(programs, folder)]) : undefined
   }
 
   add(programs: ForeignPrograms): void {
-    if (this.includes(programs)) return
-    const { folder, text, digest } = programs
+    const digest = this.versionOf(programs)
+    if (digest === undefined || this.includes(programs)) return
+    const { folder, text } = programs
     const id = `git:${digestOf(folder).slice(0, 32)}`
     const all = this.list()
     const before = all.find(known => known.id === id)?.digests ?? []

@@ -1,3 +1,4 @@
+import type { ProgramVersion } from '@velmora/programs'
 import type { RefusalOf } from './refusalOfAny.ts'
 import type { GitRun } from './runGit.ts'
 
@@ -29,12 +30,13 @@ export type PreparedGit =
     }
 
 /** What strangers may have brought into a repository, and git would run or follow with a command. */
-export interface ForeignPrograms {
+export interface ForeignPrograms extends Pick<ProgramVersion, 'digest' | 'files' | 'looksFurther'> {
   /** One a line: what it is and, in brackets, where it stands. */
   readonly text: string
   readonly folder: string
-  /** Another one as soon as anything of it has changed. */
-  readonly digest: string
-  /** The command can change them before it runs them, so an earlier answer counts for nothing. */
-  readonly mayChange: boolean
+  /**
+   * An answer counts until anything has changed. Not where nobody can tell what they lead to, or where the command
+   * itself can change them before it runs them.
+   */
+  readonly lasts: boolean
 }

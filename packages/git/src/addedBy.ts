@@ -24,7 +24,10 @@ export function addedBy(line: GitLine, settings: readonly SettingInUse[]): reado
   // Such as "ext::", behind which a program stands.
   const helpers = rest.filter(arg => /^[\w+.-]+::/.test(arg))
   const others = [...unknown, ...(talk?.unknown ?? []), ...helpers].map(text => ({ text }))
-  return [...given, ...others].map(each => ({ ...each, text: `${each.text} (in the command)` }))
+  // The next command may say something else.
+  return [...given, ...others].map(each => {
+    return { ...each, text: `${each.text} (in the command)`, isUnclear: true }
+  })
 }
 
 /** What "git config" is to set. For the user's own settings nobody would ask again, so an unknown option counts as well. */

@@ -1,5 +1,6 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { digestOf, isExecutable, isWithin, systemPath } from '@velmora/ground'
+import type { Lead } from '@velmora/programs'
 import { placeOf, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
 import { type Repository, repositoryIn } from './Repository.ts'
@@ -11,8 +12,10 @@ import { smallText } from './smallText.ts'
 export interface Brought {
   /** What it is and, in brackets, where it stands. */
   readonly text: string
-  /** Another one once the program has changed, where it is a file of the repository. */
-  readonly digest?: string
+  /** The programs in it. */
+  readonly leads?: readonly Lead[]
+  /** Nobody can tell what it may run. */
+  readonly isUnclear?: true
   /** It lies among the project's files, where git itself may change it. */
   readonly isInTree?: boolean
 }
@@ -52,11 +55,16 @@ async function settingsFrom(part: Part, git: Git): Promise<readonly Brought[]> {
       const text = address ? `${value} leads to ${address} (${place})` : `${value} (${name} in ${place})`
       if (name === 'core.hookspath') {
         const folder = pathOf(value, part.tree ?? part.own)
-        const digest = digestOf([...(await programsIn(folder))])
-        brought.push({ ...versionOf(text, digest), isInTree: isInTree(folder, part) })
+        const programs = await programsIn(folder)
+        const leads = [...programs.keys()].map(name => hookAt(systemPath().join(folder, name), part))
+        brought.push({ ...versioned(text, digestOf([...programs])), leads, isInTree: isInTree(folder, part) })
       } else if (isInclude(name))
         brought.push({ text, isInTree: isInTree(pathOf(value, dirname(file)), part) })
-      else brought.push({ text })
+      else
+        brought.push({
+          text,
+          leads: address ? [] : [commandIn(isAlias(setting) ? `git ${value}` : value, part)],
+        })
     }
   }
   return brought
@@ -115,14 +123,30 @@ async function hooksIn(folder: string, part: Part): Promise<readonly Brought[]> 
   return [...(await programsIn(folder))]
     .filter(([, content]) => !HOOK_OF_LFS.test(content))
     .map(([name, content]) => {
-      const place = placeIn(part, systemPath().join(folder, name))
-      return { ...versionOf(`${place} (hook)`, digestOf(content)), isInTree: isInTree(folder, part) }
+      const file = systemPath().join(folder, name)
+      const text = `${placeIn(part, file)} (hook)`
+      const leads = [hookAt(file, part)]
+      return { ...versioned(text, digestOf(content)), leads, isInTree: isInTree(folder, part) }
     })
 }
 
 /** The text changes too, so that an answer counts only for what was there when it was read. */
-function versionOf(text: string, digest: string): Brought {
-  return { text: text.replace(/\)$/, `, version ${digest.slice(0, 8)})`), digest }
+export function versioned(text: string, digest: string): Brought {
+  return { text: text.replace(/\)$/, `, version ${digest.slice(0, 8)})`) }
+}
+
+function hookAt(path: string, { top }: Pick<Part, 'top'>): Lead {
+  return { path, kind: 'program', top, self: path }
+}
+
+/** Another name for a command of git. With a mark in front it is any command. */
+function isAlias({ name, value }: GitSetting): boolean {
+  return name.startsWith('alias.') && !value.startsWith('!')
+}
+
+/** A setting or a step that is a command, or the path of a program. */
+function commandIn(value: string, { top }: Pick<Part, 'top'>): Lead {
+  return { path: top, kind: 'shell', text: value.replace(/^!/, ''), top }
 }
 
 const HOOK_OF_LFS =
@@ -151,7 +175,9 @@ async function stepsIn(part: Part): Promise<readonly Brought[]> {
   const steps = placesWith(part, 'steps').map(async ({ place, program }) => {
     const lines = (await smallText(place))?.split('\n') ?? []
     const programs = lines.flatMap(line => program?.exec(line)?.[1] ?? [])
-    return programs.map(program => ({ text: `${program} (step in ${placeIn(part, place)})` }))
+    return programs.map(program => {
+      return { text: `${program} (step in ${placeIn(part, place)})`, leads: [commandIn(program, part)] }
+    })
   })
   return (await Promise.all(steps)).flat()
 }
@@ -165,7 +191,7 @@ async function addressesIn(part: Part): Promise<readonly Brought[]> {
   return (await Promise.all(files)).flat()
 }
 
-function isInTree(path: string, { own, common, top }: Part): boolean {
+export function isInTree(path: string, { own, common, top }: Pick<Part, 'own' | 'common' | 'top'>): boolean {
   return isWithin(path, top) && !isWithin(path, own) && !isWithin(path, common)
 }
 

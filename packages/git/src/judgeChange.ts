@@ -1,14 +1,17 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
+import { versionOf } from '@velmora/programs'
 import { addedBy } from './addedBy.ts'
-import { type Brought, broughtBy, placeIn } from './brought.ts'
+import { type Brought, broughtBy, isInTree, placeIn, versioned } from './brought.ts'
 import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
+import { lfsServersOf } from './lfsServers.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { isPartial, type Repository } from './Repository.ts'
 import { reachOf } from './reach.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
+import { talkIn } from './talk.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
@@ -54,18 +57,36 @@ export async function judgeChange(
     ...unknown.map(name => ({ text: `${name} (address)` })),
     ...addedBy(line, settings),
   ]
+  const lfsServers = talkIn(line) ? await lfsServersOf(repository, settings, git) : []
   const ready = {
     ok: true,
     toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
-    addresses: addresses.map(withoutSignIn),
+    addresses: [
+      ...addresses.map(withoutSignIn),
+      ...lfsServers.map(server => `${withoutSignIn(server)} (large files)`),
+    ],
   } as const
   if (brought.length === 0) return ready
-  const text = [...new Set(brought.map(each => plainLine(each.text)))].sort().join('\n')
+  const leads = brought.flatMap(each => each.leads ?? [])
+  const version = await versionOf(leads)
+  const { files, looksFurther } = version ?? { files: new Map<string, string>(), looksFurther: true }
+  const used = [...files]
+    .filter(([file]) => !leads.some(({ path }) => path === file))
+    .map(([file, digest]) => versioned(`${placeIn({ top }, file)} (used by these)`, digest))
+  const text = [...new Set([...brought, ...used].map(each => plainLine(each.text)))].sort().join('\n')
+  const folders = { top, ...(repository ?? { own: top, common: top }) }
+  const isChangeable =
+    brought.some(each => each.isInTree) || [...files.keys()].some(file => isInTree(file, folders))
   const programs = {
     text,
     folder: top,
-    digest: digestOf([text, ...brought.map(each => each.digest ?? '').sort()]),
-    mayChange: !KEEPS_FILES.has(line.command) && brought.some(({ isInTree }) => isInTree),
+    files,
+    looksFurther,
+    digest: digestOf([text, version?.digest]),
+    lasts:
+      version !== undefined &&
+      !brought.some(each => each.isUnclear) &&
+      (KEEPS_FILES.has(line.command) || !isChangeable),
   }
   return { ...ready, programs }
 }

@@ -416,6 +416,67 @@ test('an answer holds until what was read changes', async () => {
   expect(await isAgreed('commit -m x')).toBe(false)
 })
 
+test('an answer holds for what a hook or a setting leads to, and that is named', async () => {
+  const { root, git, write } = project()
+  const agreed = new AgreedPrograms()
+  const isAgreed = async () => {
+    const prepared = await prepare('commit -m x', root)
+    if (!prepared.ok || !prepared.programs) throw new Error('There is nothing to agree to.')
+    const known = agreed.includes(prepared.programs)
+    agreed.add(prepared.programs)
+    return { known, text: prepared.programs.text }
+  }
+  mkdirSync(join(root, '.hooks/_'), { recursive: true })
+  git('config', 'core.hooksPath', '.hooks/_')
+  git('config', 'filter.strip.clean', 'sh ./strip.sh')
+  write(
+    '.hooks/_/pre-commit',
+    '#!/bin/sh\nname=$(basename "$0")\nhook="$(dirname "$(dirname "$0")")/$name"\n[ -f "$hook" ] && sh -e "$hook" "$@"\n',
+  )
+  write('.hooks/pre-commit', 'node check.js\n')
+  write('check.js', "import './more.js'\n")
+  for (const name of ['strip.sh', 'more.js']) write(name, '')
+  expect((await isAgreed()).text.replaceAll(/version \w+/g, 'version')).toBe(
+    `.hooks/_ (core.hookspath in .git/config, version)
+.hooks/pre-commit (used by these, version)
+check.js (used by these, version)
+more.js (used by these, version)
+sh ./strip.sh (filter.strip.clean in .git/config)
+strip.sh (used by these, version)`,
+  )
+  expect((await isAgreed()).known).toBe(true)
+  for (const [name, text] of Object.entries({
+    '.hooks/pre-commit': 'node ./check.js\n',
+    'more.js': '1',
+    'strip.sh': 'cat',
+  })) {
+    write(name, text)
+    expect([(await isAgreed()).known, (await isAgreed()).known], name).toEqual([false, true])
+  }
+  // Nobody can tell what it runs.
+  write('.hooks/pre-commit', 'for file in checks/*; do sh "$file"; done\n')
+  expect([(await isAgreed()).known, (await isAgreed()).known]).toEqual([false, false])
+})
+
+test('a push says where the large files go, also by what is only committed', async () => {
+  const { root, git, write } = project()
+  git('config', 'remote.origin.url', 'https://example.com/me')
+  write('.lfsconfig', '[lfs]\n\turl = https://ana:word@files.example/me\n')
+  const addresses = async (line: string) => {
+    const prepared = await prepare(line, root)
+    return prepared.ok && prepared.addresses
+  }
+  const both = ['https://example.com/me', 'https://files.example/me (large files)']
+  expect(await addresses('push')).toEqual(both)
+  git('add', '.')
+  rmSync(join(root, '.lfsconfig'))
+  expect(await addresses('push')).toEqual(both)
+  git('commit', '-qm', 'Files')
+  git('rm', '-q', '--cached', '.lfsconfig')
+  expect(await addresses('push')).toEqual(both)
+  expect(await addresses('commit -m x')).toEqual([])
+})
+
 test('a look sees each change at once, also one of the same length in the same moment', async () => {
   const { root, git, write } = project()
   const temporary = () => readdirSync(tmpdir()).filter(name => name.startsWith(`velmora-git-${process.pid}-`))

@@ -1,6 +1,7 @@
 import { isWithin, systemPath, textIn } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { isPlainText } from './isPlainText.ts'
+import type { ProgramVersion } from './versionOf.ts'
 
 /** Where the application keeps its settings. */
 interface SettingsStore {
@@ -32,11 +33,12 @@ export class AgentWrites {
     this.#settings.setSetting(KEY, Object.fromEntries(entries.slice(-MAX_FOLDERS)))
   }
 
-  /** Another one as soon as agents have written where programs with these files may look for more. */
-  stampOf(files: readonly string[]): string {
-    const folders = [...new Set(files.map(file => systemPath().dirname(file)))]
+  /** Another one as soon as agents have written beside a program's files, or where it may look for more. */
+  stampOf({ files, looksFurther }: Omit<ProgramVersion, 'digest'>, cwd: string): string {
+    const folders = new Set([...files.keys()].map(file => systemPath().dirname(file)))
+    const searched = looksFurther ? [...folders, cwd] : []
     return Object.entries(this.#folders())
-      .filter(([written]) => folders.some(folder => concerns(written, folder)))
+      .filter(([written]) => folders.has(written) || searched.some(folder => concerns(written, folder)))
       .map(([written, time]) => `${written} ${time}`)
       .sort()
       .join('\n')

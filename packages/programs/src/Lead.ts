@@ -1,15 +1,20 @@
 /** A file that a program plainly leads to. Nothing may be there yet: what comes there later changes the program. */
 export interface Lead {
   readonly path: string
-  /** How it is read for where it leads on. `whole` leads nowhere, and of the folder `names` only the names count. */
-  readonly kind: Language | 'manifest' | 'whole' | 'names'
+  /**
+   * How it is read for where it leads on. A `program` says so itself in its first line, `manifest` names a script, and
+   * `whole` leads nowhere. Of the folder `names` only the names count. `installed` may look for more by itself.
+   */
+  readonly kind: Language | 'program' | 'manifest' | 'whole' | 'names' | 'installed'
   /** The program itself, where it stands in a command. It works as if it lay in the folder `path`. */
   readonly text?: string
-  /** The folder of the script that was started, from which Python looks for modules. */
+  /** The folder from which it takes other files: of the script that was started, or where a shell works. */
   readonly top?: string
+  /** What a shell script takes for its own path. */
+  readonly self?: string
 }
 
-export type Language = 'javascript' | 'python'
+export type Language = 'javascript' | 'python' | 'shell'
 
 /** What a program leads to, or nothing where its text can't tell. */
 export type Leads = readonly Lead[] | undefined

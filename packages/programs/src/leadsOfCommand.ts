@@ -2,8 +2,10 @@ import { systemPath } from '@velmora/ground'
 import type { Language, Leads } from './Lead.ts'
 import { scriptsAt } from './leadsOfJavaScript.ts'
 
+type Scripted = Exclude<Language, 'shell'>
+
 /** What a command of Node.js or Python runs; nothing where its arguments don't tell. */
-export function leadsOfCommand(language: Language, args: readonly string[], cwd: string): Leads {
+export function leadsOfCommand(language: Scripted, args: readonly string[], cwd: string): Leads {
   const { harmless, code } = OPTIONS[language]
   if (args.length === 1 && IS_QUESTION.test(args[0] ?? '')) return []
   const at = args.findIndex(arg => !harmless.test(arg))
@@ -19,7 +21,7 @@ export function leadsOfCommand(language: Language, args: readonly string[], cwd:
 const IS_QUESTION = /^(?:-[vVh]|--version|--help)$/
 
 /** Options that change nothing of what is run, and those behind which the program itself stands. */
-const OPTIONS: Readonly<Record<Language, { readonly harmless: RegExp; readonly code: RegExp }>> = {
+const OPTIONS: Readonly<Record<Scripted, { readonly harmless: RegExp; readonly code: RegExp }>> = {
   javascript: {
     harmless:
       /^--(?:enable-source-maps|experimental-strip-types|no-deprecation|no-warnings|max-old-space-size=\d+)$/,

@@ -92,7 +92,7 @@ function modulesAt(specifier: string, folder: string): readonly Lead[] | undefin
   if (installed === undefined || name !== specifier) return undefined
   return foldersUpwards(folder).map(each => ({
     path: join(each, 'node_modules', installed, 'package.json'),
-    kind: 'whole',
+    kind: 'installed',
   }))
 }
 

@@ -19,7 +19,8 @@ function folderWith(files: Files) {
   const version = async (line: string) => {
     const [program, ...args] = line.split(' ')
     const leads = leadsOfCommand(program === 'node' ? 'javascript' : 'python', args, join(top, 'work'))
-    return (await versionOf(leads, writes))?.digest
+    const found = await versionOf(leads)
+    return found && found.digest + writes.stampOf(found, join(top, 'work'))
   }
   return { top, put, writes, version }
 }

@@ -1,16 +1,19 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { digestOf, ifPresent, sha256Hex, shareBehind, systemPath } from '@velmora/ground'
 import { isRecord } from '@velmora/ground/json'
-import type { AgentWrites } from './AgentWrites.ts'
 import type { Lead, Leads } from './Lead.ts'
 import { leadsOfJavaScript, leadsOfManifest } from './leadsOfJavaScript.ts'
 import { leadsOfPython } from './leadsOfPython.ts'
+import { leadsOfShell } from './leadsOfShell.ts'
 
 /** A program with all that it plainly leads to, as it is now. */
 export interface ProgramVersion {
-  /** Another one as soon as one of its files has changed, or an agent has written beside them. */
+  /** Another one as soon as one of its files has changed. */
   readonly digest: string
-  readonly files: readonly string[]
+  /** The digest of each. */
+  readonly files: ReadonlyMap<string, string>
+  /** It uses something installed, which may look for more by itself. */
+  readonly looksFurther: boolean
 }
 
 /** More than anybody could have read. */
@@ -21,29 +24,32 @@ const MAX_BYTES = 4 * 1_048_576
  * What an answer that lasts holds for. Nothing where a program may run something that can't be told from its files, so
  * that no answer to it can last.
  */
-export async function versionOf(
-  start: Leads,
-  writes: Pick<AgentWrites, 'stampOf'>,
-): Promise<ProgramVersion | undefined> {
+export async function versionOf(start: Leads): Promise<ProgramVersion | undefined> {
   if (!start) return undefined
   const found = new Map<string, string>()
+  const files = new Map<string, string>()
   const left = [...start]
+  let looksFurther = false
   for (let lead = left.pop(); lead; lead = left.pop()) {
-    const key = `${lead.kind} ${lead.path}`
+    const { kind, path, text } = lead
+    looksFurther ||= kind === 'installed'
+    const key = [kind, path, text, lead.self].join('\n')
     if (found.has(key)) continue
     const part = await partAt(lead)
     if (part === 'unclear' || found.size >= MAX_FILES) return undefined
     if (!part) continue
     found.set(key, part.digest)
+    if (isFile(lead)) files.set(path, part.digest)
     left.push(...part.leads)
   }
-  const isFile = ({ kind, text }: Lead) => kind !== 'names' && text === undefined
   // A command that names a program which isn't there runs whatever comes there.
-  if (start.some(isFile) && !start.some(lead => isFile(lead) && found.has(`${lead.kind} ${lead.path}`)))
-    return undefined
-  const parts = [...found].sort(([a], [b]) => (a < b ? -1 : 1))
-  const files = parts.flatMap(([key]) => (key.startsWith('names ') ? [] : key.slice(key.indexOf(' ') + 1)))
-  return { digest: digestOf([parts, writes.stampOf(files)]), files }
+  const isThere = ({ path }: Lead) => files.has(path)
+  if (start.some(isFile) && !start.some(isThere)) return undefined
+  return { digest: digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1))), files, looksFurther }
+}
+
+function isFile({ kind, text }: Lead): boolean {
+  return text === undefined && kind !== 'names' && kind !== 'installed'
 }
 
 interface Part {
@@ -52,8 +58,9 @@ interface Part {
 }
 
 /** Nothing where nothing is. */
-async function partAt({ path, kind, text, top }: Lead): Promise<Part | 'unclear' | undefined> {
-  if (text !== undefined) return read(text, kind, path, path)
+async function partAt(lead: Lead): Promise<Part | 'unclear' | undefined> {
+  const { path, kind, text } = lead
+  if (text !== undefined) return read(text, lead, path)
   // Windows signs the user in wherever it only looks at a share.
   if ((await shareBehind(path)) !== undefined) return 'unclear'
   const status = await ifPresent(stat(path)).catch(error => {
@@ -65,27 +72,41 @@ async function partAt({ path, kind, text, top }: Lead): Promise<Part | 'unclear'
   if (status.isDirectory()) return undefined
   if (!status.isFile() || status.size > MAX_BYTES) return 'unclear'
   const real = await realpath(path)
-  const folder = systemPath().dirname(real)
-  const part = read(await readFile(real, 'utf8'), kind, folder, top ?? folder)
+  const part = read(await readFile(real, 'utf8'), lead, systemPath().dirname(real))
   return part === 'unclear' ? part : { ...part, digest: digestOf([real, part.digest]) }
 }
 
-function read(text: string, kind: Lead['kind'], folder: string, top: string): Part | 'unclear' {
-  const leads = text.includes('\0') && kind !== 'whole' ? undefined : leadsIn(text, kind, folder, top)
+function read(text: string, lead: Lead, folder: string): Part | 'unclear' {
+  const leads = leadsIn(text, lead, folder)
   return leads ? { digest: sha256Hex(text), leads } : 'unclear'
 }
 
-function leadsIn(text: string, kind: Lead['kind'], folder: string, top: string): Leads {
+function leadsIn(text: string, lead: Lead, folder: string): Leads {
+  const { path, top = folder, self = path } = lead
+  const kind = lead.kind === 'program' ? languageOf(text) : lead.kind
+  if (kind === 'whole' || kind === 'installed') return []
+  if (text.includes('\0')) return undefined
   switch (kind) {
     case 'javascript':
       return leadsOfJavaScript(text, folder)
     case 'python':
-      return leadsOfPython(text, folder, top)
+      return leadsOfPython(text, folder, lead.kind === 'python' ? top : folder)
+    case 'shell':
+      return leadsOfShell(text, { self, cwd: top })
     case 'manifest':
       return leadsOfManifest(text, folder)
     default:
-      return []
+      return undefined
   }
+}
+
+/** By the first line of a program. Of one without any, the shell reads the rest. */
+function languageOf(text: string): Lead['kind'] | undefined {
+  const [, program] = /^#!\s*(?:\S*\/env\s+)?(?:\S*\/)?([a-z]+)[\d.]*(?:\s|$)/.exec(text) ?? []
+  if (program === undefined) return text.startsWith('#!') ? undefined : 'shell'
+  if (program === 'node') return 'javascript'
+  if (program === 'python') return 'python'
+  return /^(?:ba|da|k|z)?sh$/.test(program) ? 'shell' : undefined
 }
 
 /** What Python could import from a folder. */

@@ -153,7 +153,9 @@ test('what git may run for a project stands among the rules, and can be taken ba
   const programs = {
     folder: '/boats',
     text: '.husky/_ (core.hookspath)\nsign (gpg.program)',
-    mayChange: false,
+    files: new Map(),
+    looksFurther: false,
+    lasts: true,
   }
   const agreed = new AgreedPrograms(store)
   for (const digest of ['a', 'b']) agreed.add({ ...programs, digest })

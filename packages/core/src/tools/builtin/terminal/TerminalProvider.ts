@@ -116,12 +116,16 @@ export class TerminalProvider extends BuiltInProvider {
     if (!prepared.ok) return { possible: true, details: [{ label: 'Note', value: prepared.error }] }
     const details = this.#beyondCommand(prepared)
     const isStrange = details.some(({ label }) => label === ALSO_RUNS)
-    const lasting = await lastingCommand({ ...command, cwd }, { ...prepared, file: file.file }, this.#writes)
+    const lasting = await this.#lasting({ ...command, cwd }, { ...prepared, file: file.file })
     const action = {
       ...(isStrange && { consequential: true, reversible: false }),
       ...(lasting && { lasting }),
     }
     return { possible: true, action, details }
+  }
+
+  #lasting(command: Command, found: Parameters<typeof lastingCommand>[1]) {
+    return lastingCommand(command, found, { agreed: this.#agreed, writes: this.#writes })
   }
 
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
@@ -130,7 +134,7 @@ export class TerminalProvider extends BuiltInProvider {
     return [
       ...(addresses.length > 0 ? [{ label: 'Address', value: addresses.join('\n') }] : []),
       ...(isNew ? [{ label: ALSO_RUNS, value: programs.text }] : []),
-      ...(isNew && !programs.mayChange ? [{ label: 'Note', value: KEPT }] : []),
+      ...(isNew && programs.lasts ? [{ label: 'Note', value: KEPT }] : []),
     ]
   }
 
@@ -152,8 +156,7 @@ export class TerminalProvider extends BuiltInProvider {
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
     const { permitted } = ctx
-    const lasting =
-      permitted && (await lastingCommand(command, { ...prepared, file: found.file }, this.#writes))
+    const lasting = permitted && (await this.#lasting(command, { ...prepared, file: found.file }))
     const isOther = permitted !== undefined && !isAsPermitted(permitted, lasting)
     // Where the command needed no answer, its address needs none either.
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { type ForeignPrograms, gitLine } from '@velmora/git'
+import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
 import { digestOf, isWithin } from '@velmora/ground'
 import { type AgentWrites, leadsOfCommand, versionOf } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
@@ -16,25 +16,35 @@ interface Found {
   readonly programs?: ForeignPrograms
 }
 
+interface Memory {
+  readonly agreed: Pick<AgreedPrograms, 'versionOf'>
+  readonly writes: Pick<AgentWrites, 'stampOf'>
+}
+
 /** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
 export async function lastingCommand(
   command: Command,
   { file, addresses, programs }: Found,
-  writes: AgentWrites,
+  { agreed, writes }: Memory,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
   if (programKey(program) === 'git') {
     const effect = gitEffect(gitLine(args))
-    if (!effect || programs) return undefined
+    const brought = programs && agreed.versionOf(programs)
+    // What changes files and runs some could do anything.
+    if (!effect || (programs && (!brought || effect === 'writes'))) return undefined
+    const program = programs ? 'runs' : effect === 'writes' ? 'writes' : undefined
     return {
-      ...(addresses.length > 0 && { version: digestOf(addresses) }),
-      ...(effect === 'writes' && { program: 'writes' }),
+      ...((brought || addresses.length > 0) && { version: digestOf([addresses, brought ?? '']) }),
+      ...(program && { program }),
     }
   }
   const leads = leadsOfCommand(programKey(program) === 'node' ? 'javascript' : 'python', args, cwd)
   if (leads?.length === 0) return {}
-  const version = await versionOf(leads, writes)
-  return version && { version: digestOf([version.digest, file, await ownVersion(file)]), program: 'runs' }
+  const version = await versionOf(leads)
+  if (!version) return undefined
+  const parts = [version.digest, writes.stampOf(version, cwd), file, await ownVersion(file)]
+  return { version: digestOf(parts), program: 'runs' }
 }
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */

@@ -1,0 +1,200 @@
+import { homedir } from 'node:os'
+// A shell writes paths the same way on every system.
+import { basename, dirname } from 'node:path/posix'
+import { systemPath } from '@velmora/ground'
+import {
+  type Assignment,
+  type Command,
+  type CommandExpansionPart,
+  forEachChild,
+  parse,
+  type SyntaxNode,
+  type Word,
+  type WordPart,
+} from 'unbash'
+
+import { isPlainText } from './isPlainText.ts'
+import type { Lead, Leads } from './Lead.ts'
+import { leadsOfCommand } from './leadsOfCommand.ts'
+
+interface Script {
+  /** Its own path, as "$0" gives it. */
+  readonly self: string
+  /** Where it works. */
+  readonly cwd: string
+}
+
+/** What a shell script runs. Nothing when it may run something that its text doesn't name. */
+export function leadsOfShell(text: string, script: Script): Leads {
+  const reader = new ScriptReader(script)
+  reader.visit(parse(text))
+  return reader.isPlain ? reader.leads : undefined
+}
+
+class ScriptReader {
+  readonly leads: Lead[] = []
+  isPlain = true
+  readonly #script: Script
+  readonly #variables = new Map<string, string | undefined>()
+  readonly #functions = new Set<string>()
+
+  constructor(script: Script) {
+    this.#script = script
+  }
+
+  visit(node: SyntaxNode): void {
+    if ('errors' in node && node.errors?.length) this.isPlain = false
+    if (node.type === 'Function') this.#functions.add(node.name.value)
+    if (node.type === 'Assignment') this.#assign(node)
+    forEachChild(node, child => this.visit(child))
+    if (node.type === 'Command') this.#run(node)
+  }
+
+  #assign({ name, value }: Assignment): void {
+    // Programs are then found in other folders.
+    if (name === 'PATH') this.leads.push({ path: this.#script.cwd, kind: 'installed' })
+    const given = value.type === 'Word' ? this.#valueOf(value) : undefined
+    const isOther = this.#variables.has(name) && this.#variables.get(name) !== given
+    this.#variables.set(name, isOther ? undefined : given)
+  }
+
+  #run({ name, args }: Command): void {
+    if (!name) return
+    const words = [name, ...args.filter(arg => arg.type === 'Word')].map(word => this.#valueOf(word))
+    while (WRAPPERS.has(words[0] ?? '')) words.shift()
+    const found = this.#leadsOf(words)
+    if (found) this.leads.push(...found)
+    else this.isPlain = false
+  }
+
+  /** An argument that only the run itself can tell is nothing here. */
+  #leadsOf([program, ...args]: readonly (string | undefined)[]): Leads {
+    const { cwd, self } = this.#script
+    const { resolve } = systemPath()
+    if (program === undefined || RUNS_TEXT.has(program)) return undefined
+    if (HARMLESS.has(program) || this.#functions.has(program)) return []
+    if (program === 'git') return args[0]?.startsWith('-') === false ? [] : undefined
+    if (program === '.' || program === 'source')
+      return args[0] === undefined
+        ? undefined
+        : [{ path: resolve(cwd, args[0]), kind: 'shell', top: cwd, self }]
+    if (SHELLS.test(program)) {
+      const at = args.findIndex(arg => !/^-[eux]+$/.test(arg ?? ''))
+      const [first, text] = args.slice(at)
+      if (first === '-c')
+        return text === undefined ? undefined : [{ path: cwd, kind: 'shell', text, top: cwd }]
+      return !first || first.startsWith('-')
+        ? undefined
+        : [{ path: resolve(cwd, first), kind: 'shell', top: cwd }]
+    }
+    const language = /^(?:node|(python)[\d.]*)$/.exec(program)
+    if (language) {
+      const given = args.map(arg => arg ?? UNKNOWN)
+      return leadsOfCommand(language[1] ? 'python' : 'javascript', given, cwd)
+    }
+    if (/[\\/]/.test(program)) return [{ path: resolve(cwd, program), kind: 'program', top: cwd }]
+    // What is installed reads settings of its own, and what it is given.
+    const named = [...(MANIFESTS[program] ?? []), ...args.filter(arg => arg && !arg.startsWith('-'))]
+    return [
+      { path: cwd, kind: 'installed' },
+      ...named
+        .map(each => resolve(cwd, each ?? ''))
+        .filter(path => !isPlainText(path))
+        .map(path => ({ path, kind: 'whole' }) as const),
+    ]
+  }
+
+  /** What a word stands for, if the script tells. */
+  #valueOf({ value, parts }: Word): string | undefined {
+    const text = parts ? this.#joined(parts) : value
+    return text?.replace(/^~(?=\/|$)/, homedir())
+  }
+
+  #joined(parts: readonly WordPart[]): string | undefined {
+    const values = parts.map(part => this.#partOf(part))
+    return values.includes(undefined) ? undefined : values.join('')
+  }
+
+  #partOf(part: WordPart): string | undefined {
+    switch (part.type) {
+      case 'Literal':
+      case 'SingleQuoted':
+        return part.value
+      case 'DoubleQuoted':
+        return this.#joined(part.parts)
+      case 'SimpleExpansion':
+        return this.#variable(part.text.slice(1))
+      case 'ParameterExpansion': {
+        const { parameter, operation, prefix, index } = part
+        const value = prefix || index ? undefined : this.#variable(parameter)
+        if (!operation) return value
+        if (operation.type === 'Default' && operation.operator.endsWith('-'))
+          return value || this.#valueOf(operation.operand)
+        const isFolder = operation.type === 'Remove' && /%%?/.test(operation.operator)
+        return isFolder && operation.operand.text === '/*' && value ? dirname(value) : undefined
+      }
+      case 'CommandExpansion':
+        return this.#outputOf(part)
+      default:
+        return undefined
+    }
+  }
+
+  #variable(name: string): string | undefined {
+    if (name === '0') return this.#script.self
+    if (name === 'PWD') return this.#script.cwd
+    if (name === 'HOME') return homedir()
+    return this.#variables.has(name) ? this.#variables.get(name) : process.env[name]
+  }
+
+  /** What a command inside a word prints, where scripts ask for a folder with it. */
+  #outputOf({ script }: CommandExpansionPart): string | undefined {
+    const [statement, ...more] = script?.commands ?? []
+    const command = statement?.command
+    if (more.length > 0 || command?.type !== 'Command' || !command.name) return undefined
+    const words = [command.name, ...command.args.filter(arg => arg.type === 'Word')]
+    const [program, ...args] = words.map(word => this.#valueOf(word)).filter(word => word !== '--')
+    const [first] = args
+    if (program === 'dirname' && first) return dirname(first)
+    if (program === 'basename' && first) return basename(first)
+    const isTop = program === 'pwd' || (program === 'git' && args.join(' ') === 'rev-parse --show-toplevel')
+    return isTop ? this.#script.cwd : undefined
+  }
+}
+
+/** Stands where only the run itself can tell an argument. No file has such a name. */
+const UNKNOWN = '\0'
+
+/** They run the command that follows. */
+const WRAPPERS = new Set(['command', 'env', 'exec', 'nice', 'nohup', 'time'])
+const RUNS_TEXT = new Set([
+  'alias',
+  'eval',
+  'trap',
+  'xargs',
+  'find',
+  'awk',
+  'perl',
+  'ruby',
+  'php',
+  'deno',
+  'bun',
+])
+const SHELLS = /^(?:\/(?:usr\/)?bin\/)?(?:ba|da|k|z)?sh$/
+
+/** These run nothing of the user's. */
+const HARMLESS = new Set(
+  `: [ basename break cat cd chmod cmp continue cp cut date diff dirname echo exit export false grep egrep fgrep head
+  local ls mkdir mktemp mv printf pwd read readonly return rm set shift sleep sort tail tee test touch tr true umask
+  uniq unset wait wc which`.split(/\s+/),
+)
+
+/** Where an installed program finds what it is to run. */
+const MANIFESTS: Readonly<Record<string, readonly string[]>> = {
+  make: ['Makefile', 'makefile', 'GNUmakefile'],
+  npm: ['package.json'],
+  npx: ['package.json'],
+  pnpm: ['package.json'],
+  yarn: ['package.json'],
+  'pre-commit': ['.pre-commit-config.yaml'],
+}
