@@ -26,7 +26,7 @@ interface ApprovalCardProps {
 
 /** What an agent wants to do, exactly, and the user's word on it. */
 export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }: ApprovalCardProps) {
-  const { id, action, grantTargets, expiresAt } = approval
+  const { id, action, said, grantTargets, folder, expiresAt } = approval
   const { busy, error, act } = useDecision()
   const [note, setNote] = useDraft(`reject/${id}`, '')
   const [form, setForm] = useState<'unopened' | 'open' | 'closed'>(note ? 'open' : 'unopened')
@@ -40,7 +40,8 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())
   const unread = !whole && isCut(shown)
-  const approve = (remember: boolean) => act(() => velmora.decideApproval(id, 'approve', { remember }))
+  const approve = (options: { readonly remember?: boolean; readonly folder?: boolean }) =>
+    act(() => velmora.decideApproval(id, 'approve', { remember: false, ...options }))
   const main = first ? 'button primary' : 'button'
   const approving = { type: 'button', disabled: busy || expired } as const
   const showWhole = () => {
@@ -55,6 +56,11 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
       time={expired ? 'expired' : `expires ${formatUntil(expiresAt)}`}
       task={taskLine({ title: taskTitle, onOpen: onOpenTask, paused, word: 'approval' })}
     >
+      {said && (
+        <p className="asks-said">
+          <span className="hint">Velmora says:</span> “{said}”
+        </p>
+      )}
       <div className="decision-body">
         {shown.details.length + shown.targets.length > 0 && (
           <ApprovalPreview
@@ -91,12 +97,17 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
                   Show the whole text first
                 </button>
               ) : (
-                <button key="approve" {...approving} className={main} onClick={() => approve(false)}>
+                <button key="approve" {...approving} className={main} onClick={() => approve({})}>
                   Approve once
                 </button>
               )}
+              {!unread && folder && (
+                <button {...approving} className="button" onClick={() => approve({ folder: true })}>
+                  Allow the whole folder
+                </button>
+              )}
               {!unread && grantTargets.length > 0 && (
-                <button {...approving} className="button" onClick={() => approve(true)}>
+                <button {...approving} className="button" onClick={() => approve({ remember: true })}>
                   Approve and always allow
                 </button>
               )}
@@ -123,19 +134,31 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
             </div>
           )}
         </div>
-        {form !== 'open' && grantTargets.length > 0 && <GrantHint targets={grantTargets} />}
+        {form !== 'open' && grantTargets.length > 0 && <GrantHint targets={grantTargets} folder={folder} />}
         {showsDetails && <ApprovalDetails id={detailsId} approval={approval} />}
       </div>
     </DecisionCard>
   )
 }
 
-function GrantHint({ targets }: { readonly targets: ApprovalView['grantTargets'] }) {
+function GrantHint({
+  targets,
+  folder,
+}: {
+  readonly targets: ApprovalView['grantTargets']
+  readonly folder: ApprovalView['folder']
+}) {
   return (
     <p className="hint">
-      “Approve once” allows {grantedNoun('the', targets)} in this conversation. “Always allow” also adds{' '}
-      <span className="code">{targets.map(({ value }) => value).join(', ')}</span> to what Velmora may use
-      without asking first. You can remove it in <SettingsLink section="permissions" />.
+      “Approve once” allows {grantedNoun('the', targets)} in this conversation
+      {folder && (
+        <>
+          , “Allow the whole folder” everything in <span className="code">{folder.value}</span>
+        </>
+      )}
+      . “Always allow” also adds <span className="code">{targets.map(({ value }) => value).join(', ')}</span>{' '}
+      to what Velmora may use without asking first. You can remove it in{' '}
+      <SettingsLink section="permissions" />.
     </p>
   )
 }

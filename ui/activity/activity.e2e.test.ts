@@ -55,6 +55,21 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
   ])
 })
 
+test('The agent’s words stand with its program, and the folder is offered with a file', async ({ open }) => {
+  const said = 'I count the words of each day.'
+  const folder = { kind: 'path', value: '/home/ana/Diary' } as const
+  const asked = { ...FIRST_USE, said, folder }
+  const { page, bridge } = await open({
+    route: { view: 'needs' },
+    answers: { listPendingApprovals: () => [asked], decideApproval: () => ({ ...asked, state: 'approved' }) },
+  })
+  await page.getByText(`“${said}”`).waitFor()
+  await button(page, 'Allow the whole folder').click()
+  await expect
+    .poll(() => bridge.callsOf('decideApproval'))
+    .toEqual([[FIRST_USE.id, 'approve', { remember: false, folder: true }]])
+})
+
 test('A second press decides nothing that moved under it, and the next card is seen from its start', async ({
   open,
 }) => {

@@ -1,6 +1,6 @@
 import type { TaskState } from '@velmora/core/types'
 import { useMemo, useRef } from 'react'
-import type { TaskDetailView } from '../../src/shared/bridge/index.ts'
+import type { ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
 import { ApprovalCard } from '../activity/ApprovalCard.tsx'
 import { QuestionCard } from '../activity/QuestionCard.tsx'
 import { Mark, type MarkState } from '../kit/index.ts'
@@ -25,7 +25,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const { task, agentName, toolCalls, approvals, events, subtasks } = detail
   const unread = task.unread?.length ?? 0
   const items = useMemo(
-    () => buildTimeline({ toolCalls, approvals, events }, unread),
+    () => buildTimeline({ toolCalls, approvals, events }, unread).filter(item => !isOnCard(item, approvals)),
     [toolCalls, approvals, events, unread],
   )
   const pending = approvals.filter(approval => approval.state === 'pending')
@@ -101,6 +101,12 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
       <div ref={end} />
     </>
   )
+}
+
+/** What the agent said with a step stands on the card that asks about it. */
+function isOnCard(item: TimelineItem, approvals: readonly ApprovalView[]): boolean {
+  if (item.kind !== 'message') return false
+  return approvals.some(({ state, said }) => state === 'pending' && said === item.text.trim())
 }
 
 /** Whether the timeline ends with a message of this text; a thinking note is closed, so it shows nothing. */

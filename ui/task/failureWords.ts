@@ -1,4 +1,4 @@
-import { causeWords, type Task } from '@velmora/core/types'
+import { type Task, whyFailed } from '@velmora/core/types'
 
 export interface FailureWords {
   /** What happened, for somebody who knows no more than what they asked for. */
@@ -10,15 +10,13 @@ export interface FailureWords {
 }
 
 /** Why a task failed, told to the user. */
-export function failureWords({
-  cause,
-  stateReason,
-  error,
-}: Pick<Task, 'cause' | 'stateReason'> & Partial<Pick<Task, 'error'>>): FailureWords {
-  if (!cause) return { what: error || stateReason || 'The task stopped because of an error.' }
+export function failureWords(
+  task: Pick<Task, 'cause' | 'stateReason'> & Partial<Pick<Task, 'error'>>,
+): FailureWords {
+  const { cause } = task
   return {
-    what: causeWords(cause).told,
-    ...('detail' in cause && { detail: cause.detail }),
-    ...(cause.kind === 'refused' && { refused: true }),
+    what: whyFailed(task),
+    ...(cause && 'detail' in cause && { detail: cause.detail }),
+    ...(cause?.kind === 'refused' && { refused: true }),
   }
 }

@@ -27,6 +27,7 @@ export { ACTIVE_STATES, RESOLVED_CALL_STATES, TRANSITIONS } from './engine/state
 export { TaskEngine } from './engine/TaskEngine.ts'
 export * from './events/EventBus.ts'
 export * from './locks/LockManager.ts'
+export { approvalLine } from './news/approvalLine.ts'
 export * from './news/PauseNews.ts'
 export * from './news/TaskNews.ts'
 export * from './observation/index.ts'

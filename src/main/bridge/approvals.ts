@@ -30,15 +30,16 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
       return picture ? `data:${picture.mediaType};base64,${picture.dataBase64}` : ''
     },
     decideApproval: (approvalId, decision, options) => {
-      const fields = optionalRecord(options, 'The decision options', ['note', 'remember'])
+      const fields = optionalRecord(options, 'The decision options', ['note', 'remember', 'folder'])
       const note = optionalStr(fields.note, 'The note', { max: NOTE_LIMIT })
       const remember = fields.remember !== undefined && bool(fields.remember, 'Remember')
+      const folder = fields.folder !== undefined && bool(fields.folder, 'Folder')
       const decided = oneOf(decision, 'The decision', ['approve', 'reject'])
       const approval = engine.decideApproval(
         entityId(approvalId, 'Approval id'),
         decided,
         { kind: 'local' },
-        { ...(note !== undefined && { note }), remember: remember && decided === 'approve' },
+        { ...(note !== undefined && { note }), remember: remember && decided === 'approve', folder },
       )
       return approvalView(approval, store)
     },

@@ -60,6 +60,24 @@ test('an approval is announced once, and opens where it waits', async () => {
   expect(open).toHaveBeenCalledWith({ view: 'needs' })
 })
 
+test('a script is announced by what the agent says of it, and not by its first letters', async () => {
+  const script = {
+    kind: 'text',
+    value: `python -c import os\nfor name in os.listdir("."):\n  print(name)`,
+  } as const
+  const action = sampleAction({
+    summary: 'Run "python -c import os…" in /home/ana',
+    targets: [{ kind: 'command', value: 'python' }, script],
+  })
+  const ask = (id: string, said?: string): EngineEvent => {
+    return { type: 'approval.updated', approval: { ...approval, id, action, ...(said && { said }) } }
+  }
+  expect(await handle(ask('b', 'I count the photos.'), ask('c'))).toEqual([
+    'Velmora needs your approval: Run a program with python: I count the photos.',
+    'Velmora needs your approval: Run a program that the agent wrote, with python',
+  ])
+})
+
 test('only an end that happens now is announced, by the title that people see', async () => {
   notifier.seed([sampleTask('task', { state: 'failed' })])
   expect(await handle(update({ state: 'failed' }))).toEqual([])

@@ -1,11 +1,13 @@
 import {
   type Agent,
+  approvalLine,
   type EngineEvent,
   letsHear,
   type News,
   type NewsKind,
   type Task,
   TaskNews,
+  whyFailed,
   whyPaused,
 } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
@@ -60,9 +62,9 @@ export class Notifier {
 
   #hear(news: News): void {
     if (news.kind === 'approval') {
-      const { taskId, action } = news.approval
+      const { taskId } = news.approval
       if (this.#wants(taskId, news.kind))
-        this.show('Velmora needs your approval', action.summary, { view: 'needs' })
+        this.show('Velmora needs your approval', approvalLine(news.approval), { view: 'needs' })
     } else if (news.kind === 'question') {
       const { taskId, data } = news.event
       const question = data.question || 'A task has a question for you.'
@@ -110,10 +112,8 @@ function wordsOf(
   switch (kind) {
     case 'finished':
       return [task.result?.verification === 'verified' ? 'Task finished and verified' : 'Task finished', name]
-    case 'failed': {
-      const why = task.error ?? task.stateReason ?? 'open the task for details'
-      return ['Task could not be completed', `${name} — ${why}`]
-    }
+    case 'failed':
+      return ['Task could not be completed', `${name} — ${whyFailed(task)}`]
     case 'blocked':
       return ['Task paused', `${name} — ${whyPaused(task)}`]
   }

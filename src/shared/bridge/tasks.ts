@@ -156,7 +156,7 @@ export interface ApprovalMethods {
   decideApproval(
     approvalId: string,
     decision: 'approve' | 'reject',
-    options?: { readonly note?: string; readonly remember?: boolean },
+    options?: { readonly note?: string; readonly remember?: boolean; readonly folder?: boolean },
   ): Promise<ApprovalView>
   listRules(): Promise<readonly PolicyRule[]>
   deleteRule(ruleId: string): Promise<readonly PolicyRule[]>

@@ -15,10 +15,12 @@ export interface ApprovalRequest {
   /** What the user reads before deciding. */
   readonly preview: string
   readonly cause?: DecisionCause | undefined
+  readonly said?: string | undefined
   readonly details?: readonly ApprovalDetail[]
   readonly pictured?: boolean
   /** Targets that approving adds to the grants. */
   readonly grantTargets?: readonly Target[]
+  readonly folder?: Target | undefined
   readonly ttlMs?: number
 }
 
@@ -63,9 +65,11 @@ export class ApprovalService {
       action,
       preview,
       cause,
+      said,
       details = [],
       pictured,
       grantTargets = [],
+      folder,
       ttlMs = DEFAULT_APPROVAL_TTL_MS,
     } = request
     const now = this.#clock.now()
@@ -79,9 +83,11 @@ export class ApprovalService {
       action,
       preview,
       ...(cause && { cause }),
+      ...(said && { said }),
       ...(details.length > 0 && { details }),
       ...(pictured && { pictured }),
       grantTargets,
+      ...(folder && { folder }),
       state: 'pending',
       requestedAt: now.toISOString(),
       expiresAt: new Date(now.getTime() + ttlMs).toISOString(),

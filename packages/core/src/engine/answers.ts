@@ -13,6 +13,8 @@ export interface DecisionOptions {
   readonly note?: string
   /** Also lets the agent use the approved targets in later tasks. */
   readonly remember?: boolean
+  /** Allows the whole folder that the approval offers, in this conversation. */
+  readonly folder?: boolean
 }
 
 /**
@@ -62,13 +64,14 @@ function applyDecision(
   approvalId: string,
   decision: 'approve' | 'reject',
   decider: Decider,
-  { note, remember }: DecisionOptions,
+  { note, remember, folder }: DecisionOptions,
 ): Approval {
   const approval = engine.approvals.decide(approvalId, decision, decider, note)
   const task = engine.mustTask(approval.taskId)
   if (decision === 'approve' && approval.grantTargets.length > 0) {
+    const targets = folder && approval.folder ? [approval.folder] : approval.grantTargets
     for (const member of chain(engine, task)) {
-      extendTaskGrants(engine, member, approval.grantTargets)
+      extendTaskGrants(engine, member, targets)
       if (remember && decider.kind === 'local' && engine.agentFor(member).grants.scope === 'open') {
         extendAgentGrants(engine, member.agentId, approval.grantTargets)
       }

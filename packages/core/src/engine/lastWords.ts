@@ -3,6 +3,7 @@ import { isRecord } from '@velmora/ground/json'
 import type { TranscriptMessage } from '../agent/contract.ts'
 import { stripThinking } from '../agent/stripThinking.ts'
 import { blocksText } from '../agent/transcript.ts'
+import type { ToolCall } from '../types/toolCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { completeTask } from './lifecycle.ts'
 import { CUT_OFF, GOT_NOWHERE, NUDGE } from './taskTexts.ts'
@@ -36,6 +37,25 @@ export function latestWords({ store, redactor }: EngineContext, taskId: string):
   const messages = store.listMessages(taskId).map(({ message }) => message)
   const last = messages.findLast(message => message.role === 'assistant' && wordsIn(message))
   return last ? redactor.redact(wordsIn(last), 'model') : ''
+}
+
+/** Who is asked about a step has little room for words beside it. */
+const MAX_SAID_CHARS = 600
+
+/** The end of what the model said in the turn that proposed the call, be it as text or as a note to the user. */
+export function wordsWith(
+  { store, redactor }: EngineContext,
+  { taskId, messageSeq, seq }: Pick<ToolCall, 'taskId' | 'messageSeq' | 'seq'>,
+): string {
+  const turn = store.listMessages(taskId).find(message => message.seq === messageSeq)
+  const notes = store
+    .listTurnCalls(taskId, messageSeq)
+    .filter(call => call.tool === 'task_note' && call.seq < seq)
+    .map(({ input }) => (isRecord(input) ? textIn(input, 'message') : ''))
+  const said = [turn ? wordsIn(turn.message) : '', ...notes].filter(Boolean).at(-1) ?? ''
+  const [last = ''] = said.split(/\n\s*\n/).slice(-1)
+  const words = redactor.redact(last.trim(), 'model')
+  return words.length > MAX_SAID_CHARS ? `…${words.slice(-MAX_SAID_CHARS)}` : words
 }
 
 function wordsIn({ content }: TranscriptMessage): string {

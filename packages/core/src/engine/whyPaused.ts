@@ -24,6 +24,16 @@ export function needsMending({
   return state === 'paused' && !passes && pauseReason !== null && BLOCKING_PAUSES.includes(pauseReason)
 }
 
+/** Why a task failed, for the user. */
+export function whyFailed({
+  cause,
+  error,
+  stateReason,
+}: Pick<Task, 'cause' | 'stateReason'> & Partial<Pick<Task, 'error'>>): string {
+  if (cause) return causeWords(cause).told
+  return error || stateReason || 'The task stopped because of an error.'
+}
+
 /**
  * Why a task stands still, for the user; nothing when they paused it themselves. Who only has to wait is not asked to
  * resume it.

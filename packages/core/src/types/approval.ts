@@ -23,12 +23,16 @@ export interface Approval {
   readonly preview: string
   /** Why the user is asked. Absent in records of earlier versions, whose preview says it. */
   readonly cause?: DecisionCause
+  /** What the agent said with the step: its own words, which nobody has checked. */
+  readonly said?: string
   /** What the tool saw when it looked ahead. */
   readonly details?: readonly ApprovalDetail[]
   /** The tool also gave a picture, which lasts as long as this process. */
   readonly pictured?: true
   /** Targets that approving adds to the grants. */
   readonly grantTargets: readonly Target[]
+  /** The folder of the file, which can be allowed in its place. */
+  readonly folder?: Target
   readonly state: ApprovalState
   readonly requestedAt: string
   readonly expiresAt: string

@@ -1,4 +1,4 @@
-import { type News, type NewsKind, whyPaused } from '@velmora/core'
+import { approvalLine, type News, type NewsKind, whyFailed, whyPaused } from '@velmora/core'
 import type { PushTopic } from '../DeviceRegistry.ts'
 import type { PushRequest } from './PushSender.ts'
 
@@ -32,9 +32,16 @@ export interface Notice {
 /** Nothing for what an agent handed on to another: the task that it belongs to is told. */
 export function noticeOf(news: News): Notice | undefined {
   if (news.kind === 'approval') {
-    const { id, taskId, action } = news.approval
+    const { id, taskId } = news.approval
     const tag = `approval:${id}`
-    return { kind: 'approval', taskId, approvalId: id, tag, detail: action.summary, urgency: 'high' }
+    return {
+      kind: 'approval',
+      taskId,
+      approvalId: id,
+      tag,
+      detail: approvalLine(news.approval),
+      urgency: 'high',
+    }
   }
   if (news.kind === 'question') {
     const { taskId, data } = news.event
@@ -52,7 +59,7 @@ export function noticeOf(news: News): Notice | undefined {
     case 'failed':
       return {
         ...about,
-        detail: `${task.title} — ${task.error || task.stateReason || ''}`,
+        detail: `${task.title} — ${whyFailed(task)}`,
         urgency: 'normal',
       }
     case 'blocked': {

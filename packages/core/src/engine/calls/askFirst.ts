@@ -8,11 +8,13 @@ import type { ToolCall } from '../../types/toolCall.ts'
 import { runsAtHome } from '../commandFolder.ts'
 import type { EngineContext } from '../EngineContext.ts'
 import { ancestorFirstUse } from '../effectiveGrants.ts'
+import { wordsWith } from '../lastWords.ts'
 import { suspend } from '../lifecycle.ts'
 import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
+import { sharedFolder } from './sharedFolder.ts'
 import { withdrawApproval } from './withdrawApproval.ts'
 
 /**
@@ -68,15 +70,18 @@ function requestApproval(
   const maybeDone = uncertainTwin(engine, judged) !== undefined
   withdrawApproval(engine, call)
   if (picture) engine.foreseenPictures.set(call.id, { taskId: task.id, picture })
+  const targets = grantTargets(engine, judged)
   const approval = engine.approvals.request({
     taskId: task.id,
     toolCallId: call.id,
     action,
     preview: previewFor(judged, engine.redactor, maybeDone, details),
     cause: decision.cause,
+    said: wordsWith(engine, call),
     details,
     pictured: picture !== undefined,
-    grantTargets: grantTargets(engine, judged),
+    grantTargets: targets,
+    folder: sharedFolder(action, targets, judged.grants),
     ttlMs: engine.options.approvalTtlMs,
   })
   engine.updateCall(call.id, { state: 'awaiting_approval', approvalId: approval.id })
