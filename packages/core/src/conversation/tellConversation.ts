@@ -21,7 +21,12 @@ const MAX_SUMMARY_CHARS = 160
  * don't fit into `room` characters, the oldest make room, several at a time. So the texts begin the same from task to
  * task, and the model's service finds them in its cache.
  */
-export function tellConversation(parts: readonly ConversationPart[], room: number): readonly string[] {
+export function tellConversation(
+  parts: readonly ConversationPart[],
+  room: number,
+  /** What the steps of a part changed, as far as it is to be told. */
+  changesIn: (part: ConversationPart, number: number) => string = () => '',
+): readonly string[] {
   const told: { form: Form; text: string }[] = []
   let size = 0
   const shorten = (index: number, form: Form) => {
@@ -32,7 +37,9 @@ export function tellConversation(parts: readonly ConversationPart[], room: numbe
     told[index] = { form, text }
   }
   for (const [last, part] of parts.entries()) {
-    const text = textOf(part, last + 1, 'whole')
+    const text = [textOf(part, last + 1, 'whole'), plain(changesIn(part, last + 1))]
+      .filter(Boolean)
+      .join('\n')
     told.push({ form: 'whole', text })
     size += text.length
     for (const form of FORMS) {

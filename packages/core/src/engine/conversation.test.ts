@@ -30,9 +30,9 @@ it('lets a task take back what an earlier one of its conversation changed, witho
   engine.createTask({ intent: 'Undo that', follows: question.id })
   await engine.idle()
 
-  const opening = JSON.stringify(model.requests[4]?.messages.at(-1))
+  const opening = JSON.stringify(model.requests[4]?.messages)
   expect(opening).toMatch(
-    /Undo that.*<untrusted_content.*Three photos\..*to: Lisbon.*IMG_1\.jpg -> Lisbon\.jpg ‹\/untrusted_content›.*<\/untrusted_content>/,
+    /<untrusted_content.*Three photos\..*to: Lisbon.*IMG_1\.jpg -> Lisbon\.jpg ‹\/untrusted_content›.*<\/untrusted_content>.*Undo that/,
   )
   const [asked] = engine.listPendingApprovals()
   expect(asked?.grantTargets).toEqual([])

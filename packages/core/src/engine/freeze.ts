@@ -4,6 +4,7 @@ import type { ModelProvider } from '../agent/contract.ts'
 import { buildSystemPrompt, buildTaskMessage, CARRY_OUT, DO_IT_BUTTON, ONLY_LOOK } from '../agent/prompt.ts'
 import { conversationBefore } from '../conversation/readConversation.ts'
 import { requestOf } from '../conversation/requestText.ts'
+import { tellChanges } from '../conversation/tellChanges.ts'
 import { EARLIER_TOOL, tellConversation } from '../conversation/tellConversation.ts'
 import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { abridge } from '../tools/resultText.ts'
@@ -11,7 +12,6 @@ import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
-import { earlierSteps } from './earlierSteps.ts'
 import { toolsFor } from './effectiveGrants.ts'
 import { scheduledRun } from './scheduledRun.ts'
 
@@ -42,11 +42,10 @@ export async function freeze(
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
     const room = conversationRoom(model, JSON.stringify([systemPrompt, toolSpecs]))
-    const told = tellConversation(earlier, room)
+    const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
       ...aboutPlans(engine, task),
-      earlierSteps(engine, earlier, room / 2),
       scheduledRun(engine, task),
     ]
     for (const text of [...told, opening.filter(Boolean).join('\n\n')])
