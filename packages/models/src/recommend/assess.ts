@@ -6,19 +6,23 @@ import { type MemoryNeed, memoryNeeded, usableRam, usableVram } from './memoryNe
 
 /** How one variant would run here, and how it compares to others. */
 export interface Assessment extends VariantFit {
-  /** Higher is better. */
-  readonly score: number
+  /** How much work one gets out of it here. Higher is better. */
+  readonly worth: number
   readonly diskOk: boolean
   /** The licence has to be accepted before the download. */
   readonly acceptance: boolean
-  /** How much of what it needs lies on the graphics card. */
-  readonly gpuShare: number
 }
 
 /** With less than this left on the card, sharing the work between card and processor is no gain. */
 const MIN_SPLIT_VRAM = 2 ** 30
-/** The largest file that still answers at a bearable pace on the processor. */
-const CPU_MODERATE_FILE = 2.5 * 2 ** 30
+/** As much as the processor can read for each token at a bearable pace. */
+const CPU_MODERATE_READING = 2.5 * 2 ** 30
+/** Of a mixture of experts, what each token reads beside the experts that it chooses. */
+const SHARED_PART = 0.05
+/** With more, a model crowds out the user's other programs, and is slowed down by them. */
+const MOST_OF_RAM = 0.5
+/** What an able model is worth that answers so, against one that is less able and quicker. */
+const SPEED_WORTH: Readonly<Record<Speed, number>> = { fast: 3, moderate: 1, slow: 0.1 }
 const OTHER_QUALITY = 0.9
 /** How much each way of shrinking a model leaves of its quality. */
 const QUANT_QUALITY: Readonly<Record<string, number>> = {
@@ -38,7 +42,7 @@ export function assess(
   context?: number,
 ): Assessment {
   const need = memoryNeeded(model, variant, context)
-  const { headline, ...running } = placement(need, hardware, choice)
+  const { headline, ...running } = placement(need, readPerToken(model, variant), hardware, choice)
   const { freeDiskBytes } = hardware
   const disk = diskNeeded(variant.sizeBytes)
   const diskOk = freeDiskBytes === undefined || freeDiskBytes >= disk
@@ -66,55 +70,66 @@ export function assess(
     ...running,
     memoryBytes: need.totalBytes,
     reasons,
-    score: (model.parameters / (model.moe ? 2 : 1)) * (QUANT_QUALITY[variant.id] ?? OTHER_QUALITY),
+    worth:
+      (model.parameters / (model.moe ? 2 : 1)) *
+      (QUANT_QUALITY[variant.id] ?? OTHER_QUALITY) *
+      (running.speed ? SPEED_WORTH[running.speed] : 0),
     diskOk,
     acceptance,
   }
 }
 
+/** How many bytes the model goes through for each token that it writes. */
+function readPerToken({ moe }: CatalogModel, { sizeBytes }: CatalogVariant): number {
+  if (!moe) return sizeBytes
+  return sizeBytes * (SHARED_PART + (1 - SHARED_PART) * (moe.activePerToken / moe.experts))
+}
+
 interface Placement {
   readonly fit: Fit
   readonly speed: Speed | null
-  readonly gpuShare: number
   readonly headline: string
 }
 
-function placement(need: MemoryNeed, hardware: HardwareInfo, choice: BackendChoice): Placement {
-  const { totalBytes, fileBytes } = need
+function placement(
+  { totalBytes }: MemoryNeed,
+  reading: number,
+  hardware: HardwareInfo,
+  choice: BackendChoice,
+): Placement {
   const gpu = choice.backend === 'cpu' ? null : choice.gpu
   const vram = usableVram(gpu)
   const ram = usableRam(hardware)
+  /** With that part of it left to the processor. */
+  const speedOf = (share: number): Speed => {
+    const isRoomy = totalBytes * share <= hardware.ramBytes * MOST_OF_RAM
+    return isRoomy && reading * share <= CPU_MODERATE_READING ? 'moderate' : 'slow'
+  }
   if (gpu && totalBytes <= vram)
     return {
       fit: 'gpu',
       speed: 'fast',
-      gpuShare: 1,
       headline: `Fits in your ${formatGB(gpu.vramBytes ?? 0)} graphics memory with ${formatGB(vram - totalBytes)} to spare.`,
     }
-  if (gpu && vram >= MIN_SPLIT_VRAM && totalBytes <= vram + ram) {
-    const gpuShare = vram / totalBytes
+  if (gpu && vram >= MIN_SPLIT_VRAM && totalBytes <= vram + ram)
     return {
       fit: 'split',
-      speed: gpuShare >= 0.75 ? 'moderate' : 'slow',
-      gpuShare,
+      speed: speedOf(1 - vram / totalBytes),
       headline: `Needs ${formatGB(totalBytes)}: about ${formatGB(vram)} goes on the graphics card and the rest in system memory, which is slower.`,
     }
-  }
   if (totalBytes <= ram) {
-    const speed = fileBytes <= CPU_MODERATE_FILE ? 'moderate' : 'slow'
+    const speed = speedOf(1)
     const lead = gpu ? 'Too big for the graphics card; runs' : 'Runs'
     const pace = speed === 'moderate' ? 'slower than on a graphics card' : 'slow'
     return {
       fit: 'cpu',
       speed,
-      gpuShare: 0,
       headline: `${lead} on the processor using ${formatGB(totalBytes)} of the ${formatGB(ram)} of memory available for models; replies are ${pace}.`,
     }
   }
   return {
     fit: 'no',
     speed: null,
-    gpuShare: 0,
     headline: `Needs ${formatGB(totalBytes)} of memory; this computer has about ${formatGB(vram + ram)} usable for models.`,
   }
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { catalog, findVariant } from '../catalog/catalog.ts'
+import { agentLaunchPlan } from '../service/agentLaunchPlan.ts'
 import { GIB, RTX_4060, sampleHardware } from '../testing/hardware.ts'
 import type { Catalog, GpuInfo, HardwareInfo } from '../types/index.ts'
 import { assess } from './assess.ts'
@@ -51,26 +52,47 @@ describe('What computers use', () => {
   })
 })
 
-test('A graphics card of 8 GB gets the model that uses it best, and one of each other kind', () => {
+/** Memory, graphics memory, and what is offered: the model, where it runs, and how fast it answers. */
+test.for<[number, number, string]>([
+  [4, 0, 'nothing'],
+  [8, 0, 'qwen3-0.6b q8_0 cpu moderate'],
+  [16, 0, 'qwen3-4b q4_k_m cpu moderate'],
+  [32, 0, 'gpt-oss-20b mxfp4 cpu moderate'],
+  [64, 0, 'qwen3.6-35b-a3b q4_k_m cpu moderate'],
+  [128, 0, 'qwen3.6-35b-a3b q4_k_m cpu moderate'],
+  [16, 4, 'qwen3-4b q8_0 split moderate'],
+  [16, 6, 'granite-4.2-3b q4_k_m gpu fast'],
+  [16, 8, 'qwen3-4b q5_k_m gpu fast'],
+  [32, 12, 'granite-4.2-8b q4_k_m gpu fast'],
+  [64, 16, 'qwen3-14b q5_k_m gpu fast'],
+  [64, 24, 'qwen3.6-35b-a3b q4_k_m gpu fast'],
+])('A computer with %i GB and a card of %i GB is offered %s', ([ram, vram, offered]) => {
+  const gpus = vram > 0 ? [{ ...RTX_4060, vramBytes: vram * GIB }] : []
+  const hardware = sampleHardware({ ramBytes: ram * GIB, gpus })
+  const { primary } = recommend(hardware, catalog)
+  const words = primary && [primary.modelId, primary.variantId, primary.fit, primary.speed].join(' ')
+  expect(words ?? 'nothing').toBe(offered)
+  if (primary?.fit !== 'gpu') return
+  // Tasks leave it there.
+  const plan = agentLaunchPlan(entry(primary.modelId, primary.variantId), hardware, { backend: 'cuda' })
+  expect(plan.gpuLayers).toBe('all')
+})
+
+test('An offer says why, and names one of each other kind', () => {
   const hardware = sampleHardware({ gpus: [RTX_4060] })
   const { primary, alternatives, summary, all } = recommend(hardware, complete)
-  expect(primary).toMatchObject({
-    modelId: 'qwen3-4b',
-    variantId: 'q8_0',
-    fit: 'gpu',
-    reasons: [
-      'Fits in your 8 GB graphics memory with 0.7 GB to spare.',
-      'Includes 8,192 tokens of conversation memory (1.1 GB).',
-    ],
-  })
+  expect(primary?.reasons).toEqual([
+    'Fits in your 8 GB graphics memory with 2.8 GB to spare.',
+    'Includes 16,384 tokens of conversation memory (0.5 GB).',
+  ])
   expect(summary).toBe(
-    'Qwen3 4B (Q8_0) is the best fit for this computer: it runs entirely on your NVIDIA GeForce RTX 4060 and needs about 5.6 GB of memory.',
+    'Velmora Orvessa 4B (Q4_K_M) is the best fit for this computer: it runs entirely on your NVIDIA GeForce RTX 4060 and needs about 3.5 GB of memory.',
   )
   expect(alternatives.map(({ modelId, variantId }) => `${modelId} ${variantId}`)).toEqual([
-    'velmora-orvessa-4b q4_k_m',
+    'qwen3-4b q5_k_m',
     'granite-4.2-3b q8_0',
     'ministral-3-3b q8_0',
-    'qwen3-1.7b q8_0',
+    'gpt-oss-20b mxfp4',
   ])
   expect(all).toHaveLength(37)
 
@@ -87,7 +109,7 @@ test('A model that can’t be had yet is not proposed', () => {
   const hardware = sampleHardware({ gpus: [{ ...RTX_4060, vramBytes: 6 * GIB }] })
   expect(recommend(hardware, complete).primary?.modelId).toBe('velmora-orvessa-4b')
   const { primary, alternatives } = recommend(hardware, catalog)
-  expect(primary?.modelId).toBe('qwen3-4b')
+  expect(primary?.modelId).toBe('granite-4.2-3b')
   expect(alternatives.map(({ modelId }) => modelId)).not.toContain('velmora-orvessa-4b')
 })
 

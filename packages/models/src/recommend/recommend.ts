@@ -7,8 +7,8 @@ import { formatGB } from './formatGB.ts'
 import { usableRam, usableVram } from './memoryNeeded.ts'
 
 const ALTERNATIVES = 4
-const FITS = ['gpu', 'split', 'cpu', 'no']
-const SPEEDS = ['fast', 'moderate', 'slow', null]
+/** The shortest conversation that a task can work in. */
+export const TASK_CONTEXT = 16_384
 
 /** Which model to propose on this computer, and how every other one would run, without the builds that failed here. */
 export function recommend(
@@ -19,7 +19,7 @@ export function recommend(
   const choice = chooseBackend(hardware, failed)
   const { backend, supported, reason } = choice
   const all = catalog.models.flatMap(model =>
-    model.variants.map(variant => assess(model, variant, hardware, choice)),
+    model.variants.map(variant => assess(model, variant, hardware, choice, TASK_CONTEXT)),
   )
   const isPossible = supported && all.some(({ fit }) => fit !== 'no')
   const rest = { all: all.map(stripAssessment), isPossible, runtime: { backend, supported, reason } }
@@ -27,7 +27,7 @@ export function recommend(
 
   const candidates = all
     .filter(assessment => assessment.fit !== 'no' && assessment.diskOk && isForAll(assessment, catalog))
-    .toSorted(compare)
+    .toSorted((a, b) => b.worth - a.worth)
   const primary = candidates.find(({ acceptance }) => !acceptance)
   const taken = new Set([primary?.modelId])
   const alternatives = candidates.filter(({ modelId }) => !taken.has(modelId) && taken.add(modelId))
@@ -45,14 +45,6 @@ export function recommend(
 function isForAll({ modelId, variantId }: Assessment, catalog: Catalog): boolean {
   const entry = findVariant(modelId, variantId, catalog)
   return entry !== undefined && !entry.model.coding && !entry.model.uncensored && isPublished(entry.variant)
-}
-
-/** The best first; equal ones keep the catalogue's order. */
-function compare(a: Assessment, b: Assessment): number {
-  const fit = FITS.indexOf(a.fit) - FITS.indexOf(b.fit)
-  // On the graphics card everything is fast.
-  const speed = SPEEDS.indexOf(a.speed) - SPEEDS.indexOf(b.speed)
-  return fit || speed || b.score - a.score
 }
 
 function praise(

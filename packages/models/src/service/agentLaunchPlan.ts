@@ -1,12 +1,13 @@
 import type { CatalogEntry } from '../catalog/catalog.ts'
 import { type LaunchPlan, launchPlan } from '../recommend/launchPlan.ts'
+import { TASK_CONTEXT } from '../recommend/recommend.ts'
 import { FALLBACK_ORDER, fasterThan } from '../runtime/backends.ts'
 import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import type { Backend, HardwareInfo } from '../types/index.ts'
 
 /** Tasks need long conversations: the tools alone fill most of a short one. */
-const AGENT_CONTEXTS = [32_768, 24_576, 16_384]
+const AGENT_CONTEXTS = [32_768, 24_576, TASK_CONTEXT]
 /** A task's first request and its answer fill most of it. */
 export const SHORTEST_FOR_TASKS = 8_192
 
