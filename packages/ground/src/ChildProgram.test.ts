@@ -79,6 +79,12 @@ describe.skipIf(process.platform === 'win32')('ending', () => {
     expect(await until(() => !isAlive(left), 5_000)).toBe(true)
   })
 
+  it.runIf(process.platform === 'linux')('reaches what has begun a session of its own', async () => {
+    const { program, left } = await shell('setsid sh -c "echo \\$\\$; exec sleep 60" & sleep 60')
+    expect(await program.end()).toBe(true)
+    expect(await until(() => !isAlive(left), 5_000)).toBe(true)
+  })
+
   it('asks first when there is time, and kills what doesn’t listen', async () => {
     const polite = await shell('trap "exit 7" TERM; echo $$; while :; do sleep 0.05; done')
     await polite.program.end(10_000)

@@ -6,6 +6,7 @@ import { isRecord } from './json.ts'
 import { killTree, signalGroup } from './killTree.ts'
 import { messageOf } from './messageOf.ts'
 import { isWindows } from './operatingSystem.ts'
+import { holdersOf, outputsOf } from './outputHolders.ts'
 import { UserError } from './UserError.ts'
 import { until, within } from './waiting.ts'
 
@@ -51,6 +52,7 @@ export class ChildProgram {
   /** The program exited and all its output is heard, also that of what it left behind. */
   readonly closed: Promise<void>
   readonly #child: ChildProcessWithoutNullStreams
+  readonly #outputs: ReadonlySet<string>
   #gone = false
 
   /** Fails with one sentence for the user when the program can't be started. */
@@ -77,6 +79,7 @@ export class ChildProgram {
     const { onOutput = () => {}, onErrorOutput = () => {}, onLine, onErrorLine } = options
     this.#child = child
     this.pid = pid
+    this.#outputs = outputsOf(pid)
     programs.add(this)
     child.stdout.on('data', onOutput)
     child.stderr.on('data', onErrorOutput)
@@ -121,16 +124,25 @@ export class ChildProgram {
 
   /**
    * Ends the program with everything that it started. With a time of grace it is asked first, and killed only if it
-   * needs longer; Windows can't ask.
+   * needs longer; Windows can't ask. Gives whether all are gone: what began a session of its own, as servers do, can be
+   * found only on Linux, and only while it still holds the program's output.
    */
-  async end(graceMs = 0): Promise<void> {
+  async end(graceMs = 0): Promise<boolean> {
     const asked = graceMs > 0 && this.#lives() && signalGroup(this.pid, 'SIGTERM')
     if (asked) await until(() => !this.#lives(), graceMs)
     if (this.#lives()) killTree(this.pid)
     await within(this.exited, KILL_MS)
-    // Something that left the group may hold them open for ever.
+    if (!(await this.#isSilent())) for (const pid of await holdersOf(this.#outputs)) killTree(pid)
+    const isSilent = await this.#isSilent()
+    // What can't be found may hold them open for ever.
     this.#child.stdout.destroy()
     this.#child.stderr.destroy()
+    return isSilent
+  }
+
+  /** Whether nothing holds the output any more. */
+  async #isSilent(): Promise<boolean> {
+    return (await within(this.closed, LAST_OUTPUT_MS)) !== 'timeout'
   }
 
   /** Whether the program or one of its group lives. Once none does, the id may go to another program. */

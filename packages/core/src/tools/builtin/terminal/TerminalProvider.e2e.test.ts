@@ -113,15 +113,18 @@ it('lets a program ask nobody, and end in order when the user stops it', async (
   expect(contentToText(content)).toContain('3 of 9\nPut in order.\n\n[the user stopped the program]')
 })
 
-it('answers soon after the program ended, whatever that left running', async () => {
-  const leaveBehind = `console.log(require('child_process')
-    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit' }).pid); process.exit()`
-  const { text, data } = await run('node', ['-e', leaveBehind], { timeoutSeconds: 10 })
-  expect(data).toMatchObject({ exitCode: 0 })
-  expect(text).toMatch(/\n\[what the program left running was ended]\n\[exit code 0]$/)
-  const left = Number(/^\d+$/m.exec(text)?.[0])
-  await vi.waitFor(() => expect(() => process.kill(left, 0)).toThrow('ESRCH'), 5_000)
-})
+it.each([false, true])(
+  'ends what a program left running, also in a session of its own: %s',
+  async detached => {
+    const leaveBehind = `console.log(require('child_process')
+    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit', detached: ${detached} }).pid); process.exit()`
+    const { text, data } = await run('node', ['-e', leaveBehind], { timeoutSeconds: 10 })
+    expect(data).toMatchObject({ exitCode: 0 })
+    expect(text).toMatch(/\n\[what the program left running was ended]\n\[exit code 0]$/)
+    const left = Number(/^\d+$/m.exec(text)?.[0])
+    await vi.waitFor(() => expect(() => process.kill(left, 0)).toThrow('ESRCH'), 5_000)
+  },
+)
 
 it('stops a program at its time-out also when the history can’t be written', async () => {
   const provider = new TerminalProvider()

@@ -205,7 +205,7 @@ export class TerminalProvider extends BuiltInProvider {
     { lacksVersions = false, seconds }: Pick<Ready, 'lacksVersions'> & { readonly seconds: number },
     ctx: ToolContext,
   ): Promise<ToolResult> {
-    const { end, stdout, stderr, endedLeftovers } = await runProgram({
+    const { end, stdout, stderr, leftovers } = await runProgram({
       ...run,
       timeoutSeconds: seconds,
       signal: ctx.signal,
@@ -224,7 +224,8 @@ export class TerminalProvider extends BuiltInProvider {
       command,
       ...(stdout.length > 0 ? [stdout.shown(share(stderr), redactor)] : []),
       ...(stderr.length > 0 ? [`[stderr]\n${stderr.shown(share(stdout), redactor)}`] : []),
-      ...(endedLeftovers ? ['[what the program left running was ended]'] : []),
+      ...(leftovers === 'ended' ? ['[what the program left running was ended]'] : []),
+      ...(leftovers === 'running' ? [STILL_RUNS] : []),
       ...(lacksVersions && error ? [ONLY_ON_SERVER] : []),
       closing,
     ]
@@ -257,6 +258,9 @@ const KEPT = 'Git may then run these in this project until one of them changes.'
 
 const UNREAD =
   'The user has not agreed to what git would run with this command, or to the address that it would talk to, as they are now. Nothing was run.'
+
+const STILL_RUNS =
+  '[something that the program started still runs, apart from it, and Velmora can’t end it: tell the user]'
 
 const ONLY_ON_SERVER =
   '[some versions are only on the server of this repository, and a look asks no server: "git fetch --refetch --no-filter" gets them all]'

@@ -20,12 +20,14 @@ export type ProgramEnd =
   /** Without a code the program was ended from outside. */
   | { readonly kind: 'exited'; readonly code: number | null }
 
+type Leftovers = 'none' | 'ended' | 'running'
+
 interface ProgramRun {
   readonly end: ProgramEnd
   readonly stdout: ProgramOutput
   readonly stderr: ProgramOutput
-  /** The program had left something running, which was ended. */
-  readonly endedLeftovers: boolean
+  /** What became of what the program had left running, if it had. */
+  readonly leftovers: Leftovers
 }
 
 /**
@@ -35,7 +37,7 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   const { file, args, cwd, env, signal } = call
   const stdout = new ProgramOutput()
   const stderr = new ProgramOutput()
-  const ended = (end: ProgramEnd, endedLeftovers = false) => ({ end, stdout, stderr, endedLeftovers })
+  const ended = (end: ProgramEnd, leftovers: Leftovers = 'none') => ({ end, stdout, stderr, leftovers })
 
   // A short program is done before it can be killed.
   if (signal.aborted) return ended({ kind: 'aborted' })
@@ -73,6 +75,6 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   if (stopped) return ended({ kind: stopped })
   // Nobody could stop later what still holds the output now.
   const hasLeftovers = (await within(program.closed, 0)) === 'timeout'
-  if (hasLeftovers) await program.end()
-  return ended({ kind: 'exited', code }, hasLeftovers)
+  if (!hasLeftovers) return ended({ kind: 'exited', code })
+  return ended({ kind: 'exited', code }, (await program.end()) ? 'ended' : 'running')
 }
