@@ -6,11 +6,12 @@ import {
   withoutIcons,
 } from '../session/ariaSnapshot.ts'
 import type { PageState } from '../session/BrowserSession.ts'
+import { cellsPressedAlone } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type LinkOnPage } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
-import { isEditable, isTicked } from './fields.ts'
+import { isEditable, isTicked, labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
 import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
@@ -46,13 +47,25 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (labels.length === 0) {
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
+    if (isSlot(element)) return UNLABELLED
     return element.flags.includes('opens') || isInHeader(element) ? HARMLESS : UNLABELLED
   }
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
-  return isAction(element) && !isShowing(element) && !isPicture
+  return (isAction(element) && !isShowing(element) && !isPicture) || isSlot(element)
     ? classifyButton(element, labels, page)
     : classifyContent(element, labels)
+}
+
+/** A cell that says nothing of its own, such as "Free" in a plan of rooms: pressing it may book. */
+function isSlot(cell: SnapshotElement): boolean {
+  const row = cell.parent
+  if (!row || !cell.flags.includes('cursor=pointer') || !cellsPressedAlone(row).includes(cell)) return false
+  // An empty one of a grid is there to be filled.
+  if (!labelOf(cell) && [...elementsAround(row)].some(({ role }) => /grid$/.test(role))) return false
+  const rows = (row.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const cells = rows.flatMap(({ content }) => content).filter(part => typeof part !== 'string')
+  return cells.filter(each => labelOf(each) === labelOf(cell)).length > 1
 }
 
 function linkOnPage(element: SnapshotElement, labels: readonly string[]): LinkOnPage {

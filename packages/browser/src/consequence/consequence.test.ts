@@ -108,6 +108,20 @@ describe('pressing', () => {
     expect(classifyActivation(element(dialog), PAGE).cls).toBe(cls)
   })
 
+  it('asks before it takes a free place in a plan, and not before a day or a name', () => {
+    const plan = (...cells: readonly string[]) =>
+      classifyActivation(
+        element(
+          `- table:\n${cells.map((cell, row) => `  - row:\n    - cell "${cell}" [ref=e${row + 1}] [cursor=pointer]`).join('\n')}`,
+        ),
+        PAGE,
+      ).cls
+    expect(plan('Free', 'Free')).toBe('communicate')
+    expect(plan('', '')).toBe('communicate')
+    expect(plan('17', '17')).toBe('input')
+    expect(plan('Ann Lee', 'Ben Sato')).toBe('input')
+  })
+
   it('judges a button also by what it shows', () => {
     const shown = (text: string) => element(`- button "Close" [ref=e1]: ${text}`)
     expect(classifyActivation(shown('Buy now'), PAGE).cls).toBe('purchase')

@@ -61,6 +61,7 @@ export function describeStep(
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
+    ...(CELL.test(pressed.role) ? detail('Cell', labelOfBox(pressed)) : []),
     ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
       ? detail('The page’s total', totalOf(root, pressed, part.lines))
@@ -74,6 +75,8 @@ export function describeStep(
     ...(isOfList ? detail('Selected', selectedAround(pressed, isPurchase ? [] : selected)) : []),
   ]
 }
+
+const CELL = /^(?:grid)?cell$/
 
 function saidBy({ kind, lines }: OwnPart): string {
   if (kind === 'row') return 'Beside it'

@@ -53,7 +53,9 @@ export function labelOfBox(box: SnapshotElement): string {
   const head = heads?.content[column]
   const title = typeof head === 'object' ? labelOf(head) || shownText(head) : ''
   const [first] = row.content.filter(part => typeof part !== 'string')
-  return [first && first !== cell ? rowName(first) : '', name || title].filter(Boolean).join(': ')
+  return [first && first !== cell ? rowName(first) : '', (box !== cell && name) || title]
+    .filter(Boolean)
+    .join(': ')
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {

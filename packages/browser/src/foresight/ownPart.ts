@@ -79,38 +79,46 @@ function isUnselected(row: SnapshotElement, isSelected: Test): boolean {
 function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
   let nearest: OwnPart | undefined
   for (const element of elementsAround(pressed)) {
-    const inside = [...elementsIn(element)]
-    const placeOf = new Map(inside.map((each, index) => [each, index]))
-    const isHeading = (each: SnapshotElement) => each.role === 'heading' && !isOut(each)
-    const at = placeOf.get(pressed) ?? 0
-    const before = inside.slice(0, at).findLastIndex(isHeading)
-    const start = before < 0 ? inside.findIndex(isHeading) : before
-    const heading = inside[start]
-    if (heading) {
-      const isNext = (each: SnapshotElement, index: number) =>
-        index > Math.max(start, at) && isHeading(each) && levelOf(each) <= levelOf(heading)
-      const next = inside.findIndex(isNext)
-      const end = next < 0 ? inside.length : next
-      const isElsewhere = (each: SnapshotElement) => {
-        const from = placeOf.get(each)
-        return from !== undefined && (from >= end || from + [...elementsIn(each)].length < start)
-      }
-      const elements = inside.slice(start, end).filter(each => !isTool(each))
-      return {
-        kind: 'section',
-        lines: linesIn(element, {
-          isOut: each => isOut(each) || isElsewhere(each),
-          isTold: toldByFields(elements),
-        }),
-        elements,
-      }
-    }
+    const sections = sectionsIn(element, pressed, isOut)
+    // Above a button may stand no more than a heading.
+    const section = sections.find(({ lines }) => lines.length > 1) ?? sections[0]
+    if (section) return section
     const part = partOf('section', element, isOut)
     if (!isSentence(nearest?.lines.join(' ') ?? '')) nearest = part
   }
   return nearest ?? { kind: 'section', lines: [], elements: [] }
 }
 
-function levelOf({ flags }: SnapshotElement): number {
-  return Number(flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
+/** What stands under the headings above a button, from the nearest outward, or else under the first below it. */
+function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: Test): readonly OwnPart[] {
+  const inside = [...elementsIn(element)]
+  const placeOf = new Map(inside.map((each, index) => [each, index]))
+  const at = placeOf.get(pressed) ?? 0
+  const headings = inside.filter(each => each.role === 'heading' && !isOut(each))
+  const above: SnapshotElement[] = []
+  for (const heading of headings.filter(each => (placeOf.get(each) ?? 0) < at).toReversed()) {
+    if (levelOf(heading) < levelOf(above.at(-1))) above.push(heading)
+  }
+  return (above.length > 0 ? above : headings.slice(0, 1)).map(heading => {
+    const start = placeOf.get(heading) ?? 0
+    const isNext = (each: SnapshotElement) =>
+      (placeOf.get(each) ?? 0) > Math.max(start, at) && levelOf(each) <= levelOf(heading)
+    const next = headings.find(isNext)
+    const end = next ? (placeOf.get(next) ?? 0) : inside.length
+    const isElsewhere = (each: SnapshotElement) => {
+      const from = placeOf.get(each)
+      return from !== undefined && (from >= end || from + [...elementsIn(each)].length < start)
+    }
+    const elements = inside.slice(start, end).filter(each => !isTool(each))
+    const leftOut = {
+      isOut: (each: SnapshotElement) => isOut(each) || isElsewhere(each),
+      isTold: toldByFields(elements),
+    }
+    return { kind: 'section', lines: linesIn(element, leftOut), elements }
+  })
+}
+
+function levelOf(heading: SnapshotElement | undefined): number {
+  if (!heading) return Number.POSITIVE_INFINITY
+  return Number(heading.flags.find(flag => flag.startsWith('level='))?.slice(6) ?? 2)
 }

@@ -19,7 +19,10 @@ export interface SnapshotElement {
   readonly placeholder: string
   /** Where a link leads, as short as its page allows: "/cart", "?page=2". */
   readonly url: string | null
-  /** The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, and "acts" and "jumps" of links. */
+  /**
+   * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts" and "jumps" of links, and
+   * "pressed-alone" of cells.
+   */
   readonly flags: readonly string[]
   readonly box: Box | null
   /** Texts and further elements, in reading order. */
@@ -103,7 +106,12 @@ export function parseAriaSnapshot(text: string): ReadonlyMap<string, SnapshotEle
  */
 export function parsePage(
   text: string,
-  { elements: told, acting, jumping }: Pick<PageFacts, 'elements' | 'acting' | 'jumping'> = NO_FACTS,
+  {
+    elements: told,
+    acting,
+    jumping,
+    cells,
+  }: Pick<PageFacts, 'elements' | 'acting' | 'jumping' | 'cells'> = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
@@ -137,6 +145,7 @@ export function parsePage(
     element.flags = [...element.flags, ...marks.filter(mark => mark !== box)]
     if (acting.includes(element.url ?? '')) element.flags = [...element.flags, 'acts']
     if (jumping.includes(element.url ?? '')) element.flags = [...element.flags, 'jumps']
+    if (cells.includes(element.ref)) element.flags = [...element.flags, 'pressed-alone']
     if (marks.includes('editable')) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)

@@ -29,6 +29,7 @@ const SELECTORS = {
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
     a[data-confirm], a[data-turbo-confirm], a[onclick*=confirm i]`,
   toHere: 'a[href^="#"]',
+  cells: 'td, [role=gridcell]',
 }
 type Selectors = typeof SELECTORS
 
@@ -41,6 +42,7 @@ interface Search {
   readonly wanted: readonly Place[]
   /** Looked up when something was found at their place. */
   readonly others: readonly Place[]
+  readonly cells: readonly Place[]
   /** Those that a step names. */
   readonly named: readonly string[]
 }
@@ -55,6 +57,7 @@ export function factsScript(outline: string, named: readonly string[]): string {
     selectors: SELECTORS,
     wanted: [...placesIn(outline, FIELD_ROLES), ...there.map(ref => [ref] as const)],
     others: placesIn(outline, OTHER_ROLES),
+    cells: placesIn(outline, 'cell|gridcell'),
     named: there,
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
@@ -73,7 +76,7 @@ function placesIn(outline: string, roles: string): readonly Place[] {
 
 async function lookUp(
   page: ServerPage,
-  { selectors, wanted, others, named }: Search,
+  { selectors, wanted, others, cells, named }: Search,
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
 ): Promise<never> {
@@ -86,6 +89,7 @@ async function lookUp(
     page.frames().map(frame => frame.locator(all).evaluateAll(surveyPage, selectors)),
   )
   const places = surveys.flatMap(each => each.places)
+  const pressed = new Set(surveys.flatMap(each => each.cells))
   const looked = [...wanted, ...others.filter(([, place = '']) => places.includes(place))]
   const limit = { timeout: 1000 }
   const [elements, hints] = await Promise.all([
@@ -102,6 +106,7 @@ async function lookUp(
     selected: surveys.flatMap(each => each.selected),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
+    cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
     isChanging: elements.length < looked.length,
     elements,
     hints: hints.filter(([, hint]) => hint),
@@ -201,7 +206,13 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     const { x, y, width, height } = element.getBoundingClientRect()
     return [x, y, width, height].map(Math.round).join()
   }
+  // Scripts know by these which cell was pressed. Others only sort a table, or fit it to small screens.
+  const isPressed = (name: string) =>
+    /^(onclick$|tabindex$|data-(?!label|title|th$|head|col|sort|order|search|value|type))/.test(name)
   return {
+    cells: of(selectors.cells)
+      .filter(cell => cell.getAttributeNames().some(isPressed))
+      .map(placeOf),
     places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),

@@ -77,6 +77,7 @@ export interface PageElement {
   closest(selector: string): PageElement | null
   querySelector(selector: string): PageElement | null
   getAttribute(name: string): string | null
+  getAttributeNames(): readonly string[]
   getBoundingClientRect(): Readonly<Record<'x' | 'y' | 'width' | 'height' | 'left' | 'top', number>>
   getClientRects(): ArrayLike<unknown>
   checkVisibility(wish: object): boolean

@@ -22,6 +22,8 @@ export interface PageFacts {
   readonly acting: readonly string[]
   /** The addresses of links that only go to another place on the page. */
   readonly jumping: readonly string[]
+  /** The cells of tables that are pressed by themselves. */
+  readonly cells: readonly string[]
   /** The page put other elements into the place of some while it was read. */
   readonly isChanging: boolean
   /** By reference what long texts were when their page came, if that was another text. */
@@ -40,6 +42,7 @@ export const NO_FACTS: PageFacts = {
   elements: new Map(),
   acting: [],
   jumping: [],
+  cells: [],
   isChanging: false,
   firstTexts: new Map(),
   hints: new Map(),
@@ -59,6 +62,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     elements: new Map(elements.map(([ref, fact]) => [ref, elementFacts(fact)])),
     acting: textsIn(facts, 'acting'),
     jumping: textsIn(facts, 'jumping'),
+    cells: textsIn(facts, 'cells'),
     isChanging: facts.isChanging === true,
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),

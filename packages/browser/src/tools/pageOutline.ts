@@ -1,6 +1,7 @@
 import { isCredentialField } from '../consequence/fields.ts'
 import { FIELD_ROLES, isAction, type SnapshotElement, withoutIcons } from '../session/ariaSnapshot.ts'
 import type { PageReading } from '../session/PageReading.ts'
+import { cellsPressedAlone } from '../session/rows.ts'
 import { elementsIn } from '../session/surroundings.ts'
 
 /** What a model wants to see of a page. */
@@ -91,7 +92,12 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
     }
     if (isTextRow(element)) {
       // Empty cells count, or the others would stand in wrong columns.
-      const cells = element.content.map(cell => withoutIcons(isString(cell) ? cell : cell.name || cell.text))
+      const pressed = cellsPressedAlone(element)
+      const cells = element.content.map(cell => {
+        if (isString(cell)) return withoutIcons(cell)
+        const text = withoutIcons(cell.name || cell.text)
+        return pressed.includes(cell) && cell.ref ? `${text} [ref=${cell.ref}]`.trim() : text
+      })
       add(level, `${keyOf(element)}: ${cells.join(' | ')}`, element.ref)
       return
     }
@@ -207,7 +213,7 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|editable$|framed$)/.test(flag)
+  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|pressed-alone$|editable$|framed$)/.test(flag)
 }
 
 /** Lines of a text stay lines. */

@@ -1,4 +1,4 @@
-import { recordSchema, type ToolInput } from '@velmora/core/tools'
+import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
@@ -6,6 +6,7 @@ import { classifyKey, dependsOnFocus } from '../consequence/classifyKey.ts'
 import { isTicked } from '../consequence/fields.ts'
 import { HARMLESS, unknownOr } from '../consequence/verdict.ts'
 import type { PageView } from '../session/PageReading.ts'
+import { isPressedByCells } from '../session/rows.ts'
 import { RUN_SCRIPT } from '../session/script.ts'
 import { actionsInMiddle } from '../session/surroundings.ts'
 import {
@@ -65,6 +66,7 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     toServerArgs: clickArgs,
     run: async (input, { view, call, resultOf }) => {
       const box = view.element(textIn(input, 'ref'))
+      if (box && isPressedByCells(box)) return failure(PRESS_A_CELL)
       const args = clickArgs(input, view)
       const isPlain = Object.keys(args).length === 1
       if (!box || !isTicked(box) || !isPlain) return resultOf(await call('browser_click', args))
@@ -73,6 +75,9 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
     },
   }
 }
+
+const PRESS_A_CELL =
+  'The cells of this row are pressed one by one, so nothing was clicked. Take a new snapshot, and click the cell that you mean by its own ref.'
 
 function clickArgs(input: ToolInput, view: PageView): ToolInput {
   const modifiers = textsIn(input, 'modifiers')

@@ -1,7 +1,9 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import { expect, it } from 'vitest'
+import { parsePage } from '../session/ariaSnapshot.ts'
 import { BrowserSession } from '../session/BrowserSession.ts'
+import { isPressedByCells } from '../session/rows.ts'
 import { createBrowserMappings } from './createBrowserMappings.ts'
 
 const SHOP = `### Page
@@ -244,6 +246,25 @@ it('shows a row of a plain table in one line, with its empty cells', () => {
     '  - cell "Ben" [ref=e4]',
   ]
   expect(shown(table).lines).toEqual(['- row [ref=e1]: 4 |  | Ben'])
+})
+
+it('lets the days of a calendar be pressed one by one, and a mail as a whole', async () => {
+  const row = (ref: string, flag: string, ...cells: readonly string[]) => [
+    `- row [ref=${ref}]${flag}:`,
+    ...cells.map((cell, index) => `  - cell "${cell}" [ref=${ref}${index}]`),
+  ]
+  const week = row('e1', '', '29', '30', '31', '1', '2')
+  const mail = row('e2', ' [cursor=pointer]', 'Ben', 'Photos', 'Monday')
+  expect(shown([...week, ...mail]).lines).toEqual([
+    '- row [ref=e1]: 29 [ref=e10] | 30 [ref=e11] | 31 [ref=e12] | 1 [ref=e13] | 2 [ref=e14]',
+    '- row [ref=e2]: Ben | Photos | Monday',
+  ])
+  const root = parsePage([...week, ...mail].join('\n')).elements
+  expect(['e1', 'e2', 'e10'].map(ref => root.get(ref)).map(each => each && isPressedByCells(each))).toEqual([
+    true,
+    false,
+    false,
+  ])
 })
 
 it('shows no password in the log of a step that failed', () => {
