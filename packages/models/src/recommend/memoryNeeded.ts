@@ -2,7 +2,8 @@ import type { CatalogModel, CatalogVariant, GpuInfo, HardwareInfo } from '../typ
 
 const GIB = 2 ** 30
 const VRAM_RESERVE = GIB
-const RAM_RESERVE = 4 * GIB
+/** Left to the system and its programs. */
+export const RAM_RESERVE = 4 * GIB
 /** Assumed for a token of conversation when nobody measured it. */
 const KV_FALLBACK_BYTES_PER_TOKEN = 256 * 1024
 const MIN_COUNTED_CONTEXT = 256

@@ -20,6 +20,7 @@ function setUp(script: ServerScript = {}, options = {}) {
     sha256: 'ab',
     context: 8192,
     gpuLayers: 3.7,
+    keptBytes: 2 ** 30,
   }
   const uses: boolean[] = []
   const onLoaded = (_: LaunchSpec, loaded: boolean) => uses.push(loaded)

@@ -8,10 +8,12 @@ export interface LaunchSpec {
   readonly sha256: string
   readonly context: number
   readonly gpuLayers: GpuLayers
+  /** How much system memory conversations may take that others have interrupted. */
+  readonly keptBytes: number
 }
 
 export function serverArgs(spec: LaunchSpec, port: number, key: string): readonly string[] {
-  const { modelPath, modelId, context, gpuLayers } = spec
+  const { modelPath, modelId, context, gpuLayers, keptBytes } = spec
   return [
     ['-m', modelPath],
     ['--host', '127.0.0.1'],
@@ -24,7 +26,7 @@ export function serverArgs(spec: LaunchSpec, port: number, key: string): readonl
     // Reasoning comes apart from the answer.
     ['--reasoning-format', 'deepseek'],
     ['--fit', 'off'],
-    ['-cram', '0'],
+    ['-cram', String(Math.floor(keptBytes / 2 ** 20))],
     ['--no-webui'],
     ['--no-slots'],
     ['--metrics'],

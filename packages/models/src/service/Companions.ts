@@ -1,6 +1,7 @@
 import { InvalidInput } from '@velmora/ground/validate'
 import type { CatalogEntry } from '../catalog/catalog.ts'
 import { launchPlan } from '../recommend/launchPlan.ts'
+import { memoryNeeded } from '../recommend/memoryNeeded.ts'
 import { fasterThan } from '../runtime/backends.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
 import type { LaunchSpec } from '../server/serverArgs.ts'
@@ -8,7 +9,7 @@ import { keyOf } from '../store/InstalledModel.ts'
 import { MAX_COMPANIONS, type ModelChoice } from '../types/index.ts'
 import type { AiContext } from './AiContext.ts'
 import { type MainModel, makeServer } from './MainModel.ts'
-import { hardwareLeft, type MemoryUse, memoryUse } from './memoryUse.ts'
+import { hardwareLeft, keptBytes, type MemoryUse, memoryUse } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
 import { failureOf, startWithFallback } from './startWithFallback.ts'
@@ -68,7 +69,8 @@ export class Companions {
       throw new InvalidInput(`${name} ${entry.variant.quant} is not installed. Download it first.`)
 
     const excluded = fasterThan(backend)
-    const left = hardwareLeft(hardware, [main.use, ...this.list().map(({ use }) => use)], excluded)
+    const running = [main.use, ...this.list().map(({ use }) => use)]
+    const left = hardwareLeft(hardware, running, excluded)
     const plan = launchPlan(left, entry.model, entry.variant, { excluded })
     if (plan.fit === 'no')
       throw new InvalidInput(
@@ -89,6 +91,7 @@ export class Companions {
       sha256: installed.sha256,
       context: length,
       gpuLayers,
+      keptBytes: keptBytes(hardware, [...running, use], memoryNeeded(entry.model, entry.variant, length)),
     }
     await this.#start(companion, entry, spec)
   }

@@ -12,7 +12,7 @@ import type { Backend, ModelChoice } from '../types/index.ts'
 import type { AiContext, Ready } from './AiContext.ts'
 import { agentLaunchPlan, type Engine, enginesFor, SHORTEST_FOR_TASKS } from './agentLaunchPlan.ts'
 import { CannotRun } from './CannotRun.ts'
-import { type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
+import { keptBytes, type MemoryUse, memoryUse, NO_MEMORY } from './memoryUse.ts'
 import { needFile } from './needFile.ts'
 import type { ProcessFiles } from './ProcessFiles.ts'
 import { failureOf, halved, isMemoryFailure, MIN_CONTEXT, startWithFallback } from './startWithFallback.ts'
@@ -233,19 +233,21 @@ export class MainModel {
     { entry, installed, stop: { signal } }: Loading,
     { context, gpuLayers, fit }: ReturnType<typeof agentLaunchPlan>,
   ): Promise<void> {
-    const { log, changed, store } = this.#with.context
+    const { log, changed } = this.#with.context
+    const { store, hardware } = this.#with.context.need()
     const key = `${entry.model.id}:${entry.variant.id}`
     changed()
     log.info(
       `models: starting llama-server (${this.backend}) for ${key}: context ${context}, GPU layers ${gpuLayers} (${fit})`,
     )
     const spec: LaunchSpec = {
-      modelPath: store?.pathOf(installed) ?? '',
+      modelPath: store.pathOf(installed),
       modelId: entry.model.id,
       variantId: entry.variant.id,
       sha256: installed.sha256,
       context,
       gpuLayers,
+      keptBytes: keptBytes(hardware, [this.use], memoryNeeded(entry.model, entry.variant, context)),
     }
     const started = await startWithFallback({ server, spec, signal, log })
     log.info(`models: ${key} ready on 127.0.0.1:${server.status().port} (context ${started})`)

@@ -1,5 +1,6 @@
 import { chooseBackend } from '../recommend/chooseBackend.ts'
 import type { LaunchPlan } from '../recommend/launchPlan.ts'
+import { type MemoryNeed, RAM_RESERVE } from '../recommend/memoryNeeded.ts'
 import type { Backend, HardwareInfo } from '../types/index.ts'
 
 /** What a running model takes, in bytes. */
@@ -15,6 +16,19 @@ export function memoryUse({ fit, gpuLayers, memoryBytes }: LaunchPlan, layers: n
   if (fit !== 'split' || gpuLayers === 'all' || !layers) return { vram: 0, ram: memoryBytes }
   const vram = Math.round((memoryBytes * gpuLayers) / layers)
   return { vram, ram: memoryBytes - vram }
+}
+
+/**
+ * What interrupted conversations may take of the system's memory. Without it, one question elsewhere makes a task's
+ * next step read everything anew, which takes minutes on a processor.
+ */
+export function keptBytes(
+  { ramBytes }: HardwareInfo,
+  running: readonly MemoryUse[],
+  { kvBytes }: Pick<MemoryNeed, 'kvBytes'>,
+): number {
+  const free = running.reduce((left, { ram }) => left - ram, ramBytes - RAM_RESERVE)
+  return Math.max(0, Math.min(2 * kvBytes, free / 3))
 }
 
 /** This computer as another model finds it, beside those that run. */

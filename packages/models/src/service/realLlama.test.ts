@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
+import { askLocal } from '@velmora/inference'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { PerfService } from '../performance/PerfService.ts'
 import { installRealModel, llamaServer } from '../testing/realLlama.ts'
@@ -53,6 +54,18 @@ test.skipIf(!llamaServer)('A real llama.cpp loads, streams, counts and is measur
   await vi.waitFor(() => expect(chat.at(-1)).toMatchObject({ t: 'done', finish: 'stop' }), WAIT)
   expect(chat.filter(({ t }) => t === 'delta').length).toBeGreaterThan(5)
   expect(chat.map(event => (event.t === 'delta' ? event.content : '')).join('')).toContain('console.log')
+
+  // A question elsewhere in between doesn't make a conversation read anew.
+  const endpoint = ai.agentEndpoint()
+  if (!endpoint) throw new Error('The model does not run.')
+  const read = async (...said: string[]) => {
+    const messages = said.map(content => ({ role: 'user', content }) as const)
+    return (await askLocal(endpoint, { messages, max_tokens: 1 })).timings.prompt_n
+  }
+  const long = 'Word by word. '.repeat(500)
+  expect(await read(long)).toBeGreaterThan(5_000)
+  await read('What is a GPU?')
+  expect(await read(long, 'Go on.')).toBeLessThan(100)
 
   const benchFile = join(dir, 'benchmarks.json')
   const endpoints = () => ai.localEndpoints()
