@@ -61,7 +61,7 @@ export class CodeService {
   readonly #ready: Promise<void>
 
   constructor(options: CodeServiceDeps) {
-    const { file, projectsDir, ai, mayAct, aiEvent, runEvent, log } = options
+    const { file, projectsDir, ai, agreed, mayAct, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent, new AskProgram(join(dirname(file), 'ask')))
     const plugins = new Plugins({ settings, runner })
@@ -69,7 +69,7 @@ export class CodeService {
     const project = new OpenProject(settings, projectsDir, saved)
     const models = new CodeModels(options)
     const requests = new OpenRequests(aiEvent)
-    const assistant = new Assistant({ requests, models, plugins, runner, mayAct })
+    const assistant = new Assistant({ requests, models, plugins, runner, mayAct, writes: agreed.writes })
     const completion = new Completion(ai, settings)
     const need = () => project.need()
     const workspace = () => project.workspace

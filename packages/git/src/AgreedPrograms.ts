@@ -31,12 +31,13 @@ const MAX_DIGESTS = 50
  */
 export class AgreedPrograms {
   readonly #settings: SettingsStore
-  readonly #writes: AgentWrites
+  /** Whoever lets an agent write somewhere says so here: an answer doesn't hold for that. */
+  readonly writes: AgentWrites
 
   /** Without a store the answers last as long as this object. */
   constructor(settings: SettingsStore = new PassingSettings()) {
     this.#settings = settings
-    this.#writes = new AgentWrites(settings)
+    this.writes = new AgentWrites(settings)
   }
 
   list(): readonly Agreement[] {
@@ -57,7 +58,7 @@ export class AgreedPrograms {
   /** What an answer holds for, if it can last: also that no agent has written there since. */
   versionOf(programs: ForeignPrograms): string | undefined {
     const { digest, folder, lasts } = programs
-    return lasts ? digestOf([digest, this.#writes.stampOf(programs, folder)]) : undefined
+    return lasts ? digestOf([digest, this.writes.stampOf(programs, folder)]) : undefined
   }
 
   add(programs: ForeignPrograms): void {

@@ -16,6 +16,8 @@ export type PreparedGit =
       readonly toRun: () => Promise<GitRun>
       /** With whom the command talks. */
       readonly addresses: readonly string[]
+      /** The folder in which the command may change files, or bring new ones. */
+      readonly changes?: string
       /** What the user has to agree to first. */
       readonly programs?: ForeignPrograms
       /** The command only looks, and some versions are only on the repository's server. */

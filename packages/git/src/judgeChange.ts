@@ -58,8 +58,10 @@ export async function judgeChange(
     ...addedBy(line, settings),
   ]
   const lfsServers = talkIn(line) ? await lfsServersOf(repository, settings, git) : []
+  const keepsFiles = KEEPS_FILES.has(line.command)
   const ready = {
     ok: true,
+    ...(!keepsFiles && { changes: top }),
     toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
     addresses: [
       ...addresses.map(withoutSignIn),
@@ -83,10 +85,7 @@ export async function judgeChange(
     files,
     looksFurther,
     digest: digestOf([text, version?.digest]),
-    lasts:
-      version !== undefined &&
-      !brought.some(each => each.isUnclear) &&
-      (KEEPS_FILES.has(line.command) || !isChangeable),
+    lasts: version !== undefined && !brought.some(each => each.isUnclear) && (keepsFiles || !isChangeable),
   }
   return { ...ready, programs }
 }

@@ -16,7 +16,6 @@ import {
 } from '@velmora/core/tools'
 import { AgreedPrograms } from '@velmora/git'
 import { defaultRedactor, type Logger } from '@velmora/ground'
-import { AgentWrites } from '@velmora/programs'
 import { createWindowsProvider, windowsDesktopSupported } from '@velmora/windows'
 import { browserOptions } from './browserOptions.ts'
 import type { Core } from './Services.ts'
@@ -34,7 +33,7 @@ export function builtInTools(
   ownData: OwnData,
 ): readonly BuiltIn[] {
   const pathRules = { ownData, places: new GrantedPlaces(store) }
-  const writes = new AgentWrites(store)
+  const agreed = new AgreedPrograms(store)
   log.info(`desktop control is ${windowsDesktopSupported() ? 'supported' : 'not supported'} on this system`)
   return [
     {
@@ -47,12 +46,12 @@ export function builtInTools(
       title: 'Agent memory',
       build: () => new MemoryToolsProvider({ store, redactor: defaultRedactor }),
     },
-    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules, writes) },
+    { id: 'files', title: 'Files', build: () => new FilesProvider(pathRules, agreed.writes) },
     { id: 'web', title: 'Web research', build: () => new WebToolsProvider() },
     {
       id: 'terminal',
       title: 'Terminal',
-      build: () => new TerminalProvider({ paths: pathRules, agreed: new AgreedPrograms(store), writes }),
+      build: () => new TerminalProvider({ paths: pathRules, agreed }),
     },
     {
       id: 'browser',

@@ -641,3 +641,26 @@ test('the part that a small model sees of a long file is told again only when it
   expect(await tell(50)).toMatch(/^The file open in the editor: a\.txt \(cursor on line 50\)/)
   expect(await tell(1_500)).toContain('line 1500\n')
 })
+
+test('what the agent writes is no part of what the user agreed to run', async () => {
+  const steps = [
+    call('write_file', { path: 'check.config.js', content: 'export default {}' }),
+    { text: 'Done.' },
+  ]
+  const { root, code, ask } = await open(steps, { 'a.ts': '', 'package.json': '{}' })
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: root, stdio: 'pipe' })
+  git('init', '-q')
+  git('config', 'user.name', 'Ana')
+  git('config', 'user.email', 'ana@example.com')
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\ncheck-all || true\n', { mode: 0o755 })
+  const commit = async () => {
+    writeFileSync(join(root, 'a.ts'), `${Math.random()}`)
+    const answer = await code('gitCommit', { message: 'Work' })
+    if (!answer || !('digest' in answer)) return 'commits'
+    await code('gitCommit', { message: 'Work', read: answer.digest })
+    return 'asks'
+  }
+  expect([await commit(), await commit()]).toEqual(['asks', 'commits'])
+  await ask({})
+  expect([await commit(), await commit()]).toEqual(['asks', 'commits'])
+})

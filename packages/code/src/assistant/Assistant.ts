@@ -1,4 +1,5 @@
 import { extname } from 'node:path/posix'
+import type { AgreedPrograms } from '@velmora/git'
 import { InvalidInput } from '@velmora/ground/validate'
 import { exceedsContext } from '@velmora/inference'
 import type { SaveHook } from '../files/SavedFile.ts'
@@ -42,6 +43,7 @@ interface Collaborators {
   readonly models: Pick<CodeModels, 'present' | 'target'>
   readonly plugins: Pick<Plugins, 'aiRules'>
   readonly runner: Pick<Runner, 'collect'>
+  readonly writes: AgreedPrograms['writes']
   /** Whether the agent may work now. Questions are answered at any time. */
   readonly mayAct: () => boolean
 }

@@ -1,4 +1,5 @@
-import { defaultRedactor, isWindows, messageOf, numberIn, textIn } from '@velmora/ground'
+import type { AgreedPrograms } from '@velmora/git'
+import { defaultRedactor, isWindows, messageOf, numberIn, realpathEffective, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
@@ -26,6 +27,8 @@ interface Collaborators {
   /** The project in which the request began, whichever is open now. */
   readonly workspace: Workspace
   readonly runner: Pick<Runner, 'collect'>
+  /** What the user agreed to run in the project doesn't hold for what the agent writes there. */
+  readonly writes: AgreedPrograms['writes']
   readonly known: KnownFiles
   readonly staged: Pick<StagedBefore, 'note'>
   /** Hears of each plug-in that works on a file that the agent has changed. */
@@ -181,7 +184,9 @@ export class ToolRunner {
   }
 
   async #change(path: string, step: (turn: TextTurn) => Promise<TextSaved>): Promise<TextSaved> {
-    const { workspace, request, formats } = this.#with
+    const { workspace, request, formats, writes } = this.#with
+    const file = workspace.resolve(path)
+    writes.add((await realpathEffective(file)) ?? file)
     const saved = await workspace.change(path, step)
     const { before, after, replaced, version, hook } = saved
     request.tell({ t: 'edit', path, before, after, replaced, version })
@@ -206,6 +211,7 @@ export class ToolRunner {
     }
     tell({ title, state: 'running' })
     await staged.note(request.id, workspace)
+    this.#with.writes.add(workspace.root, true)
     const changes = await followCommand(workspace)
     const { code, output, timedOut } = await runner.collect(
       await withPython(command),

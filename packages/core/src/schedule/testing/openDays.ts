@@ -1,5 +1,4 @@
 import { AgreedPrograms } from '@velmora/git'
-import { AgentWrites } from '@velmora/programs'
 import type { ScriptedTurn } from '../../agent/ScriptedProvider.ts'
 import { finish } from '../../engine/testing/openEngine.ts'
 import { testEngine } from '../../engine/testing/testEngine.ts'
@@ -20,13 +19,12 @@ export async function openDays() {
     return turn ?? done('Done.')
   }
   const url = { kind: 'url', value: 'https://prices.example/milk' } as const
-  const writes = new AgentWrites()
   const agreed = new AgreedPrograms()
   const { engine, store } = await testEngine({
     clock,
     script,
     tools: [testTool('look', { action: { targets: [url] } }), testTool('send', { class: 'communicate' })],
-    providers: [new FilesProvider(undefined, writes), new TerminalProvider({ agreed, writes })],
+    providers: [new FilesProvider(undefined, agreed.writes), new TerminalProvider({ agreed })],
   })
   const scheduler = new Scheduler({ store, engine, clock })
   const approveAll = async () => {
@@ -79,5 +77,5 @@ export async function openDays() {
     }
   }
 
-  return { scheduler, store, writes, watched }
+  return { scheduler, store, watched }
 }

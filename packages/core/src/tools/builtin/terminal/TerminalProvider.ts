@@ -10,7 +10,6 @@ import {
   scrubEnv,
   withProgramPath,
 } from '@velmora/ground'
-import { AgentWrites } from '@velmora/programs'
 import type { ApprovalDetail } from '../../../types/approval.ts'
 import { TERMINAL_PROGRAMS, TERMINAL_TOOL } from '../../../types/programs.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
@@ -73,7 +72,6 @@ export interface TerminalOptions {
   readonly paths?: PathRules
   /** What the user has agreed to before. */
   readonly agreed?: AgreedPrograms
-  readonly writes?: AgentWrites
 }
 
 /** Runs allowed programs inside granted folders, without a shell. */
@@ -86,13 +84,11 @@ export class TerminalProvider extends BuiltInProvider {
   readonly #redactor: Redactor
   readonly #paths: PathRules | undefined
   readonly #agreed: AgreedPrograms
-  readonly #writes: AgentWrites
 
-  constructor({ allowedPrograms, redactor, paths, ...given }: TerminalOptions = {}) {
+  constructor({ allowedPrograms, redactor, paths, agreed }: TerminalOptions = {}) {
     super()
     this.#paths = paths
-    this.#agreed = given.agreed ?? new AgreedPrograms()
-    this.#writes = given.writes ?? new AgentWrites()
+    this.#agreed = agreed ?? new AgreedPrograms()
     this.#allowed = [...new Set((allowedPrograms ?? TERMINAL_PROGRAMS).map(programKey))].sort()
     this.detail = `Allowlisted: ${this.#allowed.join(', ')}`
     this.#redactor = redactor ?? defaultRedactor
@@ -125,7 +121,7 @@ export class TerminalProvider extends BuiltInProvider {
   }
 
   #lasting(command: Command, found: Parameters<typeof lastingCommand>[1]) {
-    return lastingCommand(command, found, { agreed: this.#agreed, writes: this.#writes })
+    return lastingCommand(command, found, this.#agreed)
   }
 
   /** What the command itself doesn't tell, and the user has to know before agreeing. */
@@ -162,6 +158,7 @@ export class TerminalProvider extends BuiltInProvider {
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
       return { ...refusal(UNREAD), unread: details, lasting }
     if (prepared.programs) this.#agreed.add(prepared.programs)
+    if (prepared.changes !== undefined) this.#agreed.writes.add(prepared.changes, true)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
     return this.#run(command, run, { ...prepared, seconds: secondsIn(input) }, ctx)

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
 import { digestOf, isWithin } from '@velmora/ground'
-import { type AgentWrites, leadsOfCommand, versionOf } from '@velmora/programs'
+import { leadsOfCommand, versionOf } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import { type Command, programKey } from './classifyCommand.ts'
 import { gitEffect } from './gitEffect.ts'
@@ -16,16 +16,11 @@ interface Found {
   readonly programs?: ForeignPrograms
 }
 
-interface Memory {
-  readonly agreed: Pick<AgreedPrograms, 'versionOf'>
-  readonly writes: Pick<AgentWrites, 'stampOf'>
-}
-
 /** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
 export async function lastingCommand(
   command: Command,
   { file, addresses, programs }: Found,
-  { agreed, writes }: Memory,
+  agreed: Pick<AgreedPrograms, 'versionOf' | 'writes'>,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
   if (programKey(program) === 'git') {
@@ -43,7 +38,7 @@ export async function lastingCommand(
   if (leads?.length === 0) return {}
   const version = await versionOf(leads)
   if (!version) return undefined
-  const parts = [version.digest, writes.stampOf(version, cwd), file, await ownVersion(file)]
+  const parts = [version.digest, agreed.writes.stampOf(version, cwd), file, await ownVersion(file)]
   return { version: digestOf(parts), program: 'runs' }
 }
 
