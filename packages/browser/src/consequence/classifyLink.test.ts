@@ -56,9 +56,24 @@ function asking(links: readonly Link[]): readonly string[] {
   return links.filter((_, index) => asks(`e${index}`)).map(([name]) => name)
 }
 
+/** Links of such programs that a word of their address makes look as if they acted. */
+const BURNDOWN: Link = ['Burndown', '/?controller=AnalyticController&action=burndown&project_id=2']
+
 it('asks about links that act, and about no others', () => {
-  expect(asking(ACTING)).toEqual(ACTING.map(([name]) => name))
+  expect(ACTING.filter(link => asking([link]).length === 0)).toEqual([])
   expect(asking(OPENING)).toEqual([])
+})
+
+it('knows by the tokens of a page’s links which of them act', () => {
+  const signOut: Link = ['Sign out', '/?controller=AuthController&action=logout&csrf_token=5d41402abc']
+  const remove: Link = ['Remove', '/?controller=TaskController&action=remove&task_id=2']
+  expect(asking([BURNDOWN])).toEqual(['Burndown'])
+  expect(asking([signOut, BURNDOWN, remove])).toEqual(['Remove'])
+  const menu = Array.from(
+    { length: 12 },
+    (_, index): Link => [`Page ${index}`, `/?route=page${index}&user_token=5d41402abc`],
+  )
+  expect(asking(menu)).toEqual([])
 })
 
 it('asks about a link by which the page’s code sends something', () => {

@@ -1,7 +1,7 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { readLinkAddress } from './linkAddress.ts'
+import { bringsToken, readLinkAddress } from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
@@ -33,7 +33,11 @@ export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
   const address = readLinkAddress(url, isNamed)
   const names = labels.map(label => normalizeLabel(withoutIcons(label)))
   const isUnknown = address.isUnknown && !others.some(other => isAlike(other, link, withoutNumbers))
-  if (!address.isSmall && (link.isSentOrAsked || address.grave || address.hasToken || isUnknown)) {
+  const tokens = tokensAmong(others)
+  const isGrave = address.grave !== undefined && !(address.isVague && tokens === 'some')
+  const isTold = address.hasToken && tokens !== 'most'
+  const isActing = link.isSentOrAsked || isTold || isGrave || (isUnknown && tokens !== 'some')
+  if (!address.isSmall && isActing) {
     const asked = address.grave ? [verdictOf(address.grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
   }
@@ -46,6 +50,19 @@ export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
   return announced === HARMLESS || others.some(other => isAlike(other, link, withoutEnd))
     ? HARMLESS
     : announced
+}
+
+const MIN_LINKS = 10
+const MOST = 0.8
+
+/**
+ * Which of a page's links bring a token. Where some do, they are those that act, such as the one that signs out, and others
+ * only open something. Where most do, it tells nothing.
+ */
+function tokensAmong(links: readonly AddressedLink[]): 'none' | 'some' | 'most' {
+  const count = links.filter(({ url }) => bringsToken(url)).length
+  if (count === 0) return 'none'
+  return links.length >= MIN_LINKS && count > MOST * links.length ? 'most' : 'some'
 }
 
 /** What an address names, it doesn't do: "Buy local" at "/buy-local/". */

@@ -21,6 +21,8 @@ import type { ConsequenceClass } from './verdict.ts'
 export interface LinkAddress {
   /** The gravest that it asks for by name. */
   readonly grave: ConsequenceClass | undefined
+  /** It does so by a word that also opens a form, as "move" does. */
+  readonly isVague: boolean
   /** It signs out, marks as read or the like, and nothing else. */
   readonly isSmall: boolean
   /** It acts, as its site has to know that the link is its own. */
@@ -29,6 +31,14 @@ export interface LinkAddress {
   readonly opens: boolean
   /** It does something with one thing, and isn't known only to show it. */
   readonly isUnknown: boolean
+}
+
+/** Whether an address brings what its site knows its own links by. */
+export function bringsToken(url: string): boolean {
+  return (
+    !FEED.test(url) &&
+    partsOf(url).parameters.some(([name, value = '']) => TOKEN_NAME.test(name) && value !== '')
+  )
 }
 
 type Parameter = readonly [name: string, value: string | undefined]
@@ -62,6 +72,7 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const isSmall = called.some(words => SMALL.has(words.join(' ')))
   return {
     grave: gravePart ?? graveWord,
+    isVague: !gravePart && graveWord === 'communicate',
     isSmall: isSmall && !gravePart && (!graveWord || graveWord === 'communicate'),
     hasToken: !FEED.test(url) && !told.some(isIn(READING)) && parameters.some(each => isToken(each, told)),
     opens: isCalledSo || actions.some(isIn(OPENING)),
