@@ -5,10 +5,12 @@ import { useAttempt } from '../store/useAttempt.ts'
 interface OpenPageProps {
   readonly taskId: string
   readonly address: string
+  /** The question can't be answered by what is done there alone. */
+  readonly hasChoice: boolean
 }
 
 /** The way to the page that a question came up on: the user can sign in there, and the agent goes on. */
-export function OpenPage({ taskId, address }: OpenPageProps) {
+export function OpenPage({ taskId, address, hasChoice }: OpenPageProps) {
   const { error, attempt } = useAttempt()
   const [isOpen, setIsOpen] = useState(false)
   const open = () =>
@@ -26,7 +28,7 @@ export function OpenPage({ taskId, address }: OpenPageProps) {
         </button>
         <p className="hint" role="status">
           {isOpen ? (
-            'It is open in a window. When you are done there, close it or answer here.'
+            `It is open in a window. When you are done there, close it${hasChoice ? ' and answer here' : ': the agent then goes on'}.`
           ) : (
             <>
               Look at <span className="code">{URL.parse(address)?.host ?? address}</span> yourself, or sign in

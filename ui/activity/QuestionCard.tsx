@@ -54,7 +54,7 @@ export function QuestionCard({ question, first, showTask, onOpenTask }: Question
         word: 'answer',
       })}
     >
-      {page && <OpenPage taskId={taskId} address={page} />}
+      {page && <OpenPage taskId={taskId} address={page} hasChoice={options.length > 0} />}
       {options.length > 0 && (
         <div className="actions answers">
           {options.map((option, index) => (

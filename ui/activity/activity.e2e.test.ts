@@ -182,7 +182,7 @@ test('A question about a page opens it, and tells how to come back', async ({ op
   })
   await page.getByText('Look at mail.example.com yourself, or sign in there.').waitFor()
   await button(page, 'Open the page').click()
-  await page.getByText('When you are done there, close it or answer here.').waitFor()
+  await page.getByText('When you are done there, close it and answer here.').waitFor()
   close()
   await page.getByText('Look at mail.example.com yourself, or sign in there.').waitFor()
   expect(bridge.callsOf('openQuestionPage')).toEqual([[sampleQuestion().taskId]])

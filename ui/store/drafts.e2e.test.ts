@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import type { Drafts } from '../../src/shared/bridge/index.ts'
 import { sampleAgent, VELMORA } from '../testing/automation.ts'
 import { CodeProject } from '../testing/codeProject.ts'
+import { NOTION_PLAN } from '../testing/connections.ts'
 import { sampleTask } from '../testing/samples.ts'
 import type { Answers } from '../testing/scriptedBridge.ts'
 import { test } from '../testing/test.ts'
@@ -81,6 +82,27 @@ test('what the application could read only later still comes, unless the user wr
   await page.getByRole('textbox', { name: 'Question for the council' }).fill('New')
   await send({ type: 'draft.found', place: 'box/council', draft: 'Old' })
   expect(await page.getByRole('textbox', { name: 'Question for the council' }).inputValue()).toBe('New')
+})
+
+test('a connection that is being set up waits, without its token', async ({ open }) => {
+  const { kept, ...answers } = keeper()
+  const { page, go } = await open({
+    answers: { ...answers, listConnections: () => [], planConnection: () => NOTION_PLAN },
+    route: { view: 'connections' },
+  })
+  await page.getByRole('button', { name: 'Connect a service' }).click()
+  await page.keyboard.type('notion')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Set up' }).first().click()
+  await page.getByLabel('Name', { exact: true }).fill('My notes')
+  await page.getByLabel('Token', { exact: true }).fill('ntn_0123456789012345678901')
+  await go({ view: 'home' })
+  await go({ view: 'connections' })
+  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('My notes')
+  await expect.poll(() => JSON.stringify(kept())).toContain('My notes')
+  expect(JSON.stringify(kept())).not.toContain('ntn_')
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await expect.poll(kept).toEqual({})
 })
 
 test('a specialist’s form comes back as it was left', async ({ open }) => {

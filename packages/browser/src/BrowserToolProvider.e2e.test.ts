@@ -337,7 +337,7 @@ test('lets the user sign in on the page, and goes on there', async () => {
   const page = await provider.userPages.open(toolContext().task.id, site.origin)
   expect(await until(() => site.received.length > 0, 20_000)).toBe(true)
   await page.close()
-  expect(await page.closed).toBe(true)
+  expect(await page.closed).toBe('changed')
   expect(await reads()).toContain('visitor=7; user=ann T4711')
 
   // What one site keeps, another never gets.

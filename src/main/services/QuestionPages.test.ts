@@ -1,17 +1,17 @@
-import { type Json, ToolRegistry, type UserPage } from '@velmora/core'
+import { type Json, type PageEnding, ToolRegistry, type UserPage } from '@velmora/core'
 import { answer, call, TestTools, testEngine, testTool } from '@velmora/core/testing'
 import { Deferred } from '@velmora/ground'
 import { expect, it, vi } from 'vitest'
 import { QuestionPages } from './QuestionPages.ts'
 
 /** A task that came to a page and asks its user to sign in there, with a window that the test closes. */
-async function askToSignIn() {
+async function askToSignIn(options: readonly string[] = []) {
   const shown = 'https://mail.example/login'
   const tools = new TestTools([
     testTool('open', { run: () => answer('', { data: shown }), resources: () => ['browser'] }),
   ])
-  const window = new Deferred<boolean>()
-  const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve(false)) }
+  const window = new Deferred<PageEnding>()
+  const page = { closed: window.promise, toFront: vi.fn(), close: vi.fn(async () => window.resolve('lost')) }
   const pages = {
     resource: 'browser',
     addressIn: (data: Json) => (typeof data === 'string' ? data : undefined),
@@ -19,7 +19,11 @@ async function askToSignIn() {
     open: vi.fn(async (): Promise<UserPage> => page),
   }
   const provider = Object.assign(tools, { id: 'browser', userPages: pages })
-  const script = [call('open'), call('task_ask_user', { question: 'Sign in, please.' }), call('open')]
+  const script = [
+    call('open'),
+    call('task_ask_user', { question: 'Sign in, please.', options }),
+    call('open'),
+  ]
   const { engine, store } = await testEngine({
     script: [...script, { text: 'Read.' }],
     providers: [provider],
@@ -31,23 +35,41 @@ async function askToSignIn() {
   return { engine, questions, id, pages, page, window, calls: () => store.listToolCalls(id) }
 }
 
-it('goes on with the task when the user has signed in and closed the page', async () => {
-  const { engine, questions, id, pages, page, window, calls } = await askToSignIn()
-  expect(pages.keepPlace).toHaveBeenCalledOnce()
-  const closed = questions.open(id)
-  expect(pages.open).toHaveBeenCalledWith(id, 'https://mail.example/login')
-  expect(engine.locks.owner('browser')).not.toBeNull()
-  void questions.open(id)
-  await vi.waitFor(() => expect(page.toFront).toHaveBeenCalledTimes(2))
-  window.resolve(true)
-  await closed
-  await engine.idle()
-  expect(calls()[1]?.resultText).toContain('I opened the page')
-  expect(calls()[2]?.state).toBe('succeeded')
-  await expect(questions.open(id)).rejects.toThrow('There is no question about a page any more.')
-})
+it.each(['changed', 'unchanged'] as const)(
+  'goes on when the user closes the page, %s as far as can be told',
+  async ending => {
+    const { engine, questions, id, pages, page, window, calls } = await askToSignIn()
+    expect(pages.keepPlace).toHaveBeenCalledOnce()
+    const closed = questions.open(id)
+    expect(pages.open).toHaveBeenCalledWith(id, 'https://mail.example/login')
+    expect(engine.locks.owner('browser')).not.toBeNull()
+    void questions.open(id)
+    await vi.waitFor(() => expect(page.toFront).toHaveBeenCalledTimes(2))
+    window.resolve(ending)
+    await closed
+    await engine.idle()
+    expect(calls()[1]?.resultText).toContain('I opened the page')
+    expect(calls()[2]?.state).toBe('succeeded')
+    await expect(questions.open(id)).rejects.toThrow('There is no question about a page any more.')
+  },
+)
 
-it('closes the page with the question, and keeps the question when nothing was done there', async () => {
+it.each([
+  ['lost', []],
+  ['unchanged', ['The red one', 'The blue one']],
+] as const)(
+  'leaves the question standing after a page that was %s, with %j to choose from',
+  async (ending, options) => {
+    const { engine, questions, id, window } = await askToSignIn(options)
+    const closed = questions.open(id)
+    window.resolve(ending)
+    await closed
+    await engine.idle()
+    expect(engine.getTaskDetail(id)?.task.state).toBe('awaiting_clarification')
+  },
+)
+
+it('closes the page with the question', async () => {
   const { engine, questions, id, page, calls } = await askToSignIn()
   const closed = questions.open(id)
   engine.answerClarification(id, 'Done')

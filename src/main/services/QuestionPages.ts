@@ -1,12 +1,21 @@
-import type { EngineEvent, SqliteStore, TaskEngine, ToolCall, ToolRegistry, UserPage } from '@velmora/core'
-import { UserError } from '@velmora/ground'
+import type {
+  EngineEvent,
+  PageEnding,
+  SqliteStore,
+  TaskEngine,
+  ToolCall,
+  ToolRegistry,
+  UserPage,
+} from '@velmora/core'
+import { isRecord, UserError } from '@velmora/ground'
 
 /** How far back the step may lie that a question is about. */
 const NEAR_CALLS = 10
 /** As tasks read it that wait for the browser. */
 const HOLDER = 'the page that you opened'
+/** Many a sign-in leaves no trace that could be told from a look. */
 const WENT_ON =
-  'I opened the page and did there what it needed. Go on from what it shows now, and ask again if something is missing.'
+  'I opened the page, did there what it needed, and closed it. Go on from what it shows now, and ask again if something is missing.'
 
 interface Sources {
   readonly store: Pick<SqliteStore, 'listToolCalls'>
@@ -22,6 +31,11 @@ export function questionPage({ store, registry }: Sources, call: ToolCall): stri
     .filter(({ seq }) => seq < call.seq)
     .map(({ resultData }) => pages.addressIn(resultData))
   return addresses.findLast(address => address !== undefined) ?? null
+}
+
+function offersChoice({ resultData }: ToolCall): boolean {
+  const control = isRecord(resultData) ? resultData.control : undefined
+  return isRecord(control) && Array.isArray(control.options) && control.options.length > 0
 }
 
 interface Deps {
@@ -75,17 +89,18 @@ export class QuestionPages {
   }
 
   async #untilClosed({ id, taskId }: ToolCall, page: Promise<UserPage>, free: () => void): Promise<void> {
-    let isChanged = false
+    let ending: PageEnding = 'lost'
     try {
-      isChanged = await (await page).closed
+      ending = await (await page).closed
     } finally {
       this.#shown.delete(id)
       free()
     }
     const { engine, store } = this.#deps
-    const isAsked = store.getToolCall(id)?.state === 'awaiting_answer'
-    // Whoever only looked at the page has yet to answer.
-    if (isChanged && isAsked) engine.answerClarification(taskId, WENT_ON)
+    const call = store.getToolCall(id)
+    if (call?.state !== 'awaiting_answer' || ending === 'lost') return
+    // Whoever has to choose may only have looked.
+    if (ending === 'changed' || !offersChoice(call)) engine.answerClarification(taskId, WENT_ON)
   }
 
   #hear(event: EngineEvent): void {

@@ -49,6 +49,17 @@ test.each([
       'src/__Tests__/a. <strong>No one</strong> 重<em>要</em>的</p>',
   ],
   [
+    'powers stay, and strong words',
+    'x**2 + y**2, 2**n * 2**m, r**-1 and **radius**: un**believ**able, **a**, **Sum: x**2 + 1** (a+b)**2',
+    '<p>x**2 + y**2, 2**n * 2**m, r**-1 and <strong>radius</strong>: un<strong>believ</strong>able, <strong>a</strong>, ' +
+      '<strong>Sum: x**2 + 1</strong> (a+b)**2</p>',
+  ],
+  [
+    'paths of Windows stay whole',
+    String.raw`C:\Users\Ana\.ssh, D:\_old\*.txt and **C:\Program Files\_x\**: \\server\share\_a, src\.env, snake\_case 2\*3`,
+    String.raw`<p>C:\Users\Ana\.ssh, D:\_old\*.txt and <strong>C:\Program Files\_x\</strong>: \\server\share\_a, src\.env, snake_case 2*3</p>`,
+  ],
+  [
     'in a table, a figure keeps its unit',
     '|Flat|\n|-|\n|about 1 200,50 € a month|\n|**12 kg** or US$ 5|\n|3 rooms|',
     '<div class="markdown-table" dir="auto"><table><thead><tr><th>Flat</th></tr></thead><tbody>' +

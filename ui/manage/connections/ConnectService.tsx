@@ -1,16 +1,30 @@
 import { type FormEvent, useRef, useState } from 'react'
-import type { ConnectionOption, ConnectionPlan } from '../../../src/shared/bridge/index.ts'
+import type { Connection, ConnectionOption, ConnectionPlan } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, StatusLabel, takeFocus } from '../../kit/index.ts'
+import { useDraft } from '../../store/drafts.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
-import { ConnectionSetup } from './ConnectionSetup.tsx'
+import { type BegunSetup, ConnectionSetup, Tested } from './ConnectionSetup.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
+import { setupForm } from './setupForm.ts'
+
+/** Where the connection waits that the user has begun to set up. */
+export const NEW_CONNECTION = 'new-connection'
+
+interface Begun {
+  readonly text: string
+  readonly plan: ConnectionPlan | null
+  readonly setup: BegunSetup | null
+}
+
+const NOTHING: Begun = { text: '', plan: null, setup: null }
 
 /** Finds the ways to reach a service by its name, and sets one of them up. */
 export function ConnectService({ onDone }: { readonly onDone: () => void }) {
-  const [text, setText] = useState('')
-  const [plan, setPlan] = useState<ConnectionPlan | null>(null)
-  const [chosen, setChosen] = useState<ConnectionOption | null>(null)
+  const [begun, write, latest] = useDraft(NEW_CONNECTION, NOTHING)
+  const { text, plan, setup } = begun
+  const [tested, setTested] = useState<Connection>()
   const { error, attempt } = useAttempt()
+  const change = (changed: Partial<Begun>) => write({ ...latest(), ...changed })
   const lookUps = useRef(0)
 
   const lookUp = (event: FormEvent) => {
@@ -20,10 +34,27 @@ export function ConnectService({ onDone }: { readonly onDone: () => void }) {
     attempt(async () => {
       const found = await velmora.planConnection(text)
       // Only the latest question's answer counts, whichever comes last.
-      if (turn === lookUps.current) setPlan(found)
+      if (turn === lookUps.current) change({ plan: found })
     })
   }
-  if (plan && chosen) return <ConnectionSetup service={plan.service} option={chosen} onDone={onDone} />
+  const end = () => {
+    write(NOTHING)
+    onDone()
+  }
+  if (tested) return <Tested connection={tested} onDone={onDone} />
+  if (setup) {
+    return (
+      <ConnectionSetup
+        begun={setup}
+        onChange={changed => change({ setup: changed })}
+        onTested={connection => {
+          setTested(connection)
+          write(NOTHING)
+        }}
+        onCancel={end}
+      />
+    )
+  }
   return (
     <section className="card item-form" aria-label="Connect a service">
       <form className="field" onSubmit={lookUp}>
@@ -31,24 +62,32 @@ export function ConnectService({ onDone }: { readonly onDone: () => void }) {
         <div className="lookup">
           <input
             ref={takeFocus}
+            data-kept
             id="service-name"
             className="text-field"
             placeholder="GitHub, Gmail, Outlook, wiki.example.com, notes.exe…"
             autoComplete="off"
             spellCheck={false}
             value={text}
-            onChange={event => setText(event.target.value)}
+            onChange={event => change({ text: event.target.value })}
           />
           <button type="submit" className="button primary" disabled={!text.trim()}>
             Find ways
           </button>
-          <button type="button" className="button quiet" onClick={onDone}>
+          <button type="button" className="button quiet" onClick={end}>
             Cancel
           </button>
         </div>
       </form>
       <ErrorNote error={error} />
-      {plan && <Ways plan={plan} onChoose={setChosen} />}
+      {plan && (
+        <Ways
+          plan={plan}
+          onChoose={option =>
+            change({ setup: { option, form: setupForm(plan.service, option), madeId: null } })
+          }
+        />
+      )}
     </section>
   )
 }

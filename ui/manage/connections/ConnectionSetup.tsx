@@ -9,39 +9,49 @@ import { useAction } from '../../store/useAction.ts'
 import { ItemForm } from '../ItemForm.tsx'
 import { CONNECTION_STATUS_LABELS } from './connectionLabels.ts'
 import { SetupFields } from './SetupFields.tsx'
-import { asksForToken, connectionConfig, type SetupForm, setupForm } from './setupForm.ts'
+import { asksForToken, connectionConfig, type SetupForm } from './setupForm.ts'
+
+/** One way of reaching a service, as far as it is filled in. Its token is a secret, and waits nowhere. */
+export interface BegunSetup {
+  readonly option: ConnectionOption
+  readonly form: SetupForm
+  /** The connection that was made of it before a test that could not be run. */
+  readonly madeId: string | null
+}
 
 interface ConnectionSetupProps {
-  readonly service: string
-  readonly option: ConnectionOption
-  /** With the tested connection, or with nothing when the user gave up. */
-  readonly onDone: (connection?: Connection) => void
+  readonly begun: BegunSetup
+  readonly onChange: (begun: BegunSetup) => void
+  readonly onTested: (connection: Connection) => void
+  readonly onCancel: () => void
 }
 
 /** Sets up one way of reaching a service, saves it and tests it in one step. */
-export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProps) {
+export function ConnectionSetup({ begun, onChange, onTested, onCancel }: ConnectionSetupProps) {
+  const { option, form } = begun
   const { method, title, what, needs } = option
-  const [form, setForm] = useState(() => setupForm(service, option))
-  const [createdId, setCreatedId] = useState<string>()
-  const [result, setResult] = useState<Connection>()
+  const [token, setToken] = useState('')
   const { busy, error, act } = useAction()
-  const change = (fields: Partial<SetupForm>) => setForm(present => ({ ...present, ...fields }))
+  const change = (fields: Partial<SetupForm>) => onChange({ ...begun, form: { ...form, ...fields } })
 
   const save = () =>
     act(async () => {
-      const { name, token } = form
-      const input = { service: name, config: connectionConfig(method, form), ...(token && { secret: token }) }
+      const input = {
+        service: form.name,
+        config: connectionConfig(method, form),
+        ...(token && { secret: token }),
+      }
       // After a test that could not be run, another press changes what it made.
-      const { id } = createdId
-        ? await velmora.updateConnection(createdId, input)
+      const { id } = begun.madeId
+        ? await velmora.updateConnection(begun.madeId, input)
         : await velmora.createConnection(input)
-      setCreatedId(id)
-      change({ token: '' })
-      setResult(await velmora.testConnection(id))
+      onChange({ ...begun, madeId: id })
+      setToken('')
+      onTested(await velmora.testConnection(id))
     })
-  if (result) return <Tested connection={result} onDone={() => onDone(result)} />
   return (
     <ItemForm
+      kept
       label={`Set up ${title}`}
       title={title}
       error={error}
@@ -55,7 +65,7 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
           >
             {busy ? 'Testing…' : 'Save and test'}
           </button>
-          <button type="button" className="button quiet" disabled={busy} onClick={() => onDone()}>
+          <button type="button" className="button quiet" disabled={busy} onClick={onCancel}>
             Cancel
           </button>
         </>
@@ -89,8 +99,8 @@ export function ConnectionSetup({ service, option, onDone }: ConnectionSetupProp
             className="text-field code"
             type="password"
             autoComplete="off"
-            value={form.token}
-            onChange={event => change({ token: event.target.value })}
+            value={token}
+            onChange={event => setToken(event.target.value)}
           />
           <p className="hint">Stored encrypted by your operating system; agents never see it.</p>
         </div>
@@ -105,7 +115,13 @@ function enterForm(field: HTMLInputElement | null): void {
   takeFocus(field)
 }
 
-function Tested({ connection, onDone }: { readonly connection: Connection; readonly onDone: () => void }) {
+export function Tested({
+  connection,
+  onDone,
+}: {
+  readonly connection: Connection
+  readonly onDone: () => void
+}) {
   const { service, status, detail, config } = connection
   return (
     <section className="card item" aria-label="Connection tested">

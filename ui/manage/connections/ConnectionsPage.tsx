@@ -2,10 +2,11 @@ import '../items.css'
 import './connections.css'
 import { useState } from 'react'
 import { EmptyState, takeFocus } from '../../kit/index.ts'
+import { drafts } from '../../store/drafts.ts'
 import { SettingsPanel } from '../settings/SettingsPanel.tsx'
 import type { SettingsSectionProps } from '../settings/SettingsSectionProps.ts'
 import { ConnectionCard } from './ConnectionCard.tsx'
-import { ConnectService } from './ConnectService.tsx'
+import { ConnectService, NEW_CONNECTION } from './ConnectService.tsx'
 import { ToolProviders } from './ToolProviders.tsx'
 import { useConnections } from './useConnections.ts'
 
@@ -13,7 +14,9 @@ import { useConnections } from './useConnections.ts'
 export function ConnectionsPage({ label }: SettingsSectionProps) {
   const connections = useConnections()
   /** Of the box in which a service is connected. */
-  const [stage, setStage] = useState<'unopened' | 'open' | 'closed'>('unopened')
+  const [stage, setStage] = useState<'unopened' | 'open' | 'closed'>(() =>
+    drafts.findIn(NEW_CONNECTION) === undefined ? 'unopened' : 'open',
+  )
   const isOpen = stage === 'open'
   const connectButton = (size = '') => (
     <button

@@ -9,7 +9,6 @@ import { splitLines } from '../../text/index.ts'
 /** What the user can fill in, as it stands in the fields. A method uses those that it needs. */
 export interface SetupForm {
   readonly name: string
-  readonly token: string
   readonly program: string
   readonly argumentsText: string
   readonly tokenVariable: string
@@ -30,7 +29,6 @@ export function setupForm(service: string, { preset }: ConnectionOption): SetupF
 
 const EMPTY: SetupForm = {
   name: '',
-  token: '',
   program: '',
   argumentsText: '',
   tokenVariable: '',

@@ -1,4 +1,4 @@
-import type { UserPage, UserPages } from '@velmora/core/tools'
+import type { PageEnding, UserPage, UserPages } from '@velmora/core/tools'
 import type { McpToolResult } from '@velmora/mcp'
 import type { BrowserSettings } from '../launch/BrowserOptions.ts'
 import type { BrowserSession } from '../session/BrowserSession.ts'
@@ -59,14 +59,15 @@ export class BrowserPages implements UserPages {
     this.#session.forget('The user has the page in a window.')
     const window = await PageWindow.open(this.#settings, visit)
     this.#window = window
-    const closed = window.closed.then(async left => {
+    const closed = window.closed.then(async (left): Promise<PageEnding> => {
       if (left) await this.#logins.keep(left.logins)
       // Not when everything stops.
-      if (this.#window !== window) return false
+      if (this.#window !== window) return 'lost'
       this.#window = undefined
       this.#left = left ?? visit
       await this.#comeBack()
-      return left?.isChanged === true
+      if (!left) return 'lost'
+      return left.isChanged ? 'changed' : 'unchanged'
     })
     return { closed, toFront: () => window.toFront(), close: () => window.close() }
   }

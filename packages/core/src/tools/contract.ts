@@ -43,9 +43,11 @@ export interface UserPages {
   open(taskId: string, url: string): Promise<UserPage>
 }
 
+/** `changed` when something shows that the user did something there; `lost` when it was not the user who closed it. */
+export type PageEnding = 'changed' | 'unchanged' | 'lost'
+
 export interface UserPage {
-  /** Whether the user did something there that changed where the page stands. */
-  readonly closed: Promise<boolean>
+  readonly closed: Promise<PageEnding>
   toFront(): void
   close(): Promise<void>
 }
