@@ -19,6 +19,9 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
   const takesToken = config.method === 'mcp' || config.method === 'api'
   // The record keeps what the last test found, but the program may be gone since.
   const failed = useAppValue('providers').find(each => each.id === `conn-${id}` && each.state === 'failed')
+  // A server that can't start is tried again by itself; other trouble waits for the user.
+  const isPassing = failed !== undefined && trouble?.kind !== 'token'
+  const shownStatus = isPassing ? 'unavailable' : trouble ? 'requires_setup' : status
 
   const test = () => act(() => velmora.testConnection(id))
   const remove = () => act(() => velmora.deleteConnection(id))
@@ -32,9 +35,7 @@ export function ConnectionCard({ connection }: { readonly connection: Connection
     <article className="card item" data-connection={id} aria-label={service}>
       <div className="item-head">
         <h3>{service}</h3>
-        <StatusLabel
-          info={CONNECTION_STATUS_LABELS[trouble ? 'requires_setup' : failed ? 'unavailable' : status]}
-        />
+        <StatusLabel info={CONNECTION_STATUS_LABELS[shownStatus]} />
       </div>
       <Facts connection={connection} />
       {trouble ? (
