@@ -24,7 +24,15 @@ export default async function bench(report: Report): Promise<void> {
   const pages = await buildPages()
   const browser = await launchBrowser()
   const { page } = await preparePage(browser, pages, { realClock: true })
-  const detail = { agentName: 'Velmora', toolCalls: [], approvals: [], events: [], subtasks: [], earlier: [] }
+  const detail = {
+    agentName: 'Velmora',
+    toolCalls: [],
+    approvals: [],
+    events: [],
+    subtasks: [],
+    earlier: [],
+    followUps: [],
+  }
   const app = await openApp(page, {
     answers: {
       listTasks: () => TASKS,

@@ -2,7 +2,7 @@ import type { Ref } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { appStore, useAppStore } from '../store/useAppStore.ts'
+import { appStore } from '../store/useAppStore.ts'
 import { cleanTitle } from '../text/index.ts'
 import { isGoAhead } from './isGoAhead.ts'
 import { startAfter } from './startAfter.ts'
@@ -13,17 +13,16 @@ interface DoItProps {
   readonly ref: Ref<HTMLButtonElement>
   /** A finished task that only planned. */
   readonly plan: TaskView
+  readonly followUps: readonly TaskView[]
   /** What the user is about to add to it. */
   readonly text: string
   readonly onStart: (taskId: string) => void
 }
 
 /** Has a plan carried out, once. */
-export function DoIt({ ref, plan, text, onStart }: DoItProps) {
+export function DoIt({ ref, plan, followUps, text, onStart }: DoItProps) {
   const { busy, error, act } = useAction()
-  const doing = useAppStore().tasks.find(
-    ({ follows, autonomy }) => follows === plan.id && autonomy !== 'suggest',
-  )
+  const doing = followUps.find(({ autonomy }) => autonomy !== 'suggest')
   const start = async () => {
     const says = isGoAhead(text) ? '' : text
     const request = `${DO_IT}: ${cleanTitle(plan.title)}\n${says}`.trim()

@@ -19,10 +19,12 @@ interface ReplyDockProps {
   readonly working: boolean
   /** What the agent wants to know; the reply answers it. */
   readonly question: OpenQuestion | undefined
+  /** The tasks that go on from this one. */
+  readonly followUps: readonly TaskView[]
 }
 
 /** Answers the agent's question, tells it something while it works, or goes on from there with a new task. */
-export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
+export function ReplyDock({ field, task, working, question, followUps }: ReplyDockProps) {
   const { text, isAnswer, write, takeSent } = useReplyDraft(task.id, question?.toolCallId)
   const { busy: sending, error, act } = useAction()
   const tooLong = tooLongNote(text, isAnswer ? ANSWER_LIMIT : REQUEST_LIMIT)
@@ -61,7 +63,7 @@ export function ReplyDock({ field, task, working, question }: ReplyDockProps) {
   return (
     <div ref={dock} className="reply-dock">
       <ErrorNote error={note} />
-      {isPlan && <DoIt ref={doIt} plan={task} text={written} onStart={goOnIn} />}
+      {isPlan && <DoIt ref={doIt} plan={task} followUps={followUps} text={written} onStart={goOnIn} />}
       <div className="reply">
         <textarea
           ref={field}

@@ -29,7 +29,9 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
     [toolCalls, approvals, events, unread],
   )
   const pending = approvals.filter(approval => approval.state === 'pending')
-  const { questions, automationEnabled } = useAppStore()
+  const { questions, automationEnabled, tasks } = useAppStore()
+  // The page knows only the latest tasks, and hears of new ones.
+  const followUps = [...detail.followUps, ...tasks.filter(({ follows }) => follows === task.id)]
   const question = questions.find(({ taskId }) => taskId === task.id)
   const needsUser = pending.length > 0 || question !== undefined
   const active = automationEnabled && BUSY_TASK_STATES.includes(task.state)
@@ -81,7 +83,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           )}
           {finished && answer && !shows(items, answer) && <Markdown className="answer" text={answer} />}
         </section>
-        <Unread task={task} />
+        <Unread task={task} isSent={followUps.length > 0} />
         {subtasks.length > 0 && (
           <section className="delegated" aria-labelledby="delegated-tasks">
             <h2 className="group-label" id="delegated-tasks">
@@ -97,7 +99,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
           </section>
         )}
       </div>
-      <ReplyDock field={reply} task={task} working={working} question={question} />
+      <ReplyDock field={reply} task={task} working={working} question={question} followUps={followUps} />
       <div ref={end} />
     </>
   )

@@ -1,17 +1,21 @@
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
-import { useAppStore } from '../store/useAppStore.ts'
 import { isFinishedTask } from '../text/index.ts'
 import { UserTurn } from './Request.tsx'
 import { openStarted, startAfter } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
 
+interface UnreadProps {
+  readonly task: TaskView
+  /** Another task goes on from this one. */
+  readonly isSent: boolean
+}
+
 /** What the user wrote to the task that its agent hasn't read yet. */
-export function Unread({ task }: { readonly task: TaskView }) {
+export function Unread({ task, isSent }: UnreadProps) {
   const { busy, error, act } = useAction()
   const { unread = [] } = task
-  const isSent = useAppStore().tasks.some(({ follows }) => follows === task.id)
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
   const sendAgain = async () => {

@@ -14,6 +14,7 @@ const DETAIL: TaskDetailView = {
   events: [sampleEvent({ taskId, seq: 1 }), sampleEvent({ taskId, seq: 3 })],
   subtasks: [child],
   earlier: [],
+  followUps: [],
 }
 const apply = (event: AppEvent) => applyDetailEvent(DETAIL, event, taskId)
 

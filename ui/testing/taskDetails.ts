@@ -40,6 +40,7 @@ export function taskDetail(
     events,
     subtasks: [],
     earlier: [],
+    followUps: [],
     ...others,
   }
 }

@@ -32,6 +32,7 @@ export async function detailView(store: SqliteStore, id: string): Promise<TaskDe
     events,
     subtasks: store.listTaskSummaries({ parentId: id }).map(summaryView),
     earlier,
+    followUps: store.listTaskSummaries({ follows: id }).map(summaryView),
   }
 }
 

@@ -43,6 +43,8 @@ export interface TaskDetailView {
   readonly subtasks: readonly TaskView[]
   /** The conversation that the task goes on with, oldest first. */
   readonly earlier: readonly EarlierPart[]
+  /** The tasks that already go on from this one. */
+  readonly followUps: readonly TaskView[]
 }
 
 /** The autonomies that the page may ask for. */

@@ -20,7 +20,11 @@ import { UsageLedger } from './UsageLedger.ts'
 const TASKS: TableDescription<Task> = {
   name: 'tasks',
   label: 'Task',
-  fixed: { root_id: task => task.rootId, created_at: task => task.createdAt },
+  fixed: {
+    root_id: task => task.rootId,
+    created_at: task => task.createdAt,
+    follows: task => task.follows ?? null,
+  },
   current: {
     parent_id: task => task.parentId,
     agent_id: task => task.agentId,

@@ -16,24 +16,27 @@ const newStore = () => SqliteStore.open(newFile())
 
 it('brings files of every age up to date and leaves newer ones alone', async () => {
   const file = newFile()
-  ;(await SqliteStore.open(file)).close()
+  const first = await SqliteStore.open(file)
+  first.insertTask(sampleTask('b', { follows: 'a' }))
+  first.close()
   const raw = new DatabaseSync(file)
   const versions = () =>
     raw
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(18)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders; DROP INDEX tasks_follows; ALTER TABLE tasks DROP COLUMN follows',
   )
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9])
-  raw.exec('INSERT INTO schema_version VALUES (10)')
-  ;(await SqliteStore.open(file)).close()
   expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  raw.exec('INSERT INTO schema_version VALUES (99)')
+  ;(await SqliteStore.open(file)).close()
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 99])
+  expect(raw.prepare("SELECT follows FROM tasks WHERE id = 'b'").get()).toEqual({ follows: 'a' })
   raw.close()
 })
 

@@ -150,4 +150,13 @@ export const MIGRATIONS: readonly Migration[] = [
       WHERE parent_id IS NULL AND state IN ('completed', 'failed', 'cancelled');
     `,
   },
+  {
+    version: 10,
+    // Looking for the name first spares the parsing of most tasks, which would take seconds.
+    sql: `
+      ALTER TABLE tasks ADD COLUMN follows TEXT;
+      UPDATE tasks SET follows = json_extract(data, '$.follows') WHERE data LIKE '%"follows":%';
+      CREATE INDEX tasks_follows ON tasks (follows) WHERE follows IS NOT NULL;
+    `,
+  },
 ]

@@ -9,6 +9,8 @@ export interface TaskFilter {
   readonly rootId?: string
   /** Null selects the tasks without a parent. */
   readonly parentId?: string | null
+  /** The task that they go on from. */
+  readonly follows?: string
   readonly limit?: number
 }
 

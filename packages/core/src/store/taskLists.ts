@@ -13,11 +13,12 @@ export interface EndedFilter {
 }
 
 /** What follows the table's name to select tasks, the newest first. */
-export function selectTasks({ states, agentId, rootId, parentId, limit }: TaskFilter) {
+export function selectTasks({ states, agentId, rootId, parentId, follows, limit }: TaskFilter) {
   const { sql, values } = where(
     oneOf('state', states),
     equals('agent_id', agentId),
     equals('root_id', rootId),
+    equals('follows', follows),
     // The plus keeps SQLite from gathering all top tasks by their index when only the newest are wanted.
     parentId === null ? condition('+parent_id IS NULL') : undefined,
     typeof parentId === 'string' ? condition('parent_id = ?', parentId) : undefined,
