@@ -9,6 +9,7 @@ import {
   minutesAgo,
   sampleApproval,
   sampleEvent,
+  sampleId,
   sampleQuestion,
   sampleTask,
 } from '../testing/samples.ts'
@@ -382,9 +383,10 @@ test('A plan is carried out by a button, which is also there for who writes it',
   const { plan } = TASK_STATES_SHOWN
   if (!plan) throw new Error('This sample is missing.')
   const next = sampleTask({ title: 'Do it', state: 'queued', follows: plan.task.id })
+  const old = { ...plan, task: { ...plan.task, id: sampleId('task', 77) }, followUps: [sampleTask()] }
   const { page, bridge, go } = await open({
     answers: {
-      ...answerWith(plan, taskDetail(next, [])),
+      ...answerWith(plan, old, taskDetail(next, [])),
       listTasks: () => [plan.task],
       createTask: () => next,
     },
@@ -408,6 +410,11 @@ test('A plan is carried out by a button, which is also there for who writes it',
   await go(pageOf(plan))
   await page.getByRole('button', { name: 'What came of this plan' }).click()
   await page.getByText('Waiting to start').waitFor()
+
+  // The page's list holds only the latest tasks.
+  await go(pageOf(old))
+  await page.getByRole('button', { name: 'What came of this plan' }).waitFor()
+  expect(await doIt.count()).toBe(0)
 })
 
 test('A failed task says once what happened, and can be tried again', async ({ open }) => {
@@ -429,10 +436,21 @@ test('A failed task says once what happened, and can be tried again', async ({ o
 test('Cited evidence leads to its step', async ({ open }) => {
   const { verified } = TASK_STATES_SHOWN
   if (!verified) throw new Error('This sample is missing.')
-  const { page, go } = await open({ answers: answerWith(verified), route: pageOf(verified) })
+  const toolCalls = verified.toolCalls.map(call => ({ ...call, resultTruncated: true }))
+  const getToolCall = (id: string) => {
+    const call = toolCalls.find(each => each.id === id)
+    return call ? { ...call, resultText: 'All 214 new names', resultTruncated: false } : null
+  }
+  const { page, go } = await open({
+    answers: { ...answerWith({ ...verified, toolCalls }), getToolCall },
+    route: pageOf(verified),
+  })
   const cited = verified.task.result?.evidence[0]?.toolCallIds[0] ?? ''
   await page.getByRole('button', { name: 'Renamed 214 photos' }).and(page.getByTitle(cited)).click()
-  await page.locator(`#call-${cited}`).getByText('What the agent saw').waitFor()
+  const record = page.locator(`#call-${cited}`)
+  await record.getByText('What the agent saw').waitFor()
+  await record.getByText('All 214 new names').waitFor()
+  expect(await record.getByText('(shortened)').count()).toBe(0)
 
   await go({ view: 'task', taskId: 'task_gone' })
   await page.getByRole('heading', { name: 'This task no longer exists.' }).waitFor()
