@@ -1,10 +1,9 @@
 import { TASK_BUDGET_RANGE } from '@velmora/core/types'
 import type { PageAutonomy } from '../../src/shared/bridge/index.ts'
 import { MoneyInput, SegmentedControl, type SegmentOption, Select, SettingRow } from '../kit/index.ts'
-import { GetModel } from '../models/GetModel.tsx'
 import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAppStore } from '../store/useAppStore.ts'
-import { useModelChoices } from './useModelChoices.ts'
+import { ModelSelect } from './ModelSelect.tsx'
 import type { TaskOptions } from './useTaskOptions.ts'
 
 export const AUTONOMY_OPTIONS: readonly SegmentOption<PageAutonomy>[] = [
@@ -85,28 +84,5 @@ export function ComposerOptions({ options, switchingModel, onModel, onReset }: C
         </footer>
       )}
     </fieldset>
-  )
-}
-
-interface ModelSelectProps {
-  readonly disabled: boolean
-  readonly onChoose: (choice: string) => void
-}
-
-function ModelSelect({ disabled, onChoose }: ModelSelectProps) {
-  const { choices, current } = useModelChoices()
-  if (choices.length === 0) {
-    return <GetModel className="button small">Get a model</GetModel>
-  }
-  // A model that was removed may still be the one last chosen.
-  const known = choices.some(({ value }) => value === current)
-  return (
-    <Select
-      label="Model"
-      value={known ? current : ''}
-      options={known ? choices : [{ value: '', label: 'Choose a model' }, ...choices]}
-      disabled={disabled}
-      onChange={onChoose}
-    />
   )
 }

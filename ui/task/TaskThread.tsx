@@ -10,6 +10,7 @@ import { BUSY_TASK_STATES, isFinishedTask } from '../text/index.ts'
 import { EarlierMessages } from './EarlierMessages.tsx'
 import { ReplyDock } from './ReplyDock.tsx'
 import { Request } from './Request.tsx'
+import { isStuck, Stuck } from './Stuck.tsx'
 import { TaskResult } from './TaskResult.tsx'
 import { TaskRow } from './TaskRow.tsx'
 import { plainAnswer } from './taskFacts.ts'
@@ -74,6 +75,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
               )}
             </fieldset>
           )}
+          {isStuck(task) && <Stuck task={task} />}
           {active && !needsUser && <Working state={task.state} />}
           {task.state === 'queued' && !automationEnabled && (
             <p className="working idle">This starts when you turn automation back on.</p>

@@ -18,7 +18,7 @@ export function TimelineStep({ item }: { readonly item: ActionItem }) {
   const reported = call.tool === 'task_complete'
   const refused = call.state === 'denied' || call.state === 'rejected'
   const outcome = approvalOutcome(approvals)
-  const error = call.error && errorWords(call.error)
+  const error = errorWords(call)
   return (
     <TimelineEntry kind="step" at={at} id={elementId(call.id)} tone={status.tone}>
       <Disclosure

@@ -36,10 +36,9 @@ test.each([
   ],
   ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
   ['www.example.com could not be found.', 'www.example.com could not be found.'],
-  ['interrupted', null],
-  ['Input possibly truncated (max_tokens).', null],
 ])('%s', (error, words) => {
-  expect(errorWords(error)).toBe(words)
+  expect(errorWords({ error })).toBe(words)
+  expect(errorWords({ error, errorIsCode: true })).toBeNull()
 })
 
 test('a step names no reference that only the agent knows', () => {

@@ -1,4 +1,4 @@
-import type { PolicyDecision } from '@velmora/core/types'
+import type { PolicyDecision, ToolCall } from '@velmora/core/types'
 
 /*
  * What the engine and the tools say about a step is written for the agent. The user reads what it means for them, or
@@ -37,12 +37,12 @@ const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
 /** How the system tells of a failure: a code, the reason, the call, and a path that the sentence has named already. */
 const SYSTEM_FAILURE = /\bE[A-Z0-9]{2,}: ([^,]+), [a-z_]+(?: '.*)?$/s
 
-/** The fact at the beginning of an error; what follows advises the agent. What isn't a sentence is the engine's own. */
-export function errorWords(error: string): string | null {
+/** The fact at the beginning of a tool's error; what follows advises the agent. */
+export function errorWords({ error, errorIsCode }: Pick<ToolCall, 'error' | 'errorIsCode'>): string | null {
+  if (!error || errorIsCode) return null
   const [sentence] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
-  const fact = sentence
+  return sentence
     .replace(ABOUT_TOOL, '.')
     .replace(SYSTEM_FAILURE, '$1.')
     .replace(/^The user /, 'You ')
-  return /^\p{Ll}[^.]*$/u.test(fact) || fact.startsWith('Input possibly truncated') ? null : fact
 }

@@ -6,6 +6,7 @@ import { ScriptedProvider, type ScriptedTurn } from '../agent/ScriptedProvider.t
 import { answer, testTool } from '../testing/testTools.ts'
 import { call, finish, specialist } from './testing/openEngine.ts'
 import { testEngine } from './testing/testEngine.ts'
+import { whyPaused } from './whyPaused.ts'
 
 const look = testTool('look')
 
@@ -210,6 +211,19 @@ it('keeps a secret out of the title also where the title ends in the middle of i
     start: false,
   })
   expect(title).toBe(`${'Sign in. '.repeat(11)}[REDACTED]`)
+})
+
+it('keeps what a model said that can’t end its task', async () => {
+  const input = { outcome: 'finished', summary: 'All 12 photos are sorted.' }
+  const { engine, store } = await testEngine({ script: Array(20).fill(call('task_complete', input)) })
+  const { id } = engine.createTask({ intent: 'Sort my photos' })
+  await engine.idle()
+  const { cause, stateReason, pauseReason, passingReason } = store.getTask(id) ?? {}
+  expect(cause).toMatchObject({ kind: 'repeated_failure', step: null, said: 'All 12 photos are sorted.' })
+  expect([pauseReason, passingReason]).toEqual(['error', null])
+  expect(whyPaused({ stateReason: stateReason ?? null, cause })).toMatch(
+    /^The model has tried to end this task 5 times/,
+  )
 })
 
 it('leaves the task to the user when the same step fails again and again', async () => {

@@ -1,3 +1,5 @@
+import { textIn } from '@velmora/ground'
+import { isRecord } from '@velmora/ground/json'
 import type {
   ModelProvider,
   ModelRequest,
@@ -7,6 +9,7 @@ import type {
 } from '../agent/contract.ts'
 import { checkBudget } from '../budget/checkBudget.ts'
 import type { StoredMessage } from '../store/records.ts'
+import type { RepeatedFailure } from '../types/taskCause.ts'
 import type { ToolCall } from '../types/toolCall.ts'
 import { callModel } from './callModel.ts'
 import { endingText, failed } from './calls/callEndings.ts'
@@ -146,12 +149,11 @@ export class TaskRun {
 
   /** Answers the last turn and asks for the next step, unless the run has to end here. */
   #nextRequest(): ModelRequest | undefined {
-    const problem = this.#turn.length > 0 && this.#repeatedFailure()
+    const problem = this.#turn.length > 0 ? this.#repeatedFailure() : undefined
     if (this.#turn.length > 0) this.#sendResults()
     else if (!this.#nudge()) return undefined
     if (problem) {
-      const said = latestWords(this.#engine, this.#taskId)
-      pauseNow(this.#engine, this.#taskId, 'error', { ...problem, said })
+      pauseNow(this.#engine, this.#taskId, 'error', problem)
       return undefined
     }
     if (this.#pausedByBudget()) return undefined
@@ -166,11 +168,17 @@ export class TaskRun {
     }
   }
 
-  #repeatedFailure(): ReturnType<typeof repeatedFailure> {
+  #repeatedFailure(): RepeatedFailure | undefined {
     const last = this.#engine.mustCall(this.#turn.at(-1) ?? '')
     // What the user has just written may help.
     if (last.state === 'succeeded' || hasUnread(this.#engine, this.#taskId)) return undefined
-    return repeatedFailure(this.#engine.store.listToolCalls(this.#taskId, last.seq - MAX_EQUAL_FAILURES))
+    const { store, redactor } = this.#engine
+    const failure = repeatedFailure(store.listToolCalls(this.#taskId, last.seq - MAX_EQUAL_FAILURES))
+    if (!failure) return undefined
+    // A model that can't end its task has said in vain what came of it.
+    const summary = isRecord(last.input) ? textIn(last.input, 'summary') : ''
+    const said = summary ? redactor.redact(summary, 'model') : latestWords(this.#engine, this.#taskId)
+    return { ...failure, said, isLocal: this.#isLocal }
   }
 
   /** Gives whether the run goes on. */
@@ -199,8 +207,12 @@ export class TaskRun {
     return false
   }
 
+  get #isLocal(): boolean {
+    return this.#model.id === 'local'
+  }
+
   #pauseForModel(kind: 'no_answer' | 'in_circles', times: number): void {
-    pauseNow(this.#engine, this.#taskId, 'error', { kind, times, isLocal: this.#model.id === 'local' })
+    pauseNow(this.#engine, this.#taskId, 'error', { kind, times, isLocal: this.#isLocal })
   }
 
   /** Every wait lets others pause, cancel or stop the task. */

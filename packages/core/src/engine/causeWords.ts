@@ -75,9 +75,18 @@ export function causeWords(cause: TaskCause): CauseWords {
     case 'in_circles':
       return { told: `The model only repeats itself and gets no further. ${anotherModel(cause)}` }
     case 'repeated_failure': {
-      const step = asSentence(cause.step ?? cause.tool)
+      const { times, tool, step, error } = cause
+      const failed = `The same step has failed ${times} times in a row`
+      const next = 'Resume to let the agent go on, or cancel the task and ask in another way.'
+      const inVain =
+        tool === 'task_complete'
+          ? 'The model has tried to end this task'
+          : 'The model has tried the same step'
       return {
-        told: `The same step has failed ${cause.times} times in a row: ${step} ${asSentence(cause.error)} Resume to let the agent go on, or cancel the task and ask in another way.`,
+        told: step
+          ? `${failed}: ${asSentence(step)} ${asSentence(error)} ${anotherModel(cause)}`
+          : `${inVain} ${times} times, but wrote it so that Velmora can’t carry it out. ${anotherModel(cause)}`,
+        record: `${failed}: ${asSentence(step ?? tool)} ${asSentence(error)} ${next}`,
       }
     }
     case 'resource': {

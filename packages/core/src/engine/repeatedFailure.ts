@@ -7,7 +7,9 @@ export const MAX_EQUAL_FAILURES = 5
 const FAILED: readonly ToolCall['state'][] = ['failed', 'denied', 'rejected']
 
 /** What the latest calls, the newest last, have in common when all of them failed in the same way. */
-export function repeatedFailure(latest: readonly ToolCall[]): Omit<RepeatedFailure, 'said'> | undefined {
+export function repeatedFailure(
+  latest: readonly ToolCall[],
+): Omit<RepeatedFailure, 'said' | 'isLocal'> | undefined {
   const newest = latest.slice(-MAX_EQUAL_FAILURES)
   const last = newest.at(-1)
   if (!last || newest.length < MAX_EQUAL_FAILURES) return undefined

@@ -60,9 +60,10 @@ export interface RepeatedFailure {
   readonly kind: 'repeated_failure'
   readonly times: number
   readonly tool: string
-  /** What the step was to do, if the model wrote it so that it could be read. */
+  /** What the step was to do; null when the model wrote it so that it can't be carried out. */
   readonly step: string | null
   readonly error: string
+  readonly isLocal: boolean
   /** The model's last words. */
   readonly said: string
 }

@@ -47,6 +47,8 @@ export interface ToolCall {
   readonly resultText: string | null
   readonly resultData: Json
   readonly error: string | null
+  /** The error only names how the engine ended the call, and is no sentence for the user. */
+  readonly errorIsCode?: true
   readonly verification: CallVerification | null
   readonly startedAt: string | null
   readonly endedAt: string | null

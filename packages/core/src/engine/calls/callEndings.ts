@@ -8,6 +8,8 @@ export interface CallEnding {
   readonly status: string
   readonly body: string
   readonly error: string
+  /** The error only names the ending: the user reads the call's state instead. */
+  readonly isCode?: true
 }
 
 export function endingText(callId: string, ending: Pick<CallEnding, 'status' | 'body'>): string {
@@ -19,13 +21,17 @@ export function endedCall(
   callId: string,
   ending: CallEnding,
   endedAt: string,
-): Pick<ToolCall, 'state' | 'resultText' | 'error' | 'endedAt'> {
-  const { state, error } = ending
-  return { state, resultText: endingText(callId, ending), error, endedAt }
+): Pick<ToolCall, 'state' | 'resultText' | 'error' | 'errorIsCode' | 'endedAt'> {
+  return { state: ending.state, resultText: endingText(callId, ending), ...errorOf(ending), endedAt }
 }
 
-export function failed(reason: string, error = reason): CallEnding {
-  return { state: 'failed', status: 'error', body: `error: ${reason}`, error }
+export function errorOf({ error, isCode }: CallEnding): Pick<ToolCall, 'error' | 'errorIsCode'> {
+  return { error, ...(isCode && { errorIsCode: true }) }
+}
+
+export function failed(reason: string, code?: string): CallEnding {
+  const error = code === undefined ? { error: reason } : ({ error: code, isCode: true } as const)
+  return { state: 'failed', status: 'error', body: `error: ${reason}`, ...error }
 }
 
 export function unavailable(tool: string): CallEnding {
@@ -65,6 +71,7 @@ export function rejected(note: string | null): CallEnding {
     status: 'rejected',
     body: `The user rejected this action.${said} Do not retry it unless the user asks; adjust the plan or finish.`,
     error: 'rejected by user',
+    isCode: true,
   }
 }
 
@@ -74,6 +81,7 @@ export const READ_FIRST: CallEnding = {
   status: 'cancelled',
   body: 'Not done, and not shown to the user: they wrote to you meanwhile, see below. Go on with that in mind, and call this again if it is still right.',
   error: 'read first',
+  isCode: true,
 }
 
 /** An earlier run left the call executing. */
@@ -107,6 +115,7 @@ export function stopped(readOnly: boolean): CallEnding {
         status: 'cancelled',
         body: 'Stopped before it finished. It changes nothing, so it is safe to repeat.',
         error: 'interrupted',
+        isCode: true,
       }
     : uncertain(
         'Stopped while it was running. It may or may not have taken effect: observe the current state before repeating it.',
@@ -115,5 +124,5 @@ export function stopped(readOnly: boolean): CallEnding {
 }
 
 function uncertain(body: string, error: string): CallEnding {
-  return { state: 'uncertain', status: 'unknown', body, error }
+  return { state: 'uncertain', status: 'unknown', body, error, isCode: true }
 }

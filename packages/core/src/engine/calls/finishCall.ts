@@ -1,6 +1,6 @@
 import type { ToolCall, ToolCallState } from '../../types/toolCall.ts'
 import type { EngineContext } from '../EngineContext.ts'
-import { type CallEnding, endingText, leftExecuting } from './callEndings.ts'
+import { type CallEnding, endingText, errorOf, leftExecuting } from './callEndings.ts'
 import { withdrawApproval } from './withdrawApproval.ts'
 
 /** Records a call's end: its state, the text that the model reads, and what else is known of it. */
@@ -27,7 +27,7 @@ export function finishCall(
 
 /** Ends a call with one of the engine's own results. */
 export function settleCall(engine: EngineContext, call: ToolCall, ending: CallEnding): void {
-  finishCall(engine, call, ending.state, endingText(call.id, ending), { error: ending.error })
+  finishCall(engine, call, ending.state, endingText(call.id, ending), errorOf(ending))
 }
 
 /** Ends a call whose run is over without having recorded how it went. */

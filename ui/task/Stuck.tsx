@@ -1,0 +1,36 @@
+import type { TaskCause } from '@velmora/core/types'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { ModelSelect } from '../home/ModelSelect.tsx'
+import { useModelSwitch } from '../home/useModelSwitch.ts'
+import { ErrorNote } from '../kit/index.ts'
+import { Markdown } from '../kit/markdown/Markdown.tsx'
+import { useAttempt } from '../store/useAttempt.ts'
+
+/** The pauses of which another model may be the way out. */
+const STUCK: readonly TaskCause['kind'][] = ['repeated_failure', 'no_answer', 'in_circles']
+
+export function isStuck({ state, cause }: TaskView): boolean {
+  return state === 'paused' && cause !== null && cause !== undefined && STUCK.includes(cause.kind)
+}
+
+/** What a model said that gets no further with its task, and the choice of another one to go on with. */
+export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
+  const { error, attempt } = useAttempt()
+  const { switching, choose } = useModelSwitch(attempt)
+  const said = cause?.kind === 'repeated_failure' ? cause.said : ''
+  return (
+    <section className="card result" aria-label="Stuck">
+      {said && (
+        <>
+          <p className="hint">What the model said last:</p>
+          <Markdown text={said} />
+        </>
+      )}
+      <div className="actions">
+        <span className="hint">Go on with</span>
+        <ModelSelect disabled={switching} onChoose={choose} />
+      </div>
+      <ErrorNote error={error} />
+    </section>
+  )
+}
