@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, it } from 'vitest'
@@ -54,6 +55,39 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
 
   scheduler.update(id, { prompt: 'Watch the price of bread' })
   expect(steps()).toEqual([])
+})
+
+it('shows a step once, by what the user knows of it last', async () => {
+  const { watched } = await openDays()
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: notes })
+  git('init', '-q')
+  git('config', 'user.name', 'Ana')
+  git('config', 'user.email', 'ana@example.com')
+  const hook = join(notes, '.git/hooks/pre-commit')
+  writeFileSync(hook, '#!/bin/sh\ntest -f prices.md\n', { mode: 0o755 })
+  const commit = [write('prices.md', 'overwrite'), run('git', 'commit', '-am', 'Prices')]
+  writeFileSync(join(notes, 'prices.md'), '')
+  git('add', '.')
+  const { steps, allowAll, nextRun } = await watched(...commit)
+  const inState = (state: string) => `${state}: Run git commit -am Prices in ${notes}`
+  const commits = () => steps().filter(step => step.includes('commit'))
+  expect(commits()).toEqual([inState('asks')])
+  allowAll()
+  expect(commits()).toEqual([inState('allowed')])
+  expect(await nextRun(...commit)).toBe('completed')
+
+  writeFileSync(hook, '#!/bin/sh\ntrue\n')
+  expect(await nextRun(...commit)).toContain('git commit')
+  expect(commits()).toEqual([inState('allowed')])
+  await nextRun(...commit, 'approve')
+  expect(commits()).toEqual([inState('asks')])
+  allowAll()
+  expect(await nextRun(...commit)).toBe('completed')
+
+  // Nobody can tell what this one runs.
+  writeFileSync(hook, '#!/bin/sh\nsh "$CHECK" || true\n')
+  await nextRun(...commit, 'approve')
+  expect(commits()).toEqual([`always_asks: Run "git commit -am Prices" in ${notes}`])
 })
 
 it('tells each run that it is one, and what the user heard last', async () => {
