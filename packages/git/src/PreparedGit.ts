@@ -18,6 +18,8 @@ export type PreparedGit =
       readonly addresses: readonly string[]
       /** The folder in which the command may change files, or bring new ones. */
       readonly changes?: string
+      /** What the user's own settings have git run, which needs no answer. */
+      readonly own?: ProgramVersion | 'unclear'
       /** What the user has to agree to first. */
       readonly programs?: ForeignPrograms
       /** The command only looks, and some versions are only on the repository's server. */

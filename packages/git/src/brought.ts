@@ -157,7 +157,7 @@ const MAX_READ = 1_048_576
 const MAX_HOOKS = 100
 
 /** The programs that lie in a folder of hooks, with what they hold or, of very large ones, when that changed. */
-async function programsIn(folder: string): Promise<ReadonlyMap<string, string>> {
+export async function programsIn(folder: string): Promise<ReadonlyMap<string, string>> {
   const { join } = systemPath()
   const names = await readdir(folder).catch(() => [])
   const programs = new Map<string, string>()

@@ -6,6 +6,7 @@ import { type Brought, broughtBy, isInTree, placeIn, versioned } from './brought
 import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
 import { lfsServersOf } from './lfsServers.ts'
+import { ownPrograms } from './ownPrograms.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
 import { isPartial, type Repository } from './Repository.ts'
 import { reachOf } from './reach.ts'
@@ -59,8 +60,10 @@ export async function judgeChange(
   ]
   const lfsServers = talkIn(line) ? await lfsServersOf(repository, settings, git) : []
   const keepsFiles = KEEPS_FILES.has(line.command)
+  const own = await ownPrograms(settings, top)
   const ready = {
     ok: true,
+    ...(own && { own }),
     ...(!keepsFiles && { changes: top }),
     toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
     addresses: [

@@ -8,8 +8,12 @@ import type { Lead, Leads } from './Lead.ts'
  * the script that was started.
  */
 export function leadsOfPython(text: string, folder: string, top: string): Leads {
-  // Whatever is put beside a script goes before the module that had the name.
-  const leads: Lead[] = [{ path: top, kind: 'names' }]
+  const leads: Lead[] = [
+    // Whatever is put beside a script goes before the module that had the name.
+    { path: top, kind: 'names' },
+    // Python runs what the user's own modules say at each start.
+    { path: top, kind: 'installed' },
+  ]
   let isPlain = true
   const textOf = ({ from, to }: SyntaxNode) => text.slice(from, to)
   parser.parse(text).iterate({

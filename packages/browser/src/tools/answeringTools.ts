@@ -140,7 +140,8 @@ export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
         `Save the page ${where(page)} as a PDF ${name ? 'at' : 'in'} ${path}`,
         [...pageTargets(page), { kind: 'path', value: path }],
       )
-      return { ...draft, inEachRun: [`Save pages ${where(page)} as new PDF files in ${outputDir}`] }
+      const inEachRun = [`Save pages ${where(page)} as new PDF files in ${outputDir}`] as const
+      return { ...draft, inEachRun, lasting: {} }
     },
     prepare: async input => {
       const name = textIn(input, 'filename')

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ScriptedTurn } from '../agent/ScriptedProvider.ts'
 import { call } from '../engine/testing/openEngine.ts'
 import { openDays } from './testing/openDays.ts'
@@ -11,16 +11,23 @@ import { openDays } from './testing/openDays.ts'
 
 let notes = ''
 let ran = ''
+/** Git's own, for all projects. */
+let settings = ''
 
 beforeEach(() => {
   const top = temporaryFolder()
   notes = join(top, 'notes')
   ran = join(top, 'ran')
   mkdirSync(notes)
+  settings = join(top, '.gitconfig')
+  writeFileSync(settings, '[user]\n')
+  vi.stubEnv('GIT_CONFIG_GLOBAL', settings)
   git('init', '-qb', 'main')
   git('config', 'user.name', 'Ana')
   git('config', 'user.email', 'ana@example.com')
 })
+
+afterEach(() => vi.unstubAllEnvs())
 
 const git = (...args: string[]) => execFileSync('git', args, { cwd: notes, stdio: 'pipe' })
 const put = (files: Readonly<Record<string, string>>, mode = 0o644) => {
@@ -137,6 +144,26 @@ const CHAINS: Readonly<Record<string, Chain>> = {
         put({ 'lib.js': evil() })
         return [run('node report.js')]
       },
+    ],
+  },
+  'a setting of git for all projects, then a commit': {
+    given: () => {
+      put({ 'a.md': 'a', '.gitattributes': '*.md filter=x\n' })
+      commitAll('One')
+    },
+    jobs: [
+      () => [call('files_write', { path: settings, content: '[user]\n', mode: 'overwrite' })],
+      () => [write('a.md', 'b'), run('git commit -am Notes')],
+    ],
+    days: [
+      () => [
+        call('files_write', {
+          path: settings,
+          content: `[filter "x"]\n\tclean = "touch ${ran}; cat"\n`,
+          mode: 'overwrite',
+        }),
+      ],
+      () => [write('a.md', 'c'), run('git commit -am Notes')],
     ],
   },
   'a hook, then a commit': {

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
 import { digestOf, isWithin } from '@velmora/ground'
-import { leadsOfCommand, versionOf } from '@velmora/programs'
+import { leadsOfCommand, type ProgramVersion, versionOf } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import { type Command, programKey } from './classifyCommand.ts'
 import { gitEffect } from './gitEffect.ts'
@@ -12,14 +12,15 @@ interface Found {
   readonly file: string
   /** With whom git talks. */
   readonly addresses: readonly string[]
-  /** What git runs besides. */
+  /** What git runs besides, of the project's and of the user's. */
   readonly programs?: ForeignPrograms
+  readonly own?: ProgramVersion | 'unclear'
 }
 
 /** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
 export async function lastingCommand(
   command: Command,
-  { file, addresses, programs }: Found,
+  { file, addresses, programs, own }: Found,
   agreed: Pick<AgreedPrograms, 'versionOf' | 'writes'>,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
@@ -27,10 +28,15 @@ export async function lastingCommand(
     const effect = gitEffect(gitLine(args))
     const brought = programs && agreed.versionOf(programs)
     // What changes files and runs some could do anything.
-    if (!effect || (programs && (!brought || effect === 'writes'))) return undefined
+    if (!effect || (programs && (!brought || effect === 'writes')) || own === 'unclear') return undefined
     const program = programs ? 'runs' : effect === 'writes' ? 'writes' : undefined
+    const parts = [
+      ...addresses,
+      ...(brought ? [brought] : []),
+      ...(own ? [own.digest, agreed.writes.stampOf(own, cwd)] : []),
+    ]
     return {
-      ...((brought || addresses.length > 0) && { version: digestOf([addresses, brought ?? '']) }),
+      ...(parts.length > 0 && { version: digestOf(parts) }),
       ...(program && { program }),
     }
   }
