@@ -139,11 +139,18 @@ test('a decision is checked before it counts, and a rejection remembers nothing'
   expect(() => decideApproval('x', 'maybe', {})).toThrow('The decision must be one of: approve, reject.')
   expect(() => decideApproval('x', 'reject')).toThrow('Approval id is not a valid id.')
   const decide = vi.spyOn(engine, 'decideApproval')
-  expect(await decideApproval(approval.id, 'reject', { note: '  ', remember: true })).toMatchObject({
+  expect(
+    await decideApproval(approval.id, 'reject', { note: '  ', remember: true, folder: true }),
+  ).toMatchObject({
     state: 'rejected',
     note: null,
   })
-  expect(decide).toHaveBeenCalledWith(approval.id, 'reject', { kind: 'local' }, { remember: false })
+  expect(decide).toHaveBeenCalledWith(
+    approval.id,
+    'reject',
+    { kind: 'local' },
+    { remember: false, folder: false },
+  )
   expect(() => decideApproval(approval.id, 'approve')).toThrow('Approval is already rejected.')
   expect(() => deleteRule('rule-1')).toThrow('That rule no longer exists.')
 })
