@@ -557,7 +557,7 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
     ['run', { command: 'ls' }],
   ])
 
-  const question = { id: 'q1', text: 'Password for ana: ', hidden: true }
+  const question = { id: 'q1', text: 'Password for ana: ', hidden: true, draft: null }
   await run({ runId: 'r1', t: 'ask', question })
   const field = page.getByLabel('Password for ana:')
   expect(await field.getAttribute('type')).toBe('password')
@@ -568,6 +568,13 @@ test('nothing takes the terminal from whoever types in it, and a server leaves r
   await expect.poll(() => page.getByLabel('Input for the running command').evaluate(isFocused)).toBe(true)
   await page.keyboard.press('ArrowUp')
   expect(await page.content()).not.toContain('secret')
+
+  const draft = '\n# Please enter the commit message.\n'
+  await run({ runId: 'r1', t: 'ask', question: { id: 'q2', text: 'Text', hidden: false, draft } })
+  await page.keyboard.type('Add a fare')
+  await page.keyboard.press('Control+Enter')
+  const text = `Add a fare${draft}`
+  await expect.poll(asked).toContainEqual(['answer', { runId: 'r1', questionId: 'q2', text }])
 })
 
 test('files to mention are offered until the question is sent', async ({ open }) => {

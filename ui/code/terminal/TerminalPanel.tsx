@@ -18,6 +18,7 @@ import { ignoreFailure } from '../ignoreFailure.ts'
 import { useTabInSight } from '../useTabInSight.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
 import { AnsiOutput } from './AnsiOutput.tsx'
+import { AskedText } from './AskedText.tsx'
 import { collapseCarriageReturns, withoutSequences } from './ansi.ts'
 import { appendOutput, textOf } from './output.ts'
 import { changeRun, followRun, isRunning, type TerminalRun } from './runs.ts'
@@ -45,7 +46,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
   const [runs, setRuns] = useState<readonly TerminalRun[]>([])
   const [selected, setSelected] = useState(NEW)
   const { error, attempt } = useAttempt()
-  const field = useRef<HTMLInputElement>(null)
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const run = selected === NEW ? undefined : (runs.find(({ id }) => id === selected) ?? runs.at(-1))
   const busy = isRunning(run)
   // Nobody could stop it after a reload.
@@ -68,7 +69,8 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
   const question = run?.question ?? null
   useLayoutEffect(() => {
     // Who writes elsewhere would write on in a hidden answer.
-    if (question && !document.activeElement?.matches('input, textarea, .editor')) field.current?.focus()
+    const isFree = !document.activeElement?.matches('input, textarea, .editor')
+    if (isFree && (question || document.activeElement === document.body)) field.current?.focus()
   }, [question])
   const start = (command: string, label?: string) =>
     attempt(async () => {
@@ -88,7 +90,7 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
     // A program that reads from a pipe doesn't repeat what is typed.
     setRuns(now => changeRun(now, run.id, each => ({ ...each, output: appendOutput(each.output, text) })))
   }
-  const tell = (text: string) => {
+  const tell = (text: string | null) => {
     if (run && question)
       void attempt(() => velmora.code('answer', { runId: run.id, questionId: question.id, text }))
   }
@@ -134,14 +136,20 @@ export function TerminalPanel({ api, shown, onHide, ref }: Props) {
           onClick={onHide}
         />
       </div>
-      <RunOutput run={shown ? run : undefined} />
-      <InputRow
-        ref={field}
-        busy={busy}
-        question={question}
-        onEnter={question ? tell : enter}
-        onInterrupt={stop}
-      />
+      {question?.draft != null ? (
+        <AskedText key={question.id} ref={field} draft={question.draft} onAnswer={tell} />
+      ) : (
+        <>
+          <RunOutput run={shown ? run : undefined} />
+          <InputRow
+            ref={field}
+            busy={busy}
+            question={question}
+            onEnter={question ? tell : enter}
+            onInterrupt={stop}
+          />
+        </>
+      )}
       <ErrorNote error={error} />
     </div>
   )

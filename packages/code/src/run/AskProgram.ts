@@ -3,19 +3,26 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { createServer, type Server, type Socket } from 'node:net'
 import { dirname } from 'node:path'
 import { eachLine, textIn } from '@velmora/ground'
-import { parseRecord } from '@velmora/ground/json'
+import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import type { RunQuestion } from '../types/index.ts'
 
 const MAX_QUESTION = 4_000
+/** Longer than any message; some hold all that is committed. */
+export const MAX_DRAFT = 2_000_000
 
 /** The way in which the programs of one command ask the user. */
 export interface Asking {
-  /** What leads the programs here. */
+  /** What leads git and ssh here for names, passwords and unknown keys. */
   readonly env: NodeJS.ProcessEnv
-  answer(id: string, text: string): void
+  /** The command by which git has a text written. */
+  readonly editor: string
+  /** Null refuses. */
+  answer(id: string, text: string | null): void
   /** Whoever still asks gets no answer. */
   end(): void
 }
+
+type Request = Omit<RunQuestion, 'id'>
 
 interface Asked {
   readonly question: RunQuestion
@@ -23,14 +30,14 @@ interface Asked {
 }
 
 /**
- * Lets git and ssh ask for names, passwords and unknown keys where they have no terminal. Both then start a program of
- * the user's choice with the question, and read what it prints. This one passes the question on to here, and the answer
- * back; it is written nowhere.
+ * Lets git and ssh ask where they have no terminal. Both then start a program of the user's choice with the question,
+ * and git another one for longer texts. This program is both: it passes the question on to here, and the answer back. Of
+ * that, nothing is written but a text for git, into the file that git has named.
  */
 export class AskProgram {
   readonly #file: string
   /** Who hears of a question, by the key that only the programs of that command know. */
-  readonly #listeners = new Map<string, (socket: Socket, text: string) => void>()
+  readonly #listeners = new Map<string, (socket: Socket, request: Request) => void>()
   #server: Promise<Server> | undefined
 
   /** The program is written to the file when it is first needed. */
@@ -44,8 +51,8 @@ export class AskProgram {
     const key = randomBytes(16).toString('hex')
     const waiting: Asked[] = []
     const tellFirst = () => tell(waiting[0]?.question ?? null)
-    this.#listeners.set(key, (socket, text) => {
-      const asked = { question: { id: randomUUID(), text, hidden: !IS_NO_SECRET.test(text) }, socket }
+    this.#listeners.set(key, (socket, request) => {
+      const asked = { question: { id: randomUUID(), ...request }, socket }
       waiting.push(asked)
       if (waiting.length === 1) tellFirst()
       socket.on('close', () => {
@@ -54,12 +61,19 @@ export class AskProgram {
         if (at === 0) tellFirst()
       })
     })
+    const { SSH_ASKPASS, GIT_EDITOR } = process.env
     return {
-      // It is the last that git asks: whatever the user has chosen for it comes before.
-      env: { SSH_ASKPASS: this.#file, SSH_ASKPASS_REQUIRE: 'force', VELMORA_ASK: `${port} ${key}` },
+      env: {
+        VELMORA_ASK: `${port} ${key}`,
+        // The user's own may know the answers. This is the last that git asks, so another one in its settings counts too.
+        ...(!SSH_ASKPASS && { SSH_ASKPASS: this.#file, SSH_ASKPASS_REQUIRE: 'force' }),
+      },
+      editor: GIT_EDITOR || `${quoted(this.#file)} text`,
       answer(id, text) {
         const [asked] = waiting
-        if (asked?.question.id === id) asked.socket.end(`${text}\n`)
+        if (asked?.question.id !== id) return
+        if (text === null) asked.socket.destroy()
+        else asked.socket.end(JSON.stringify(text))
       },
       end: () => {
         this.#listeners.delete(key)
@@ -88,13 +102,23 @@ export class AskProgram {
     socket.on('error', () => socket.destroy())
     let isHeard = false
     eachLine(socket, line => {
-      const request = parseRecord(line) ?? {}
-      const hear = this.#listeners.get(textIn(request, 'key'))
-      if (!hear || isHeard) return socket.destroy()
+      const sent = parseRecord(line) ?? {}
+      const hear = this.#listeners.get(textIn(sent, 'key'))
+      const request = requestIn(sent)
+      if (!hear || !request || isHeard) return socket.destroy()
       isHeard = true
-      hear(socket, textIn(request, 'question').slice(0, MAX_QUESTION))
+      hear(socket, request)
     })
   }
+}
+
+function requestIn({ question, draft }: JsonRecord): Request | undefined {
+  if (typeof draft === 'string') {
+    if (draft.length > MAX_DRAFT) return undefined
+    return { text: 'Git waits for the text below.', hidden: false, draft }
+  }
+  if (typeof question !== 'string') return undefined
+  return { text: question.slice(0, MAX_QUESTION), hidden: !IS_NO_SECRET.test(question), draft: null }
 }
 
 /** All else may be one. */
@@ -109,17 +133,28 @@ function listen(hear: (socket: Socket) => void): Promise<Server> {
   })
 }
 
+const quoted = (path: string) => `'${path.replaceAll("'", "'\\''")}'`
+
 const ASK = `
+const { readFileSync, writeFileSync } = require("node:fs")
 const [port, key] = process.env.VELMORA_ASK.split(" ")
+const [, question, file] = process.argv
+const draft = file === undefined ? undefined : readFileSync(file, "utf8")
 const socket = require("node:net").connect(Number(port), "127.0.0.1")
-socket.write(JSON.stringify({ key, question: process.argv[1] }) + "\\n")
-process.exitCode = 1
-socket.on("data", answer => { process.exitCode = 0; process.stdout.write(answer) })
+socket.write(JSON.stringify({ key, question, draft }) + "\\n")
+let answer = ""
+socket.setEncoding("utf8")
+socket.on("data", piece => { answer += piece })
 socket.on("error", () => {})
+socket.on("close", () => {
+  if (answer === "") process.exitCode = 1
+  else if (file === undefined) process.stdout.write(JSON.parse(answer) + "\\n")
+  else writeFileSync(file, JSON.parse(answer))
+})
 `
 
 /** A script, which git can start on every system. */
 const PROGRAM = `#!/bin/sh
 unset NODE_OPTIONS
-exec '${process.execPath.replaceAll("'", "'\\''")}' -e '${ASK}' -- "$1"
+exec ${quoted(process.execPath)} -e '${ASK}' -- "$@"
 `

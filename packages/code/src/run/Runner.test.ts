@@ -65,7 +65,7 @@ test('a command takes input, also none when it has ended', async () => {
   await runner.kill(runId)
 })
 
-test('git asks whoever has started a command for a name and a password, and nobody else', async () => {
+test('git asks whoever has started a command for a name, a password and a message, and nobody else', async () => {
   for (const name of ['SSH_ASKPASS', 'GIT_ASKPASS']) vi.stubEnv(name, undefined)
   vi.stubEnv('GIT_CONFIG_GLOBAL', '/dev/null')
   const events: RunEvent[] = []
@@ -95,8 +95,19 @@ test('git asks whoever has started a command for a name and a password, and nobo
   expect(await runner.collect(command, folder, 20_000)).toMatchObject({ code: 128 })
   expect(events.slice(asked).map(({ t }) => t)).not.toContain('ask')
 
-  const stopped = runner.start(command, folder, { mayAsk: true })
+  const message =
+    'git init -q; git -c user.name=a -c user.email=a@b commit --allow-empty; git log --format=%B'
+  const commit = runner.start(message, folder, { mayAsk: true })
   await until(() => question(2) !== undefined, 20_000)
+  expect(question(2)?.draft).toContain('# Please enter the commit message')
+  await runner.answer(commit.runId, question(2)?.id ?? '', "It's\n\nnew\n# not this\n")
+  expect((await commit.completion).output).toMatch(/\nIt's\n\nnew\n\n$/)
+  expect(await runner.collect(message, folder, 20_000)).toMatchObject({
+    output: expect.stringContaining('empty commit message'),
+  })
+
+  const stopped = runner.start(command, folder, { mayAsk: true })
+  await until(() => question(3) !== undefined, 20_000)
   await runner.kill(stopped.runId)
   await stopped.completion
   const isOver = () => events.some((event, at) => at > asked && event.t === 'ask' && event.question === null)

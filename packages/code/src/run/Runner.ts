@@ -16,6 +16,8 @@ import { shellFor } from './shellFor.ts'
 const GRACE_MS = 5_000
 /** What shells say of a program that isn't there. */
 const NOT_FOUND = 127
+/** Git takes every text as it is. An editor would wait for keys that nobody can press. */
+const NO_EDITOR = ':'
 
 export interface RunResult {
   /** None when a signal ended the command, or when it could not start. */
@@ -47,7 +49,7 @@ export interface StartOptions {
   readonly label?: string | undefined
   /** What the command stands for; without it, a line for the user's shell. */
   readonly program?: Program | undefined
-  /** Its programs may ask the user for passwords, since the user has started it. */
+  /** Its programs may ask the user for passwords and texts, since the user has started it. */
   readonly mayAsk?: boolean
 }
 
@@ -70,7 +72,11 @@ export class Runner {
     const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
     this.#emit({ runId, t: 'start', command, label, cwd })
     const asking = mayAsk ? this.#openAsking(runId, output) : Promise.resolve(undefined)
-    const started = asking.then(ways => startProgram(program ?? { command }, cwd, output, ways?.env))
+    const started = asking.then(ways => {
+      return program
+        ? startProgram(program, cwd, output, ways?.env)
+        : startProgram({ command }, cwd, output, { ...ways?.env, GIT_EDITOR: ways?.editor ?? NO_EDITOR })
+    })
     const givenUp = new Promise<null>(resolve => {
       this.#runs.set(runId, { program: started, asking, giveUp: () => resolve(null) })
     })
@@ -92,14 +98,12 @@ export class Runner {
     program?.write(text)
   }
 
-  async answer(runId: string, questionId: string, text: string): Promise<void> {
+  async answer(runId: string, questionId: string, text: string | null): Promise<void> {
     const asking = await this.#runs.get(runId)?.asking
     asking?.answer(questionId, text)
   }
 
   async #openAsking(runId: string, output: CommandOutput): Promise<Asking | undefined> {
-    // The user has chosen a program of their own, which may know the answers.
-    if (process.env.SSH_ASKPASS) return undefined
     const tell = (question: RunQuestion | null) => {
       if (question) output.add(`${question.text}\n`)
       this.#emit({ runId, t: 'ask', question })

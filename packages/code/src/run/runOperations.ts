@@ -5,6 +5,7 @@ import { relPath, runIdOf } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
 import { detectTasks } from '../project/detectTasks.ts'
 import { gitCommit, gitOriginal, gitStatus, lookAtGit } from '../project/git.ts'
+import { MAX_DRAFT } from './AskProgram.ts'
 import type { Runner } from './Runner.ts'
 import { withPython } from './withPython.ts'
 
@@ -37,7 +38,7 @@ export function runOperations({ need, runner, agreed }: Collaborators): Answers<
     async answer(input) {
       const { runId, questionId, text } = record2(input, 'The answer', ['runId', 'questionId', 'text'])
       const id = str(questionId, 'The question', { max: 40 })
-      const answer = str(text, 'The answer', { min: 0, max: 4_000, trim: false })
+      const answer = text === null ? null : str(text, 'The answer', { min: 0, max: MAX_DRAFT, trim: false })
       await runner.answer(runIdOf(runId), id, answer)
       return null
     },

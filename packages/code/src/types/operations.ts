@@ -65,8 +65,8 @@ export interface CodeOperations {
   /** Starts a command; what it does follows as `code.run` events. */
   run(input: { readonly command: string; readonly label?: string }): Started
   input(input: { readonly runId: string; readonly data: string }): null
-  /** Answers what one of the command's programs asks. It is kept nowhere. */
-  answer(input: Started & { readonly questionId: string; readonly text: string }): null
+  /** Answers what one of the command's programs asks; null refuses. It is kept nowhere. */
+  answer(input: Started & { readonly questionId: string; readonly text: string | null }): null
   kill(input: Started): null
   tasks(): readonly ProjectTask[]
 

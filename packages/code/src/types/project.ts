@@ -60,6 +60,8 @@ export interface RunQuestion {
   readonly text: string
   /** The answer is a secret, as far as anybody knows. */
   readonly hidden: boolean
+  /** A longer text is wanted: this one, as the user changes it. */
+  readonly draft: string | null
 }
 
 /** What a command does, as it happens. */
