@@ -31,7 +31,12 @@ export function IntroStep({ error, onNext }: { readonly error: string | null; re
             <strong>Add your own Anthropic key.</strong> It brings Claude to your tasks, and is kept on this
             computer.
           </li>
-        ) : ai?.recommendation && !modelOffer(ai) ? (
+        ) : !ai?.recommendation ? (
+          // Nobody knows yet what this computer can run.
+          <li>
+            <strong>Choose your AI.</strong> It reads what you ask and works out every step.
+          </li>
+        ) : !modelOffer(ai) ? (
           <li>
             <strong>Choose your model.</strong> Use your own Anthropic key, or a model that runs on this
             computer.

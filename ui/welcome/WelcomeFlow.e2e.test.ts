@@ -166,8 +166,11 @@ test('where no model can run, the key stands open as the way in, and nothing spe
   open,
 }) => {
   const status = await catalogStatus({ os: 'linux', arch: 'arm64' })
-  const { page } = await open({ answers: { ...newComputer(), getAiStatus: () => status } })
+  const reading = { ...status, hardware: null, recommendation: null }
+  const { page, send } = await open({ answers: { ...newComputer(), getAiStatus: () => reading } })
   const texts = [await page.getByRole('main').innerText()]
+  await send({ type: 'ai.status', status })
+  await page.getByText('Add your own Anthropic key.').waitFor()
   await page.keyboard.press('Enter')
   await page.getByText('Running models on Linux is not available').waitFor()
   await keyField(page).waitFor()

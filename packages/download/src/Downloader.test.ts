@@ -9,7 +9,7 @@ import type { DownloadProgress } from './ProgressMeter.ts'
 import { type FileHost, startFileHost } from './testing/fileHost.ts'
 
 const MIB = 2 ** 20
-const content = randomBytes(3 * MIB + 17)
+const content = Buffer.concat([Buffer.from('FILE'), randomBytes(3 * MIB + 17)])
 const sha256 = createHash('sha256').update(content).digest('hex')
 let host: FileHost
 let dest: string
@@ -82,6 +82,14 @@ describe('A file arrives whole', () => {
     await expect(download({}, { retries: 0 })).rejects.toThrow('The connection')
     spoil()
     await download()
+    expect(readFileSync(dest).equals(content)).toBe(true)
+  })
+
+  test('although the network put a page of its own in its place, at first and later', async () => {
+    const page = (_: unknown, response: ServerResponse) => void response.end('<html>Sign in</html>')
+    host.misbehave(page, breaksAfter(2 * MIB), page)
+    expect(await download({ begins: 'FILE' })).toMatchObject({ attempts: 4 })
+    expect(Number(host.requests.at(-1)?.range?.slice(6, -1))).toBeGreaterThan(MIB)
     expect(readFileSync(dest).equals(content)).toBe(true)
   })
 

@@ -38,6 +38,8 @@ export interface DownloadRequest {
   /** Address, digest and size come from a source that is trusted; what the server sends is not. */
   readonly sha256: string
   readonly size: number
+  /** How such a file begins. What begins otherwise, such as a page of the network's own, is no part of it. */
+  readonly begins?: string | undefined
   readonly signal?: AbortSignal | undefined
   readonly onProgress?: ((progress: DownloadProgress) => void) | undefined
 }
@@ -71,6 +73,7 @@ interface Job {
   readonly url: string
   readonly sha256: string
   readonly size: number
+  readonly begins: Uint8Array
   readonly signal: AbortSignal
   readonly part: PartialFile
   readonly meter: ProgressMeter
@@ -102,11 +105,12 @@ export class Downloader {
       await mkdir(dirname(dest), { recursive: true })
       if (await isThere(dest, sha256, size, signal)) return result(size, 0)
       const part = new PartialFile(dest, { url, sha256, size })
-      const resumedFrom = await part.prepare()
+      const begins = Buffer.from(request.begins ?? '')
+      const resumedFrom = await part.prepare(begins)
       await this.#checkDisk(dirname(dest), size - resumedFrom)
       const everyMs = this.#options.progressIntervalMs
       const meter = new ProgressMeter({ total: size, resumedFrom, everyMs, report: onProgress })
-      const attempts = await this.#persist({ url, sha256, size, signal, part, meter })
+      const attempts = await this.#persist({ url, sha256, size, begins, signal, part, meter })
       await part.accept()
       return result(resumedFrom, attempts)
     } catch (error) {
@@ -180,15 +184,19 @@ export class Downloader {
   }
 
   async #receive(job: Job, response: DownloadResponse, { hash, have, guard }: Attempt): Promise<void> {
-    const { part, size, meter } = job
+    const { part, size, begins, meter } = job
     const resumes = await this.#resumes(response, have, job)
     if (!response.body) throw interrupted('The server sent no body.')
     const { body } = response
     const digest = resumes ? hash : createHash('sha256')
     let count = resumes ? have : 0
+    const blocks = blocksOf(body, begins, count)
+    // Before what is here makes room for another beginning.
+    const first = await blocks.next()
     meter.begin(count)
     await part.write(resumes ? 'end' : 'start', async add => {
-      for await (const block of body) {
+      for (let next = first; !next.done; next = await blocks.next()) {
+        const block = next.value
         guard.heard()
         count += block.length
         if (count > size) throw new DownloadError('integrity', 'The server sent more data than expected.')
@@ -210,7 +218,7 @@ export class Downloader {
       const length = Number(headers.get('content-length') ?? size)
       if (length >= size || headers.get('content-encoding')) return false
       await response.body?.cancel()
-      throw interrupted('The server sent something else than the file.')
+      throw interrupted(OTHER_FILE)
     }
     if (status === 206) {
       const [, first] = /^bytes (\d+)-\d+\/(?:\d+|\*)$/.exec(headers.get('content-range') ?? '') ?? []
@@ -237,6 +245,24 @@ interface Attempt {
   readonly hash: Hash
   readonly have: number
   readonly guard: StallGuard
+}
+
+const OTHER_FILE =
+  'Something else than the file arrived. If your network wants you to sign in, do that in your browser, then try again.'
+
+/** What arrives from this place on, as long as it may belong to a file that begins so. */
+async function* blocksOf(
+  body: AsyncIterable<Uint8Array>,
+  begins: Uint8Array,
+  from: number,
+): AsyncGenerator<Uint8Array> {
+  let at = from
+  for await (const block of body) {
+    const wanted = begins.subarray(at, at + block.length)
+    if (!wanted.every((byte, index) => byte === block[index])) throw interrupted(OTHER_FILE)
+    at += block.length
+    yield block
+  }
 }
 
 function check({ sha256, size }: Job, hash: Hash, count: number): void {

@@ -27,10 +27,11 @@ export class PartialFile {
     this.#sidecarPath = `${this.path}.json`
   }
 
-  /** Keeps what an earlier run left of the same file, from whatever address, and gives its size. */
-  async prepare(): Promise<number> {
+  /** Keeps what an earlier run left of the same file, which begins so, from whatever address. Gives its size. */
+  async prepare(begins: Uint8Array): Promise<number> {
     const left = await this.size()
-    const keep = left > 0 && left <= this.#sidecar.size && (await this.#isOurs())
+    const keep =
+      left > 0 && left <= this.#sidecar.size && (await this.#isOurs()) && (await this.#hasBegun(begins))
     if (left > 0 && !keep) await rm(this.path)
     await writeFile(this.#sidecarPath, JSON.stringify(this.#sidecar))
     return keep ? left : 0
@@ -83,6 +84,16 @@ export class PartialFile {
         await writing
       }
       await file.sync()
+    } finally {
+      await file.close()
+    }
+  }
+
+  async #hasBegun(begins: Uint8Array): Promise<boolean> {
+    const file = await open(this.path)
+    try {
+      const { bytesRead, buffer } = await file.read(Buffer.alloc(begins.length), 0, begins.length, 0)
+      return buffer.subarray(0, bytesRead).equals(begins.subarray(0, bytesRead))
     } finally {
       await file.close()
     }

@@ -105,6 +105,15 @@ test('a pause that needs the user is announced with its reason', async () => {
   expect(await handle(update({ state: 'running' }), paused)).toEqual(['Task paused: Tidy up — Why.'])
 })
 
+test('a model that keeps schedules from their work is told also in front of the window', async () => {
+  focused = true
+  const run = (given: Partial<Task>) =>
+    handle(update({ state: 'running' }), update({ state: 'paused', pauseReason: 'error', ...given }))
+  const off = { origin: { kind: 'schedule', scheduleId: 'daily' }, passingReason: 'model_off' } as const
+  expect(await run(off)).toHaveLength(1)
+  expect(await run({ ...off, passingReason: null })).toEqual([])
+})
+
 test('a focused window needs no news, but confirmations are shown or reported as missed', async () => {
   focused = true
   expect(await handle({ type: 'approval.updated', approval })).toEqual([])

@@ -71,8 +71,11 @@ export class Notifier {
       if (this.#wants(taskId, news.kind))
         this.show('Velmora has a question', question, { view: 'task', taskId })
     } else if (news.kind !== 'started' && this.#wants(news.task.id, news.kind)) {
-      const [title, body] = wordsOf(news.kind, news.task)
-      this.show(title, body, { view: 'task', taskId: news.task.id })
+      const { kind, task } = news
+      const [title, body] = wordsOf(kind, task)
+      const target: Route = { view: 'task', taskId: task.id }
+      if (kind === 'blocked' && isToldOnce(task)) this.warn(title, body, target)
+      else this.show(title, body, target)
     }
   }
 
@@ -102,6 +105,11 @@ export class Notifier {
       onMissed?.()
     }
   }
+}
+
+/** A model that is off keeps all schedules from their work, and only the first one that day says so. */
+function isToldOnce({ origin, passingReason }: Task): boolean {
+  return origin.kind === 'schedule' && passingReason === 'model_off'
 }
 
 function wordsOf(

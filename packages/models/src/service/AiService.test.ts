@@ -433,7 +433,7 @@ describe('The models folder', () => {
   test('can change while a download runs, which goes on there', async () => {
     const { ai, host } = await openAiWorld({ models: { tiny: {} }, installed: { runtimes: ['cpu'] } })
     await ai.start()
-    host.misbehave((_, response) => void response.write('{'))
+    host.misbehave((_, response) => void response.write('G'))
     ai.startDownload((await ai.planModelDownload('tiny', Q)).token, false)
     await vi.waitFor(() => expect(taskIn(ai)?.bytes).toBe(1), WAIT)
     const target = temporaryFolder()

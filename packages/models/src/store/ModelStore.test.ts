@@ -17,7 +17,7 @@ import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { sampleCatalogModel } from '../testing/catalog.ts'
 import { ModelStore } from './ModelStore.ts'
 
-const content = randomBytes(2 ** 20)
+const content = Buffer.concat([Buffer.from('GGUF'), randomBytes(2 ** 20 - 4)])
 const digestOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 const sha256 = digestOf(content)
 let host: FileHost
@@ -115,7 +115,7 @@ describe('Opening again', () => {
   test('drops what is gone from a folder that is there', async () => {
     const store = await ModelStore.open({ root, folder: temporaryFolder() })
     await store.install(...model())
-    const rest = randomBytes(9)
+    const rest = Buffer.from('GGUF rest')
     const variant = { id: 'q8_0', url: host.add('/rest', rest), sizeBytes: 9, sha256: digestOf(rest) }
     const entry = sampleCatalogModel({ id: 'rest', variants: [variant] })
     await store.install(entry, entry.variants[0])

@@ -125,7 +125,10 @@ export class ModelStore {
     if (this.folderProblem) throw new StoreError('folder', this.folderProblem)
     const file = this.#fileFor(sha256)
     if (!this.#list.withDigest(sha256))
-      await this.#fetch({ url, dest: this.pathOf({ file }), sha256, size: sizeBytes, ...running })
+      await this.#fetch({
+        ...{ url, dest: this.pathOf({ file }), sha256, size: sizeBytes, begins: 'GGUF' },
+        ...running,
+      })
 
     const same = this.#list.withDigest(sha256)
     const now = new Date().toISOString()

@@ -58,7 +58,7 @@ const {
   /** Works on its first answer for ever. */
   hangs = false,
   answer = 'Hello.',
-} = JSON.parse(readFileSync(options['-m'], 'utf8'))
+} = JSON.parse(readFileSync(options['-m'], 'utf8').replace(/^GGUF/, ''))
 
 console.log(`starting with key ${key}`)
 if (Number(options['-c']) > maxContext)

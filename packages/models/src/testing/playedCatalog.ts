@@ -53,7 +53,7 @@ export function playedCatalog(
 
 /** What a model's file holds. It names its model, so that no two have the same digest. */
 export function contentOf(id: string, script: ServerScript): Buffer {
-  return Buffer.from(JSON.stringify({ id, ...script }))
+  return Buffer.from(`GGUF${JSON.stringify({ id, ...script })}`)
 }
 
 function digestOf(content: Uint8Array): string {
