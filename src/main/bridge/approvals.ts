@@ -35,11 +35,12 @@ export function approvalMethods({ engine, store }: ApprovalServices): Handlers<A
       const remember = fields.remember !== undefined && bool(fields.remember, 'Remember')
       const folder = fields.folder !== undefined && bool(fields.folder, 'Folder')
       const decided = oneOf(decision, 'The decision', ['approve', 'reject'])
+      const approves = decided === 'approve'
       const approval = engine.decideApproval(
         entityId(approvalId, 'Approval id'),
         decided,
         { kind: 'local' },
-        { ...(note !== undefined && { note }), remember: remember && decided === 'approve', folder },
+        { ...(note !== undefined && { note }), remember: remember && approves, folder: folder && approves },
       )
       return approvalView(approval, store)
     },
