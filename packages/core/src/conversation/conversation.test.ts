@@ -116,6 +116,22 @@ it('gives a small model the ends of a long request, and lets it read the rest', 
   expect(last?.includes('Clause 1200 holds')).toBe(true)
 })
 
+it('leaves a small model half of its room for the task', async () => {
+  const context = 4_096
+  const script = [finish('a'.repeat(3_900)), finish('b'.repeat(3_900)), finish('Yes.')]
+  const model = Object.assign(new ScriptedProvider(script), { context })
+  const { engine } = await testEngine({ model })
+  const first = engine.createTask({ intent: 'My name is Ana' })
+  await engine.idle()
+  const second = engine.createTask({ intent: 'I live in Lisbon', follows: first.id })
+  await engine.idle()
+  engine.createTask({ intent: 'Who am I?', follows: second.id })
+  await engine.idle()
+  const opening = JSON.stringify(model.requests[2]?.messages)
+  expect(opening).toMatch(/My name is Ana.*I live in Lisbon.*Who am I/)
+  expect(opening.length).toBeLessThan((context / 2) * 3)
+})
+
 const part = (index: number, text: string): ConversationPart => ({
   taskId: `task_${index}`,
   at: null,

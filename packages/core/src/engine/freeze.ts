@@ -41,7 +41,7 @@ export async function freeze(
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
-    const room = conversationRoom(model, JSON.stringify([systemPrompt, toolSpecs]))
+    const room = conversationRoom(engine, model, JSON.stringify([systemPrompt, toolSpecs]))
     const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
@@ -57,12 +57,20 @@ export async function freeze(
 
 /** In tokens, for a model that doesn't say. */
 const USUAL_CONTEXT = 200_000
-/** Of English there are more; better too little than a request that the model refuses. */
-const CHARS_PER_TOKEN = 3
+/** Of Velmora's own texts. */
+const CHARS_PER_TOKEN = 4
+/** Of what was said, in whatever language: better too little than a request that the model refuses. */
+const LEAST_CHARS_PER_TOKEN = 3
 
-/** In characters: half of what the prompt and the tools leave. */
-function conversationRoom({ context = USUAL_CONTEXT }: ModelProvider, fixed: string): number {
-  return Math.max(0, (context * CHARS_PER_TOKEN - fixed.length) / 2)
+/** In characters: half of what the prompt, the tools and the answer leave. The other half is for the task itself. */
+function conversationRoom(
+  { options }: EngineContext,
+  { context = USUAL_CONTEXT }: ModelProvider,
+  fixed: string,
+): number {
+  const answer = Math.min(options.maxTokensPerStep, context / 4)
+  const left = context - answer - fixed.length / CHARS_PER_TOKEN
+  return Math.max(0, (left / 2) * LEAST_CHARS_PER_TOKEN)
 }
 
 /** So much of a request is always told whole. */

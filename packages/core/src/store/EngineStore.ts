@@ -277,10 +277,11 @@ export class EngineStore {
 
   /** Those of these kinds, of the task and of all that it delegated, as they came. */
   listFamilyEvents(taskId: string, kinds: readonly TaskEventKind[]): TaskEvent[] {
+    // A plain join would go through the events of all tasks.
     const sql = `WITH RECURSIVE family (id) AS (
         SELECT ? UNION ALL SELECT tasks.id FROM tasks JOIN family ON parent_id = family.id
       )
-      SELECT events.id, task_id AS taskId, seq, at, kind, data FROM family JOIN events ON task_id = family.id
+      SELECT events.id, task_id AS taskId, seq, at, kind, data FROM family CROSS JOIN events ON task_id = family.id
       WHERE kind IN (${kinds.map(() => '?')}) ORDER BY at, seq`
     return this.db
       .all<Omit<TaskEvent, 'data'> & { readonly data: string }>(sql, taskId, ...kinds)
