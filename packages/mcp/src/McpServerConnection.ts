@@ -154,7 +154,7 @@ export class McpServerConnection {
   #onExit(run: ServerRun): void {
     if (this.#run !== run) return
     this.#run = undefined
-    const delay = this.#restarts.next(Date.now())
+    const delay = this.#restarts.next(performance.now())
     if (delay === undefined) {
       this.#error = `${this.spec.title} exited ${this.#restarts.spent}; not restarting.`
       this.#setState('failed', this.#error)

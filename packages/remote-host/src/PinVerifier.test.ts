@@ -13,6 +13,9 @@ test('five wrong PINs lock it, also when they come all at once', async () => {
   const burst = await Promise.all(['1', '2', '3', '4', '5', '4711'].map(guess))
   expect(burst).not.toContain(true)
   expect(verifier.lockedUntil()).toBe(now + PIN_LOCKOUT_MS)
+  // The clock was years ahead.
+  now -= 1_000_000
+  expect(verifier.lockedUntil()).toBe(now + PIN_LOCKOUT_MS)
   now += PIN_LOCKOUT_MS
   expect(verifier.lockedUntil()).toBe(0)
   expect(await guess('4711')).toBe(true)

@@ -54,7 +54,11 @@ export function createPinVerifier(
   const checks = new Queue()
   let failures = 0
   let lockedUntil = 0
-  const isLocked = () => lockedUntil > now()
+  const isLocked = () => {
+    // When the clock is set back, a lock lasts no longer for that.
+    lockedUntil = Math.min(lockedUntil, now() + PIN_LOCKOUT_MS)
+    return lockedUntil > now()
+  }
 
   return {
     async verify(proof) {

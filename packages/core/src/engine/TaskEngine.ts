@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { CLOCK_SETTLES_MS } from '@velmora/ground/clock'
 import type { ApprovalService } from '../approvals/ApprovalService.ts'
 import { FOREGROUND_RESOURCE } from '../locks/foregroundResource.ts'
 import type { LockManager } from '../locks/LockManager.ts'
@@ -70,7 +71,9 @@ export class TaskEngine {
     }
     this.#engine.atomic(() => recover(this.#engine))
     this.#engine.started = true
-    this.#housekeepingTimer = setInterval(() => this.housekeeping(), options.housekeepingIntervalMs).unref()
+    const startedAt = performance.now()
+    const tick = () => this.housekeeping({ isClockNew: performance.now() - startedAt < CLOCK_SETTLES_MS })
+    this.#housekeepingTimer = setInterval(tick, options.housekeepingIntervalMs).unref()
     setImmediate(() => schedule(this.#engine))
   }
 
@@ -241,9 +244,9 @@ export class TaskEngine {
   }
 
   /** One tick of what the engine does by the clock. */
-  housekeeping(): void {
+  housekeeping({ isClockNew = false } = {}): void {
     try {
-      housekeeping(this.#engine)
+      housekeeping(this.#engine, isClockNew)
     } catch {
       // The next tick starts afresh.
     }

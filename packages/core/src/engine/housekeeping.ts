@@ -4,10 +4,10 @@ import { settleLeftExecuting } from './calls/finishCall.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { pauseNow, requeueWaiting } from './lifecycle.ts'
 
-export function housekeeping(engine: EngineContext): void {
+export function housekeeping(engine: EngineContext, isClockNew = false): void {
   engine.awake.now()
   saveStop(engine)
-  expireApprovals(engine)
+  if (!isClockNew) expireApprovals(engine)
   releaseIdleForeground(engine)
   pauseLostTasks(engine)
   wakeForgottenTasks(engine)
@@ -29,7 +29,8 @@ export function expireApprovals(engine: EngineContext): void {
 function releaseIdleForeground(engine: EngineContext): void {
   const holder = engine.locks.holder(FOREGROUND_RESOURCE)
   if (!holder || engine.executingForeground.has(holder.ownerTaskId)) return
-  if (Date.now() - holder.lastUsedAt <= engine.options.foregroundIdleReleaseMs) return
+  // Either way, since the clock may have been set back.
+  if (Math.abs(Date.now() - holder.lastUsedAt) <= engine.options.foregroundIdleReleaseMs) return
   engine.locks.release(FOREGROUND_RESOURCE, holder.ownerTaskId)
   engine.event(holder.ownerTaskId, 'lock', {
     resource: FOREGROUND_RESOURCE,

@@ -1,5 +1,5 @@
 import { digestOf, messageOf, newId, refreshTimeZone } from '@velmora/ground'
-import { type Clock, systemClock } from '@velmora/ground/clock'
+import { CLOCK_SETTLES_MS, type Clock, systemClock } from '@velmora/ground/clock'
 import { hasEnded } from '../engine/states.ts'
 import type { TaskEngine } from '../engine/TaskEngine.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
@@ -27,8 +27,8 @@ const DEFAULT_OPTIONS = {
   tickMs: 30_000,
   /** How late a run may be and still count as on time. */
   graceMs: 120_000,
-  /** How long missed runs wait after a start: the clock may have lost its date, until the network sets it right. */
-  settleMs: 120_000,
+  /** How long missed runs wait after a start. */
+  settleMs: CLOCK_SETTLES_MS,
 }
 
 interface SchedulerDeps {
