@@ -12,7 +12,7 @@ import type { DeviceConfirm, DeviceHello, HostHello } from './frames.ts'
 import { deriveKeys, Session } from './Session.ts'
 
 /** How far the clocks of two devices may differ. */
-const SKEW_MS = 120_000
+export const HELLO_SKEW_MS = 120_000
 
 /** All that the two sides of a handshake contributed; the host signs it, and the device confirms it. */
 export interface HandshakeTranscript {
@@ -103,7 +103,7 @@ export function hostVerifyConfirm({ confirm, transcript, devicePublicKey }: Conf
 async function checkHello(hello: DeviceHello, hostId: string, key: Key, now: number): Promise<void> {
   const { deviceId, ephemeral, nonce, issuedAt, sig } = hello
   if (hello.hostId !== hostId) throw new Error('hello is for a different host')
-  if (!isNear(issuedAt, now, SKEW_MS)) throw new Error('hello timestamp is out of range')
+  if (!isNear(issuedAt, now, HELLO_SKEW_MS)) throw new Error('hello timestamp is out of range')
   const signed = { hostId, deviceId, ephemeral, nonce, issuedAt }
   if (!(await verifyValue(key, 'hs-device', signed, sig))) throw new Error('device hello signature invalid')
 }

@@ -5,6 +5,8 @@ import {
   type CommandResult,
   type DeviceHello,
   encodePairingToken,
+  HELLO_SKEW_MS,
+  isNear,
   type PairingToken,
   type PeerAddress,
   type SealedMessage,
@@ -19,7 +21,7 @@ import { AccountDevices } from './AccountDevices.ts'
 import { answerHello, confirmHandshake } from './answerHello.ts'
 import { DeviceAdmin } from './DeviceAdmin.ts'
 import { passGate } from './gate.ts'
-import { type DeviceSession, HostContext } from './HostContext.ts'
+import { type DeviceSession, EXPIRED, HostContext } from './HostContext.ts'
 import { pairDevice } from './pairDevice.ts'
 import { type DevicePushState, pushState } from './pushState.ts'
 import type { RemoteApi, RemoteServiceOptions } from './RemoteApi.ts'
@@ -195,6 +197,9 @@ export class RemoteService {
     if (hello.cert !== undefined) return this.#accountDevices.hello(from, hello)
     const device = host.registry.get(hello.deviceId)
     const reason = host.whyNotLive(device)
+    // A device that hears that its access has ended may forget this computer, whose clock is only wrong for a while.
+    if (reason === EXPIRED && !isNear(hello.issuedAt, host.now(), HELLO_SKEW_MS))
+      return host.refuse(from, 'handshake', 'handshake rejected')
     if (reason || !device) return host.reply(from, { kind: 'revoked', reason: reason ?? '' })
     if (device.source === 'account')
       return host.refuse(from, 'certificate_required', 'sign in to your Velmora account on this device again')

@@ -108,6 +108,25 @@ test('an order whose answer was lost is answered as the first time, and done onc
   await expect.poll(() => phone.answerTo(nonce)).toMatchObject({ ok: false, code: 'forbidden' })
 })
 
+test('a clock that is years ahead for a while ends no device’s access', async () => {
+  let ahead = 0
+  const host = await openHost({ now: () => Date.now() + ahead })
+  const { phone } = await pairedPhone(host)
+  const expiresAt = new Date(Date.now() + 3_600_000).toISOString()
+  host.registry.update(phone.id, { expiresAt })
+  const hello = async () => {
+    phone.frames.length = 0
+    phone.messages.length = 0
+    phone.connect()
+    await expect.poll(() => phone.frames.length + phone.messages.length).toBeGreaterThan(0)
+    return phone.frames[0]?.code ?? phone.messages[0]?.topic
+  }
+  ahead = 9 * 365 * 24 * 3_600_000
+  expect(await hello()).toBe('handshake')
+  ahead = 0
+  expect(await hello()).toBe('status')
+})
+
 test('a phone that follows the tasks hears when it has to ask anew, since the relay was away', async () => {
   const host = await openHost()
   const { phone, ask } = await pairedPhone(host)
