@@ -6,7 +6,7 @@ import {
   type ToolInput,
   type ToolResult,
 } from '@velmora/core/tools'
-import { textIn } from '@velmora/ground'
+import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
 import type { ConsequenceVerdict } from '../consequence/verdict.ts'
@@ -171,7 +171,7 @@ export function where(page: PageState): string {
 }
 
 export function pageTargets(page: PageState): readonly Target[] {
-  return page.kind === 'page' ? [{ kind: 'url', value: page.url }] : []
+  return page.kind === 'page' ? [{ kind: 'url', value: maskedAddress(page.url) }] : []
 }
 
 export function describeElement(element: SnapshotElement | undefined, ref: string, max = 120): string {

@@ -1,5 +1,5 @@
 import { recordSchema, type ToolInput } from '@velmora/core/tools'
-import { numberIn, textIn } from '@velmora/ground'
+import { maskedAddress, numberIn, textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import { classifyLink } from '../consequence/classifyLink.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
@@ -43,7 +43,7 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     opensPage: true,
     classify: (input, view) => {
       const url = addressIn(input)
-      return openingDraft(view, url, `Open ${clipText(url, 200)}`)
+      return openingDraft(view, url, `Open ${clipText(maskedAddress(url), 200)}`)
     },
     prepare: async input => checkAddress(input),
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
@@ -135,11 +135,12 @@ function classifyTabs(input: ToolInput, view: PageView) {
     case 'new': {
       if (!textIn(input, 'url')) return browserDraft('navigate', 'Open a new blank tab', [])
       const url = addressIn(input)
-      return openingDraft(view, url, `Open ${clipText(url, 200)} in a new tab`)
+      return openingDraft(view, url, `Open ${clipText(maskedAddress(url), 200)} in a new tab`)
     }
     case 'select': {
       const url = index === undefined ? null : view.tabUrl(index)
-      const targets = url === null || isBlankPage(url) ? [] : [{ kind: 'url' as const, value: url }]
+      const targets =
+        url === null || isBlankPage(url) ? [] : [{ kind: 'url' as const, value: maskedAddress(url) }]
       return browserDraft('navigate', `Switch to tab ${index ?? '(none given)'}`, targets)
     }
     default:
@@ -151,7 +152,7 @@ function classifyTabs(input: ToolInput, view: PageView) {
 function openingDraft(view: PageView, url: string, summary: string) {
   const verdict = classifyLink({ url, labels: view.linksTo(url), isSentOrAsked: false, others: [] })
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
-    { kind: 'url', value: url },
+    { kind: 'url', value: maskedAddress(url) },
   ])
 }
 

@@ -1,3 +1,4 @@
+import { maskedAddress } from '@velmora/ground'
 import { isRecord, type Json } from '@velmora/ground/json'
 import { safeResolve } from '../tools/builtin/files/guardPath.ts'
 import type { Action, Target } from '../types/action.ts'
@@ -35,7 +36,8 @@ function allTargets({ class: kind, targets }: Action, input: Json): readonly Tar
 
 /** Models call the user's own folder "~", and the path is named as the tool understands it. */
 function isNamedBy({ kind, value }: Target, given: unknown): boolean {
-  return given === value || (kind === 'path' && typeof given === 'string' && safeResolve(given) === value)
+  if (given === value || typeof given !== 'string') return given === value
+  return kind === 'url' ? maskedAddress(given) === value : kind === 'path' && safeResolve(given) === value
 }
 
 function isCut({ kind, value }: Target): boolean {
@@ -49,6 +51,6 @@ function textsBeginningWith(cut: string, texts: readonly string[]): readonly Tar
 
 /** Further lines are indented, so that none looks like a member of its own. */
 function memberText([name, value]: [string, unknown]): string {
-  const text = typeof value === 'string' ? value : JSON.stringify(value, null, 2)
+  const text = typeof value === 'string' ? maskedAddress(value) : JSON.stringify(value, null, 2)
   return `${name}: ${text.replaceAll('\n', '\n  ')}`
 }

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest'
+import { maskedAddress } from './maskedAddress.ts'
+
+it('hides the passwords in an address, and nothing else', () => {
+  const shown = 'https://a.example/in?user=ann&password=••••••&user[pw]=••••••&spin=2#pin=••••••'
+  expect(maskedAddress('https://a.example/in?user=ann&password=hunter2&user[pw]=x%26y&spin=2#pin=4711')).toBe(
+    shown,
+  )
+  expect(maskedAddress('curl a.example?password=$(rm -rf ~)')).toBe('curl a.example?password=$(rm -rf ~)')
+  expect(maskedAddress('/password?page=2')).toBe('/password?page=2')
+})
