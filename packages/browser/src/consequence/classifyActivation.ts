@@ -11,6 +11,7 @@ import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '..
 import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type LinkOnPage } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
+import { decidedAtOnce } from './decidedAtOnce.ts'
 import { isEditable, isTicked, labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
@@ -43,7 +44,7 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   if (element.flags.includes('jumps') && !isCommand) return HARMLESS
   if (isRealLink(element)) return classifyLink(linkOnPage(element, labels))
   const field = isTicked(element) ? element : fieldCalledBy(element)
-  if (field) return isTicked(field) ? classifyTick(labels) : HARMLESS
+  if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
   if (labels.length === 0) {
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
@@ -96,9 +97,10 @@ function fieldCalledBy(element: SnapshotElement): SnapshotElement | undefined {
 const MAX_WORDS_OF_TICK = 5
 
 /** Ticking a box changes a form, and buys nothing before that is sent. Some boxes act at once. */
-function classifyTick(labels: readonly string[]): ConsequenceVerdict {
+function classifyTick(field: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
   const commands = labels.filter(label => wordCount(label) <= MAX_WORDS_OF_TICK)
-  return mostSevere(commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
+  const announced = commands.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
+  return mostSevere([...announced, ...decidedAtOnce(field, labels)])
 }
 
 /** Commands are short. What is longer is the subject of a mail, a product, the name of a file. */

@@ -1,6 +1,7 @@
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import { elementsIn } from '../session/surroundings.ts'
 import { consequenceOfLabel } from './classifyActivation.ts'
+import { decidedAtOnce } from './decidedAtOnce.ts'
 import { labelOf } from './fields.ts'
 import { type ConsequenceVerdict, mostSevere, UNKNOWN } from './verdict.ts'
 
@@ -13,17 +14,18 @@ export function classifyChoice(
   const options = optionsOf(element)
   // An option can also be chosen by a value that only the page's code shows.
   const isShown = (value: string) => options.length === 0 || options.includes(value.trim())
-  return verdictOn(values.every(isShown) ? values : [...values, ...options])
+  return verdictOn(element, values.every(isShown) ? values : [...values, ...options])
 }
 
 /** What choosing one option or another may cause. */
 export function classifyAnyChoice(element: SnapshotElement): ConsequenceVerdict {
-  return verdictOn(optionsOf(element))
+  return verdictOn(element, optionsOf(element))
 }
 
 /** Nobody buys by choosing "Pay by card". */
-function verdictOn(labels: readonly string[]): ConsequenceVerdict {
-  return mostSevere(labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase'))
+function verdictOn(element: SnapshotElement, labels: readonly string[]): ConsequenceVerdict {
+  const announced = labels.flatMap(consequenceOfLabel).filter(({ cls }) => cls !== 'purchase')
+  return mostSevere([...announced, ...decidedAtOnce(element, labels)])
 }
 
 function optionsOf(element: SnapshotElement): readonly string[] {

@@ -303,6 +303,19 @@ describe('entering', () => {
     expect(classifyChoice(list, ['2']).cls).toBe('delete')
   })
 
+  it('asks before a list or a box that no button sends does what is grave', () => {
+    const verdict = (field: string, more = '') =>
+      fieldVerdict(element(`- generic:\n  - ${field} [ref=e1]${more}`), PAGE, {
+        ref: 'e1',
+        type: field.startsWith('combobox') ? 'combobox' : 'checkbox',
+        value: 'Ban user',
+      }).cls
+    expect(verdict('combobox "Ann Lee"')).toBe('communicate')
+    expect(verdict('combobox "Ann Lee"', '\n  - button "Apply"')).toBe('input')
+    expect(verdict('checkbox "Make my medical file public"')).toBe('communicate')
+    expect(verdict('checkbox "In stock"')).toBe('input')
+  })
+
   it('knows a secret by the field itself, whatever its name is', () => {
     const verdict = (name: string, kind: string) =>
       typingVerdict(element(`- textbox "${name}" [ref=e1] [${kind}]`), PAGE, plain).cls

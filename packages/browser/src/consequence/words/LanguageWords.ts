@@ -23,6 +23,8 @@ export interface LanguageWords {
   readonly grave: GraveWords
   /** What a button, or another thing to press, announces beside the words that are always grave. */
   readonly announces: Readonly<Record<ConsequenceClass, string>>
+  /** What else a list or a box may do as soon as something is chosen or ticked there. */
+  readonly decides: string
   /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
   readonly linkActions: Readonly<Record<ConsequenceClass, string>>
   /** Open a form to write in, or send what was written there. */

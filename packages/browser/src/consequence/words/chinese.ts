@@ -34,6 +34,9 @@ export const CHINESE: LanguageWords = {
     publish: '分享',
     communicate: '提交, 邀请, 投票',
   },
+  decides: `
+    批准, 拒绝, 接受, 封禁, 禁止, 锁定, 撤销, 转让, 公开
+  `,
   linkActions: {
     security: '修改密码, 重置密码, 授予权限',
     purchase: '支付, 付款',

@@ -63,6 +63,10 @@ export const DUTCH: LanguageWords = {
     publish: 'delen',
     communicate: 'indienen, uitnodigen, stemmen',
   },
+  decides: `
+    goedkeuren, afwijzen, accepteren, blokkeren, deblokkeren, verbannen, intrekken, overdragen, archiveren,
+    openbaar, zichtbaar voor iedereen
+  `,
   linkActions: {
     security: 'wachtwoord wijzigen, toegang verlenen',
     purchase: 'betalen',

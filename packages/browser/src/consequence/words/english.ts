@@ -79,6 +79,10 @@ export const ENGLISH: LanguageWords = {
       apply now, request, confirm, upload, rsvp, vote
     `,
   },
+  decides: `
+    approve, reject, accept, decline, ban, unban, block, unblock, lock, unlock, suspend, grant, withdraw,
+    merge, archive, public, visible to everyone, visible to all
+  `,
   linkActions: {
     security: `
       authorize, authorise, grant access, revoke, transfer ownership, reset password, change password

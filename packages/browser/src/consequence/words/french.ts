@@ -63,6 +63,10 @@ export const FRENCH: LanguageWords = {
     publish: 'partager',
     communicate: 'soumettre, inviter, voter',
   },
+  decides: `
+    approuver, rejeter, refuser, accepter, bloquer, débloquer, bannir, verrouiller, révoquer, transférer,
+    archiver, public, publique, visible par tous
+  `,
   linkActions: {
     security: "changer le mot de passe, réinitialiser le mot de passe, accorder l'accès",
     purchase: 'payer, commander',

@@ -64,6 +64,10 @@ export const GERMAN: LanguageWords = {
     publish: 'teilen',
     communicate: 'einreichen, einladen, abstimmen',
   },
+  decides: `
+    genehmigen, ablehnen, annehmen, akzeptieren, sperren, entsperren, blockieren, bannen, übertragen,
+    zurückziehen, archivieren, öffentlich, für alle sichtbar
+  `,
   linkActions: {
     security: 'passwort ändern, passwort zurücksetzen, zugriff gewähren',
     purchase: 'jetzt kaufen, kostenpflichtig bestellen, jetzt bestellen',

@@ -90,6 +90,7 @@ export const LINK_ACTIONS: ClassTable = COMMANDS.map(([cls]) => [
   prefixPhrases(wordsOf(({ linkActions }) => linkActions[cls])),
 ])
 
+export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))
 export const GOES_ON: Matcher = prefixPhrases(wordsOf(({ goesOn, next }) => `${goesOn}, ${next}`))
 export const REPLY: Matcher = wholePhrases(wordsOf(({ reply }) => reply))

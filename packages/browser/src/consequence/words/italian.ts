@@ -56,6 +56,10 @@ export const ITALIAN: LanguageWords = {
     publish: 'condividi',
     communicate: 'iscriviti, invita, vota',
   },
+  decides: `
+    approva, rifiuta, accetta, blocca, sblocca, banna, revoca, trasferisci, archivia, pubblico,
+    visibile a tutti
+  `,
   linkActions: {
     security: 'cambia password, reimposta password, concedi accesso',
     purchase: 'paga',

@@ -39,6 +39,9 @@ export const JAPANESE: LanguageWords = {
     publish: '共有',
     communicate: '提出, 招待, 投票',
   },
+  decides: `
+    承認, 拒否, 却下, 禁止, ブロック, ロック, 取り消し, 譲渡, 全員に表示
+  `,
   linkActions: {
     security: 'パスワードを変更, パスワードをリセット, アクセスを許可',
     purchase: '支払',

@@ -54,6 +54,10 @@ export const POLISH: LanguageWords = {
     publish: 'udostępnij',
     communicate: 'zaproś, zagłosuj, zapisz się',
   },
+  decides: `
+    zatwierdź, odrzuć, zaakceptuj, zablokuj, odblokuj, zbanuj, unieważnij, zarchiwizuj, publiczny, publiczna,
+    publiczne, widoczne dla wszystkich
+  `,
   linkActions: {
     security: 'zmień hasło, zresetuj hasło, przyznaj dostęp',
     purchase: 'zapłać',

@@ -59,6 +59,10 @@ export const PORTUGUESE: LanguageWords = {
     publish: 'compartilhar, partilhar',
     communicate: 'inscrever-se, convidar, votar',
   },
+  decides: `
+    aprovar, rejeitar, recusar, aceitar, bloquear, desbloquear, banir, revogar, transferir, arquivar, público,
+    pública, visível para todos
+  `,
   linkActions: {
     security: 'alterar senha, redefinir senha, conceder acesso',
     purchase: 'pagar',

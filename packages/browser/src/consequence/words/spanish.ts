@@ -58,6 +58,10 @@ export const SPANISH: LanguageWords = {
     publish: 'compartir',
     communicate: 'suscribirse, invitar, votar',
   },
+  decides: `
+    aprobar, rechazar, aceptar, bloquear, desbloquear, expulsar, revocar, transferir, archivar, público,
+    pública, visible para todos
+  `,
   linkActions: {
     security: 'cambiar contraseña, restablecer contraseña, conceder acceso',
     purchase: 'pagar',

@@ -56,6 +56,9 @@ export const TURKISH: LanguageWords = {
     publish: 'paylaş',
     communicate: 'abone ol, davet et, oy ver',
   },
+  decides: `
+    reddet, kabul et, engelle, yasakla, kilitle, devret, arşivle, herkese açık
+  `,
   linkActions: {
     security: 'parolayı değiştir, şifreyi değiştir, erişim ver',
     purchase: 'öde',

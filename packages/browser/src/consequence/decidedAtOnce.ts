@@ -1,0 +1,35 @@
+import type { SnapshotElement } from '../session/ariaSnapshot.ts'
+import { partsAround } from '../session/surroundings.ts'
+import { isHarmlessName } from './isHarmlessName.ts'
+import { normalizeLabel } from './phrases.ts'
+import type { ConsequenceVerdict } from './verdict.ts'
+import { DECIDES } from './words/index.ts'
+
+const AT_ONCE: ConsequenceVerdict = {
+  cls: 'communicate',
+  reason: 'it may take effect as soon as it is chosen',
+}
+
+/** What choosing or ticking something does by itself, where no button sends it: "Ban user" in a list of members. */
+export function decidedAtOnce(
+  field: SnapshotElement,
+  labels: readonly string[],
+): readonly ConsequenceVerdict[] {
+  return labels.some(label => DECIDES(normalizeLabel(label)) && !isHarmlessName(label)) &&
+    !isSentByButton(field)
+    ? [AT_ONCE]
+    : []
+}
+
+const ROW = /^(?:row|listitem|article)$/
+
+function isSentByButton(field: SnapshotElement): boolean {
+  for (const { element, actions } of partsAround(field)) {
+    const isSending = ({ role, name, text }: SnapshotElement) =>
+      role === 'button' && !isHarmlessName(name || text)
+    if (actions.some(isSending)) return true
+    // What stands beside a list of rows has to do with all of them.
+    if (ROW.test(element.role)) return false
+  }
+  return false
+}
