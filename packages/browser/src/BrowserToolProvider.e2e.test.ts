@@ -378,6 +378,14 @@ test('signs in again where the browser itself asks, until the site refuses', asy
   expect(kept).toBeUndefined()
 })
 
+test('opens an address though the page before asks without end', async () => {
+  const { step, opens, reads, ref } = await browse()
+  await opens('/dialogs')
+  await reads()
+  await step('click', { ref: ref('button "Ask for ever"') })
+  expect(await opens('/')).toMatchObject({ ok: true, data: { title: 'Shoe shop' } })
+})
+
 test('gets rid of a page that blocks the whole browser', async () => {
   const { step, opens, reads, ref } = await browse({ navigationTimeoutMs: 10_000, actionTimeoutMs: 5_000 })
   await opens('/dialogs')

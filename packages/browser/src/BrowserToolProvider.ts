@@ -211,6 +211,7 @@ export class BrowserToolProvider extends McpToolProvider {
         return this.#session
       },
       resultOf: (answer, own = input, facts = undefined) => mapping.fromServerResult(answer, own, facts),
+      endBrowser: () => this.connection.stop(),
       signInAgain: url => this.userPages.signInAgain(url),
     }
   }

@@ -4,11 +4,23 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { elementsAround, elementsIn, isDialog, partsAround, questionAround } from '../session/surroundings.ts'
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { isInContentList } from './contentList.ts'
-import { isSearchField, labelOf } from './fields.ts'
+import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
-import { APPLY, BUTTON_VOCABULARY, CHECKOUT, GOES_ON, NEXT, REPLY, VIEW } from './words/index.ts'
+import {
+  ADDS_THING,
+  APPLY,
+  BUTTON_VOCABULARY,
+  CHECKOUT,
+  CONTENT_VOCABULARY,
+  GOES_ON,
+  GRAVE,
+  NEXT,
+  REPLY,
+  TO_CHECKOUT,
+  VIEW,
+} from './words/index.ts'
 
 const TRACKS: ConsequenceVerdict = {
   cls: 'communicate',
@@ -38,13 +50,16 @@ export function classifyButton(
   const goesOn = (isPurchase || isAsked) && names.some(name => NEXT(name) || (GOES_ON(name) && !isHarmless))
   if (!goesOn) {
     if (isHarmless && !names.some(name => isAskedBy(question, name))) return HARMLESS
-    if (names.every(REPLY) && !isWrittenOn(element)) return HARMLESS
+    const opensForm = !isAsked && labels.every((label, index) => opensFirst(label, names[index] ?? ''))
+    if ((opensForm || names.every(REPLY)) && !isWrittenOn(element, page)) return HARMLESS
+    if (names.every(TO_CHECKOUT) && !isAsked && isBeforeCheckout(element, page)) return HARMLESS
     if (!isAsked && isInContentList(element)) return HARMLESS
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
   if (isPurchase && goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
-  return element.flags.includes('opens') || changesView(element, names) ? HARMLESS : UNSURE
+  const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
+  return isKnown ? HARMLESS : UNSURE
 }
 
 /** "Cancel" is no way out of "Cancel this order?". */
@@ -62,8 +77,42 @@ function changesView(element: SnapshotElement, names: readonly string[]): boolea
   return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
 }
 
-/** Whether there is anything yet that a reply could send. */
-function isWrittenOn(element: SnapshotElement): boolean {
+/** "Add a transaction", and what ends in "…" because it has something to ask first. */
+function opensFirst(label: string, name: string): boolean {
+  const asksFirst = /\p{L}(?:…|\.{3})$/u.test(label) && name.split(' ').length <= MAX_WORDS && !GRAVE(name)
+  return ADDS_THING(name) || asksFirst
+}
+
+const MAX_WORDS = 3
+
+/** Whether a cart is left for the pages on which the order is made, and not one of those. */
+function isBeforeCheckout(element: SnapshotElement, page: PageState): boolean {
+  const whole = [...elementsAround(element)].at(-1)
+  const isThere = page.kind === 'page' && urlWords(page.url).some(word => ORDERING.test(word))
+  return !isThere && whole !== undefined && ![...elementsIn(whole)].some(isCredentialField)
+}
+
+const ORDERING = /^(?:checkout|payment|pay|billing|order|kasse|caisse|cassa)$/
+
+/** Whether a button gives a name and a password, to which the user has agreed, and nothing else. */
+function signsIn(element: SnapshotElement): boolean {
+  const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
+  if (!form) return false
+  const texts = form.fields.filter(field => !isTicked(field))
+  const secrets = texts.filter(isCredentialField)
+  const said = normalizeLabel(form.text)
+  return (
+    secrets.length === 1 &&
+    texts.length === 2 &&
+    texts.every(({ text }) => text !== '') &&
+    !/\p{Sc}|\d[.,]\d{2}/u.test(said) &&
+    !CONTENT_VOCABULARY.some(([, announces]) => announces(said))
+  )
+}
+
+/** Whether there is anything yet that such a button could send. */
+function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
+  if (page.kind === 'page' && page.isWrittenOn) return true
   const whole = [...elementsAround(element)].at(-1)
   const isFilled = (each: SnapshotElement) =>
     each.role === 'textbox' && /\p{L}/u.test(each.text) && !isSearchField(each)

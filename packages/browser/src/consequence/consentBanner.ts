@@ -7,7 +7,7 @@ import {
   partsAround,
 } from '../session/surroundings.ts'
 import { isTicked } from './fields.ts'
-import { type Matcher, normalizeLabel, phrasesOf, stemsOf, WITHOUT_BLANKS } from './phrases.ts'
+import { holdsWords, type Matcher, madeOf, normalizeLabel, phrasesOf, stemsOf } from './phrases.ts'
 import { wordsOf } from './words/index.ts'
 import type { ConsentWords } from './words/LanguageWords.ts'
 
@@ -83,28 +83,9 @@ function listOf(...kinds: readonly (keyof ConsentWords)[]): string {
 }
 
 function has(kind: keyof ConsentWords): Matcher {
-  const without = remover(listOf(kind))
-  return label => without(label) !== label
+  return holdsWords(listOf(kind))
 }
 
 function isMadeOf(...kinds: readonly (keyof ConsentWords)[]): Matcher {
-  const without = remover(listOf(...kinds))
-  return label => label !== '' && !/[\p{L}\p{N}]/u.test(without(label))
-}
-
-/** Takes the words of a list out of a label, the longest first. Chinese and Japanese ones are parts of a name. */
-function remover(list: string): (label: string) => string {
-  const phrases = phrasesOf(list).toSorted((a, b) => b.length - a.length)
-  const parts = phrases.filter(phrase => WITHOUT_BLANKS.test(phrase))
-  const groups = phrases.filter(phrase => phrase.includes(' '))
-  const beginnings = phrases.filter(phrase => phrase.endsWith('…')).map(phrase => phrase.slice(0, -1))
-  const whole = new Set(phrases)
-  return label => {
-    let rest = label
-    for (const part of parts) rest = rest.replaceAll(part, ' ')
-    for (const group of groups) rest = ` ${rest} `.replace(` ${group} `, ' ').trim()
-    return rest.replace(/[\p{L}\p{N}]+/gu, word => {
-      return whole.has(word) || beginnings.some(start => word.startsWith(start)) ? '' : word
-    })
-  }
+  return madeOf(listOf(...kinds))
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { parseAriaSnapshot } from '../session/ariaSnapshot.ts'
+import type { PageState } from '../session/BrowserSession.ts'
 import { classifyActivation } from './classifyActivation.ts'
 import { classifyChoice } from './classifyChoice.ts'
 import { classifyDrop } from './classifyDrop.ts'
@@ -159,6 +160,46 @@ describe('pressing', () => {
       element(`- generic:\n  - textbox "Answer": ${text}\n  - button "Reply" [ref=e1]`)
     expect(classifyActivation(reply(''), PAGE).cls).toBe('input')
     expect(classifyActivation(reply('Yes, gladly'), PAGE).cls).toBe('communicate')
+  })
+
+  it('opens a form or a dialog unasked, and asks once something is written there', () => {
+    const press = (name: string, text = '', page: PageState = PAGE) =>
+      classifyActivation(
+        element(`- generic:\n  - textbox "Payee": ${text}\n  - button "${name}" [ref=e1]`),
+        page,
+      ).cls
+    const written = { ...PAGE, isWrittenOn: true }
+    for (const name of ['Add a transaction', 'Buchung hinzufügen', '取引を追加', 'Sharing…']) {
+      expect([name, press(name), press(name, 'Shop'), press(name, '', written)]).toEqual([
+        name,
+        'input',
+        'communicate',
+        'communicate',
+      ])
+    }
+    expect(['Add', 'Add Ann', 'Add funds', 'Delete…'].map(name => press(name) !== 'input')).toEqual([
+      true,
+      true,
+      true,
+      true,
+    ])
+    expect(press('Checkout', '', pageAt('https://shop.example/cart'))).toBe('input')
+    expect(press('Checkout', '', pageAt('https://shop.example/checkout'))).toBe('purchase')
+  })
+
+  it('signs in unasked once the password was agreed to, and does nothing else with it', () => {
+    const press = (said: string) =>
+      classifyActivation(
+        element(`- form:
+  - text: ${said}
+  - textbox "User": ann
+  - textbox "Password" [secret]: "•••"
+  - button "Connect" [ref=e1]`),
+        PAGE,
+      ).cls
+    expect(press('Welcome')).toBe('input')
+    expect(press('Pay 12.00')).toBe('communicate')
+    expect(press('Delete your account')).toBe('communicate')
   })
 
   it('opens a mail or a ticket of a list that is made of buttons, whatever it is called', () => {

@@ -66,6 +66,35 @@ export function widePhrase(phrase: string): Matcher {
     more.every(part => ` ${label} `.includes(part))
 }
 
+/** Whether a label holds words of a list, in which "…" stands for any ending. */
+export function holdsWords(list: string): Matcher {
+  const without = remover(list)
+  return label => without(label) !== label
+}
+
+/** Whether a label has no other words than those of a list. */
+export function madeOf(list: string): Matcher {
+  const without = remover(list)
+  return label => label !== '' && !/[\p{L}\p{N}]/u.test(without(label))
+}
+
+/** Takes the words of a list out of a label, the longest first. Chinese and Japanese ones are parts of a name. */
+function remover(list: string): (label: string) => string {
+  const phrases = phrasesOf(list).toSorted((a, b) => b.length - a.length)
+  const parts = phrases.filter(phrase => WITHOUT_BLANKS.test(phrase))
+  const groups = phrases.filter(phrase => phrase.includes(' '))
+  const beginnings = phrases.filter(phrase => phrase.endsWith('…')).map(phrase => phrase.slice(0, -1))
+  const whole = new Set(phrases)
+  return label => {
+    let rest = label
+    for (const part of parts) rest = rest.replaceAll(part, ' ')
+    for (const group of groups) rest = ` ${rest} `.replace(` ${group} `, ' ').trim()
+    return rest.replace(/[\p{L}\p{N}]+/gu, word => {
+      return whole.has(word) || beginnings.some(start => word.startsWith(start)) ? '' : word
+    })
+  }
+}
+
 /** Letters and digits of every script belong to a word; `\b` knows only Latin ones. */
 function anyOf(list: string): string {
   const [words, parts] = [false, true].map(isPart =>

@@ -27,6 +27,8 @@ export type PageState =
       readonly url: string
       readonly title: string | null
       readonly httpStatus: string | null
+      /** Something was entered there that isn't sent yet. */
+      readonly isWrittenOn?: boolean
     }
   | { readonly kind: 'unknown'; readonly reason: string }
 
@@ -68,7 +70,9 @@ export class BrowserSession implements PageView {
   }
 
   page(): PageState {
-    return this.#page
+    return this.#page.kind === 'page' && this.#entries.length > 0
+      ? { ...this.#page, isWrittenOn: true }
+      : this.#page
   }
 
   reading(): PageReading | null {
@@ -125,7 +129,7 @@ export class BrowserSession implements PageView {
   /** The same as a later reading shows it, which steps aren't judged by yet. */
   seenIn(later: PageReading): PageView {
     return {
-      page: () => this.#page,
+      page: () => this.page(),
       element: ref => {
         const known = this.element(ref)
         return known && this.#reading ? findAgain(later, known, this.#reading.readAt) : undefined

@@ -122,6 +122,7 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
     `<button onclick="alert('Hello')">Greet</button>
      <button onclick="document.title = confirm('Really?') ? 'Yes' : 'No'">Ask</button>
      <button onclick="window.open('/login')">Open a window</button>
+     <button onclick="for (;;) confirm('Stay?')">Ask for ever</button>
      <button onclick="for (;;);">Work for ever</button>`,
   ],
   '/upload': () => [

@@ -69,6 +69,8 @@ export interface Hands {
   look(): Promise<PageView>
   /** What the step amounts to, by the server's answer to it. */
   resultOf(answer: McpToolResult, input?: ToolInput, facts?: PageFacts): ToolResult
+  /** Ends a browser that nothing else helps. The next call starts another. */
+  endBrowser(): Promise<void>
   /** For a site that asks for a name and password before it shows anything. True once it takes what is known. */
   signInAgain(url: string): Promise<boolean>
 }

@@ -4,11 +4,13 @@ import type { McpToolResult } from '@velmora/mcp'
 import { classifyLink } from '../consequence/classifyLink.ts'
 import { isBlankPage, normalizeNavigationUrl } from '../session/addresses.ts'
 import { answerText } from '../session/answerSections.ts'
+import type { BrowserSession } from '../session/BrowserSession.ts'
 import type { PageView } from '../session/PageReading.ts'
 import {
   type BrowserToolSpec,
   browserDraft,
   clipText,
+  type Hands,
   judgedDraft,
   type Prepared,
   pageTargets,
@@ -47,8 +49,10 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
     },
     prepare: async input => checkAddress(input),
     toServerArgs: input => ({ url: openable(input) ?? input.url }),
-    run: async (input, { call, signInAgain, resultOf }) => {
+    run: async (input, hands) => {
+      const { call, signInAgain, resultOf } = hands
       const args = { url: openable(input) }
+      await dismissDialogs(session, hands)
       const answer = await call('browser_navigate', args)
       const isIn = asksForLogin(answer) && (await signInAgain(textIn(args, 'url')))
       return resultOf(isIn ? await call('browser_navigate', args) : answer)
@@ -69,6 +73,23 @@ export function openPage({ session, navigationTimeoutMs }: ToolSetting): Browser
       }
     },
   }
+}
+
+/** Some pages ask for ever. */
+const MAX_DIALOGS = 5
+
+/** What the page before asks no longer matters, but for what could be lost there. */
+async function dismissDialogs(session: BrowserSession, { call, endBrowser }: Hands): Promise<void> {
+  for (let count = 0; isAsking(session); count++) {
+    if (count === MAX_DIALOGS) return await endBrowser()
+    const answer = await call('browser_handle_dialog', { accept: false })
+    session.apply('browser_handle_dialog', answer, {})
+  }
+}
+
+function isAsking(session: BrowserSession): boolean {
+  const dialog = session.modalState()?.dialog
+  return dialog !== null && dialog !== undefined && dialog.type !== 'beforeunload'
 }
 
 export function goBack({ navigationTimeoutMs }: ToolSetting): BrowserToolSpec {

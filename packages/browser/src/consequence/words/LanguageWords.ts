@@ -27,6 +27,11 @@ export interface LanguageWords {
   readonly decides: string
   /** A link names an action only when its text begins with it: "Book a demo" merely leads somewhere. */
   readonly linkActions: Readonly<Record<ConsequenceClass, string>>
+  /** With these, and nothing but what is added, a name opens a form, or sends what was written there: "Add a transaction". */
+  readonly adds: string
+  readonly added: string
+  /** Lead from a shop's cart to where the order is made. */
+  readonly toCheckout: string
   /** Open a form to write in, or send what was written there. */
   readonly reply: string
   /** Do whatever the form around them is about. */

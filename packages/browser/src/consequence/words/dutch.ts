@@ -74,6 +74,13 @@ export const DUTCH: LanguageWords = {
     publish: 'publiceren',
     communicate: 'afmelden voor, uitschrijven, bevestigen',
   },
+  adds: 'toevoegen',
+  added: `
+    een, nieuwe, nieuw, transactie, rekening, gebeurtenis, afspraak, uitgave, inkomst, factuur, product,
+    artikel, taak, item, categorie, pagina, sectie, optie, lijst, map, agenda, kalender, project, locatie,
+    regel, klant, notitie, label, veld, vraag, contact, groep
+  `,
+  toCheckout: 'naar de kassa, naar kassa, verder naar afrekenen',
   reply: 'beantwoorden, beantwoord allen, beantwoord iedereen, doorsturen',
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',

@@ -4,6 +4,7 @@ export const ENGLISH: LanguageWords = {
   locale: 'en',
   joints: 'and, or, then',
   harmless: `
+    get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
     advanced search, about, faq, contact, contact us, support, cancel, close, skip, go back …, go to …,
@@ -98,6 +99,13 @@ export const ENGLISH: LanguageWords = {
     publish: 'publish, go live, make public',
     communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
   },
+  adds: 'add',
+  added: `
+    a, an, another, new, transaction, account, event, appointment, expense, income, bill, invoice, product,
+    item, task, entry, category, page, section, option, list, folder, calendar, project, location, rule,
+    customer, payee, budget, note, tag, label, field, question, contact, group
+  `,
+  toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',
   reply: 'reply, reply all, reply to …, forward',
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',

@@ -4,6 +4,7 @@ export const FRENCH: LanguageWords = {
   locale: 'fr',
   joints: 'et, ou, puis',
   harmless: `
+    relever le courrier, relever,
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés,
     jour, semaine, mois, année, liste, langue, langues, description, commentaires, commandes, clients,
     utilisateurs, statistiques, rapports, source, transactions, à propos, contact, tout afficher,
@@ -74,6 +75,14 @@ export const FRENCH: LanguageWords = {
     publish: 'publier',
     communicate: 'se désabonner, se désinscrire, désinscription, confirmer',
   },
+  adds: 'ajouter',
+  added: `
+    un, une, nouveau, nouvelle, nouvel, autre, opération, transaction, compte, événement, rendez-vous,
+    dépense, revenu, facture, produit, article, tâche, entrée, catégorie, page, section, option, liste,
+    dossier, calendrier, agenda, projet, lieu, règle, client, note, étiquette, champ, question, contact,
+    groupe
+  `,
+  toCheckout: 'passer à la caisse, aller à la caisse',
   reply: 'répondre, répondre à …',
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',

@@ -4,6 +4,7 @@ export const GERMAN: LanguageWords = {
   locale: 'de',
   joints: 'und, oder, dann',
   harmless: `
+    abrufen, mails abrufen, nachrichten abrufen,
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
     gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen,
     kunden, benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen,
@@ -75,6 +76,14 @@ export const GERMAN: LanguageWords = {
     publish: 'veröffentlichen',
     communicate: 'newsletter abbestellen, abbestellen, bestätigen',
   },
+  adds: 'hinzufügen, anlegen, erfassen',
+  added: `
+    ein, eine, einen, neue, neuen, neues, weitere, weiteren, weiteres, buchung, transaktion, konto, termin,
+    ereignis, ausgabe, einnahme, rechnung, produkt, artikel, aufgabe, eintrag, kategorie, seite, abschnitt,
+    option, liste, ordner, kalender, projekt, ort, regel, kunde, kunden, notiz, schlagwort, feld, frage,
+    kontakt, gruppe
+  `,
+  toCheckout: 'zur kasse, zur kasse gehen, weiter zur kasse',
   reply: 'antworten, allen antworten, auf … antworten, weiterleiten',
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',

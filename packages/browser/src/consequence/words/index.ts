@@ -1,4 +1,4 @@
-import { type Matcher, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
+import { holdsWords, type Matcher, madeOf, phrases, prefixPhrases, wholePhrases } from '../phrases.ts'
 import type { ConsequenceClass } from '../verdict.ts'
 import { CHINESE } from './chinese.ts'
 import { DUTCH } from './dutch.ts'
@@ -94,6 +94,11 @@ export const DECIDES: Matcher = phrases(wordsOf(({ decides }) => decides))
 export const NEXT: Matcher = wholePhrases(wordsOf(({ next }) => next))
 export const GOES_ON: Matcher = prefixPhrases(wordsOf(({ goesOn, next }) => `${goesOn}, ${next}`))
 export const REPLY: Matcher = wholePhrases(wordsOf(({ reply }) => reply))
+export const TO_CHECKOUT: Matcher = wholePhrases(wordsOf(({ toCheckout }) => toCheckout))
+const ADDS = holdsWords(wordsOf(({ adds }) => adds))
+const ADDED = holdsWords(wordsOf(({ added }) => added))
+const ONLY_ADDS = madeOf(wordsOf(({ adds, added }) => `${adds}, ${added}`))
+export const ADDS_THING: Matcher = name => ADDS(name) && ADDED(name) && ONLY_ADDS(name)
 export const APPLY: Matcher = wholePhrases(wordsOf(({ apply }) => apply))
 export const VIEW: Matcher = phrases(wordsOf(({ view }) => view))
 export const CHECKOUT: Matcher = phrases(wordsOf(({ checkout }) => checkout))

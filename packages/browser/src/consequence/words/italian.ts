@@ -67,6 +67,13 @@ export const ITALIAN: LanguageWords = {
     publish: 'pubblica',
     communicate: 'annulla iscrizione, disiscriviti, conferma',
   },
+  adds: 'aggiungi',
+  added: `
+    un, una, nuovo, nuova, altro, altra, transazione, movimento, conto, evento, appuntamento, spesa, entrata,
+    fattura, prodotto, articolo, attività, voce, categoria, pagina, sezione, opzione, lista, elenco, cartella,
+    calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
+  `,
+  toCheckout: 'vai alla cassa, vai al checkout',
   reply: 'rispondi, rispondi a tutti',
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',
