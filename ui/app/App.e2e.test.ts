@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Route } from '../../src/shared/route.ts'
 import { openApp } from '../testing/app.ts'
-import { HEADLINES, INVOICES, NOW } from '../testing/samples.ts'
+import { HEADLINES, INVOICES, NOW, sampleApproval, sampleId } from '../testing/samples.ts'
 import { test } from '../testing/test.ts'
 
 const shownView = (page: Page) => page.locator('main').getAttribute('data-view')
@@ -121,4 +121,21 @@ test('A start that fails says why, and a hidden page still reports that it has d
   const { bridge } = await openApp(page, { answers, fails: true })
   await page.getByRole('status').getByText('The settings could not be read.').waitFor()
   await expect.poll(() => bridge.callsOf('uiReady')).toHaveLength(1)
+})
+
+test('A screen reader is told of an answer and of a question, while the keyboard stays where it is', async ({
+  open,
+}) => {
+  const { page, send } = await open()
+  const live = page.locator('[aria-live=polite].hidden-text')
+  await page.keyboard.type('Next')
+  const result = { summary: 'There are nine headlines.', verification: 'unverified', evidence: [] } as const
+  await send({ type: 'task.updated', task: { ...HEADLINES, state: 'completed', result } })
+  await expect.poll(() => live.innerText()).toBe('Velmora has answered: There are nine headlines.')
+  await send({ type: 'approval.updated', approval: sampleApproval({ id: sampleId('apr', 9) }) })
+  await expect
+    .poll(() => live.innerText())
+    .toContain('Velmora needs your approval: Delete 2 duplicate invoices')
+  await page.keyboard.type(' one')
+  expect(await page.getByRole('textbox', { name: 'What should Velmora do?' }).inputValue()).toBe('Next one')
 })

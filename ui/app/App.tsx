@@ -4,6 +4,7 @@ import { Mark } from '../kit/index.ts'
 import { appStore, useAppStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 import { WelcomeFlow } from '../welcome/WelcomeFlow.tsx'
+import { Announcer } from './Announcer.tsx'
 import { activityOf, activityTab } from './frame/activity.ts'
 import { Banners } from './frame/Banners.tsx'
 import { Rail } from './frame/Rail.tsx'
@@ -126,6 +127,7 @@ export function App() {
           </Suspense>
         </main>
       </div>
+      <Announcer />
       {dialog === 'palette' && (
         <CommandPalette
           go={go}

@@ -1,6 +1,5 @@
-import type { TaskState } from '@velmora/core/types'
 import { useMemo, useRef } from 'react'
-import type { ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import type { ApprovalView, TaskDetailView, TaskView } from '../../src/shared/bridge/index.ts'
 import { ApprovalCard } from '../activity/ApprovalCard.tsx'
 import { QuestionCard } from '../activity/QuestionCard.tsx'
 import { Mark, type MarkState } from '../kit/index.ts'
@@ -17,6 +16,7 @@ import { plainAnswer } from './taskFacts.ts'
 import { buildTimeline, condenseTimeline, type TimelineItem } from './timeline/buildTimeline.ts'
 import { Timeline } from './timeline/Timeline.tsx'
 import { revealToolCall } from './timeline/TimelineStep.tsx'
+import { turnWords } from './turnWords.ts'
 import { Unread } from './Unread.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
 import { giveKeyboardTo, useReplyAfter } from './useKeyboardPlace.ts'
@@ -76,7 +76,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
             </fieldset>
           )}
           {isStuck(task) && <Stuck task={task} />}
-          {active && !needsUser && <Working state={task.state} />}
+          {active && !needsUser && <Working task={task} />}
           {task.state === 'queued' && !automationEnabled && (
             <p className="working idle">This starts when you turn automation back on.</p>
           )}
@@ -128,12 +128,10 @@ function AgentName({ state, name }: { readonly state: MarkState; readonly name: 
   )
 }
 
-const WORKING: Readonly<Partial<Record<TaskState, string>>> = {
-  queued: 'Waiting to start',
-  planning: 'Planning',
-}
-
-function Working({ state }: { readonly state: TaskState }) {
+function Working({ task }: { readonly task: TaskView }) {
+  const { tasks } = useAppStore()
+  const { state } = task
+  const words = state === 'queued' ? turnWords(task, tasks) : state === 'planning' ? 'Planning' : 'Working'
   return (
     <p className="working" role="status">
       <span className="working-dots" aria-hidden>
@@ -141,7 +139,7 @@ function Working({ state }: { readonly state: TaskState }) {
         <i />
         <i />
       </span>
-      {WORKING[state] ?? 'Working'}
+      {words}
     </p>
   )
 }

@@ -1,7 +1,7 @@
 import { stuckTasks } from '../../../src/shared/stuckTasks.ts'
 import type { MarkState } from '../../kit/index.ts'
 import type { AppSnapshot } from '../../store/snapshot.ts'
-import { BUSY_TASK_STATES, isOpenTask } from '../../text/index.ts'
+import { isOpenTask } from '../../text/index.ts'
 
 export interface Activity {
   /** Approvals, questions and tasks that can't go on without the user. */
@@ -14,9 +14,12 @@ export interface Activity {
 
 export function activityOf({ approvals, questions, tasks, automationEnabled }: AppSnapshot): Activity {
   const asking = [...approvals, ...questions]
+  const atWork = tasks.filter(({ state }) => state === 'planning' || state === 'running').length
+  const isQueued = tasks.some(({ state }) => state === 'queued')
   return {
     waiting: asking.length + stuckTasks(tasks, asking).length,
-    busy: automationEnabled ? tasks.filter(task => BUSY_TASK_STATES.includes(task.state)).length : 0,
+    // What only waits for its turn counts while it is about to get it.
+    busy: automationEnabled ? atWork || Number(isQueued) : 0,
     open: tasks.filter(task => isOpenTask(task.state)).length,
   }
 }

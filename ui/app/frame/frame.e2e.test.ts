@@ -65,9 +65,9 @@ test('What waits for the user shows in the title bar, the rail and the recent ta
 
   await send({ type: 'approval.updated', approval: sampleApproval({ state: 'approved' }) })
   expect(await activity.count()).toBe(0)
-  await page.getByRole('button', { name: 'Activity 3 working' }).click()
+  await page.getByRole('button', { name: 'Activity 2 working' }).click()
   expect(await page.locator('main').getAttribute('data-view')).toBe('needs')
-  await page.getByRole('button', { name: 'Working on 3 tasks' }).click()
+  await page.getByRole('button', { name: 'Working on 2 tasks' }).click()
   expect(await page.locator('main').getAttribute('data-view')).toBe('now')
 })
 
