@@ -25,9 +25,10 @@ it('tells the next task all that was said, and the one after it begins with the 
   await engine.idle()
   engine.answerClarification(first.id, 'English')
   await engine.idle()
-  const second = engine.createTask({ intent: 'Say Thursday instead', follows: first.id })
+  engine.createTask({ intent: 'Say Thursday instead', follows: first.id })
   await engine.idle()
-  engine.createTask({ intent: 'Thank you', follows: second.id })
+  // The user may have gone back to the first one's page. What was said since then counts all the same.
+  engine.createTask({ intent: 'Thank you', follows: first.id })
   await engine.idle()
 
   const [told, after] = model.requests.slice(-2).map(({ messages }) => messages)

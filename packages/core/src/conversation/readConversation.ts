@@ -2,12 +2,13 @@ import type { Redactor } from '@velmora/ground'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { TaskSummary } from '../store/taskLists.ts'
 import type { TaskEvent, TaskEventKind } from '../types/events.ts'
+import { TERMINAL_TASK_STATES } from '../types/task.ts'
 import { type ToolCallState, USER_ANSWERED } from '../types/toolCall.ts'
 import type { ConversationPart, EarlierStep, Said } from './records.ts'
 import { requestOf, turnsOf } from './requestText.ts'
 
 export interface ConversationSources {
-  readonly store: Pick<SqliteStore, 'getTaskSummary' | 'getToolCall' | 'listFamilyEvents'>
+  readonly store: Pick<SqliteStore, 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore'>
   readonly redactor: Redactor
 }
 
@@ -17,29 +18,15 @@ export interface ConversationSources {
  */
 export function* conversationBefore(
   sources: ConversationSources,
-  task: Pick<TaskSummary, 'intent' | 'parentId' | 'follows'>,
+  task: Pick<TaskSummary, 'id' | 'intent' | 'parentId'>,
 ): Generator<ConversationPart, void> {
-  const tasks = tasksBefore(sources, task)
+  const tasks = sources.store.listTasksBefore(task.id)
   const turns = turnsOf(tasks[0] ?? task)
   if (turns.length > 0) {
     const said = turns.map(turn => ({ ...turn, text: sources.redactor.redact(turn.text, 'model') }))
     yield { taskId: null, at: null, said, steps: [], ending: null }
   }
   for (const earlier of tasks) yield partOf(sources, earlier)
-}
-
-/** The tasks that this one goes on from, oldest first. */
-export function tasksBefore(
-  { store }: Pick<ConversationSources, 'store'>,
-  task: Pick<TaskSummary, 'follows'>,
-): readonly TaskSummary[] {
-  const tasks: TaskSummary[] = []
-  for (let id = task.follows; id; id = tasks.at(-1)?.follows) {
-    const earlier = store.getTaskSummary(id)
-    if (!earlier) break
-    tasks.push(earlier)
-  }
-  return tasks.reverse()
 }
 
 /** What a part is made of. Whatever was delegated belongs to it, but for what the agents said among themselves. */
@@ -54,7 +41,7 @@ const TOLD: readonly TaskEventKind[] = [
 ]
 
 function partOf({ store, redactor }: ConversationSources, task: TaskSummary): ConversationPart {
-  const { id, state, stateReason, result, createdAt, unread = [] } = task
+  const { id, result, createdAt, unread = [] } = task
   const events = store.listFamilyEvents(id, TOLD)
   const written = events.filter(({ kind, taskId }) => kind === 'user.message' && taskId === id)
   const late = written.slice(written.length - unread.length)
@@ -76,8 +63,14 @@ function partOf({ store, redactor }: ConversationSources, task: TaskSummary): Co
     at: createdAt,
     said: said.map(each => redactor.redactValue(each, 'model')),
     steps: [...steps.values()],
-    ending: state === 'completed' ? null : redactor.redact(stateReason ?? state, 'model'),
+    ending: endingOf(task, redactor),
   }
+}
+
+function endingOf({ state, stateReason }: TaskSummary, redactor: Redactor): string | null {
+  if (state === 'completed') return null
+  if (!TERMINAL_TASK_STATES.includes(state)) return 'This is still open.'
+  return redactor.redact(stateReason ?? state, 'model')
 }
 
 function wordsOf(

@@ -20,7 +20,7 @@ export interface EarlierEntry {
 
 export function findEarlier(
   sources: ConversationSources,
-  task: Pick<Task, 'intent' | 'parentId' | 'follows'>,
+  task: Pick<Task, 'id' | 'intent' | 'parentId'>,
   number: string,
 ): EarlierEntry | undefined {
   const [message, step] = number.split('.').map(Number)

@@ -1,6 +1,5 @@
 import { newId } from '@velmora/ground'
 import { roundUsd } from '../budget/pricing.ts'
-import { tasksBefore } from '../conversation/readConversation.ts'
 import { type Agent, DEFAULT_AGENT_ID } from '../types/agent.ts'
 import {
   type ConversationStart,
@@ -77,7 +76,7 @@ export function createTask(engine: EngineContext, input: TaskInput): Task {
 
 function conversationOf(engine: EngineContext, earlier: Task): ConversationStart {
   if (earlier.conversation) return earlier.conversation
-  const { id, title } = tasksBefore(engine, earlier)[0] ?? earlier
+  const { id, title } = engine.store.listTasksBefore(earlier.id)[0] ?? earlier
   return { id, title }
 }
 

@@ -159,8 +159,9 @@ export class EngineStore {
     return this.#taskSummaries.countCompleted(since)
   }
 
-  getTaskSummary(id: string): TaskSummary | null {
-    return this.#taskSummaries.get(id)
+  /** All earlier tasks of this one's conversation, oldest first, also when the user went on from one in its middle. */
+  listTasksBefore(id: string): TaskSummary[] {
+    return this.#taskSummaries.listBefore(id)
   }
 
   /** Gives the message's position in the transcript, from 0. */

@@ -80,9 +80,20 @@ export class TaskSummaries {
     )
   }
 
-  get(id: string): TaskSummary | null {
+  listBefore(id: string): TaskSummary[] {
     this.#db.refresh()
-    return this.#read(id) ?? null
+    // Each join is one way: from a task to the one that it follows, and from each to those that follow it.
+    const sql = `WITH RECURSIVE
+        back (id, follows) AS (
+          SELECT id, follows FROM tasks WHERE id = ?
+          UNION SELECT tasks.id, tasks.follows FROM back CROSS JOIN tasks ON tasks.id = back.follows
+        ),
+        conversation (id) AS (
+          SELECT id FROM back UNION SELECT tasks.id FROM conversation CROSS JOIN tasks ON tasks.follows = conversation.id
+        )
+      SELECT tasks.id FROM conversation CROSS JOIN tasks ON tasks.id = conversation.id
+      WHERE tasks.rowid < (SELECT rowid FROM tasks WHERE id = ?) ORDER BY tasks.rowid`
+    return this.#db.all<{ id: string }>(sql, id, id).flatMap(row => this.#read(row.id) ?? [])
   }
 
   /** To be called with every change of the task. */
