@@ -23,7 +23,7 @@ export function scheduledRun(engine: EngineContext, { id, origin }: Task): strin
 }
 
 const WATCHED =
-  'The user watches it now, and may not be there for the runs to come. The timetable is set up already. Afterwards the user can allow every run to do without asking what this one had to ask for, but only if it comes again exactly as it was. So if this work needs a script, save it as a file now, once, and start that file, in a way that will serve each run unchanged: a script given as text, or written anew in each run, holds up every one of them with a question. What the runs produce belongs into plain text files (such as .txt, .md or .csv) where that will do.'
+  'The user watches it now, and may not be there for the runs to come. The timetable is set up already. Afterwards the user can allow every run to do without asking what this one had to ask for, but only if it comes again exactly as it was. So if this work needs a script, save it as a file now, once, and start that file, in a way that will serve each run unchanged: a script given as text, or written anew in each run, holds up every one of them with a question. What the runs produce belongs into plain text files (such as .txt, .md or .csv), or is written by the script itself.'
 const ALONE =
   'The user may not be there: a question or an approval would hold it up until they come, so decide yourself what you can, and say so in your summary. The timetable is set up already.'
 

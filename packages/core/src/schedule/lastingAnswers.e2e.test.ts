@@ -218,3 +218,11 @@ it('lets ordinary jobs do their work day after day, with nobody there', async ()
   expect(git('log', '--format=%s').toString()).toBe('Prices\n'.repeat(4))
   expect(readFileSync(join(notes, 'sum.md'), 'utf8')).toBe('5')
 })
+
+it('lets a script run alone that the test run has saved, as that is told to do', async () => {
+  const { watched } = await openDays()
+  const { allowAll, nextRun, opening } = await watched(write('sum.js', '1', 'create'), run('node sum.js'))
+  expect(opening()).toContain('save it as a file now')
+  allowAll()
+  for (let day = 0; day < 2; day++) expect(await nextRun(run('node sum.js'))).toBe('completed')
+})
