@@ -1,8 +1,8 @@
-import { mkdirSync, symlinkSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { createDefaultOperatorAgent, SqliteStore, ToolRegistry } from '@velmora/core'
 import { toolContext } from '@velmora/core/testing'
-import { Redactor } from '@velmora/ground'
+import { pause, Redactor } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { publicServer, testServer } from '@velmora/mcp/testing'
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
@@ -17,6 +17,7 @@ let registry: ToolRegistry
 let service: ConnectionService
 const secrets = new Map<string, string>()
 const log: string[] = []
+let isComingUp = false
 
 function open(): ConnectionService {
   registry = new ToolRegistry()
@@ -32,6 +33,7 @@ function open(): ConnectionService {
     redactor: new Redactor(),
     log: message => log.push(message),
     retries: { firstMs: 50, longestMs: 200 },
+    isComingUp: () => isComingUp,
   })
 }
 
@@ -39,6 +41,7 @@ beforeEach(async () => {
   store = await SqliteStore.open(':memory:')
   secrets.clear()
   log.length = 0
+  isComingUp = false
   service = open()
 })
 afterEach(() => service.stop())
@@ -384,6 +387,15 @@ it('knows the tools of a server that comes late, and takes the notice back once 
     ])
   expect(await call()).toMatchObject({ ok: true })
 
+  rmSync(command)
+  await startWithout({ command })
+  isComingUp = true
+  const early = call()
+  await pause(500)
+  symlinkSync(process.execPath, command)
+  expect(await early).toMatchObject({ ok: true })
+
+  isComingUp = false
   secrets.clear()
   const noKeyring = await startWithout({})
   secrets.set(id, TOKEN)
@@ -414,7 +426,7 @@ it('repeats by itself a test that failed for something that passes, and no refus
   answer = () => ({ status: 401 })
   await service.test(id)
   const asked = requests.length
-  await new Promise(resolve => setTimeout(resolve, 500))
+  await pause(500)
   expect(requests).toHaveLength(asked)
 })
 

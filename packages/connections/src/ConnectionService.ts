@@ -1,3 +1,4 @@
+import { uptime } from 'node:os'
 import type { SqliteStore, ToolRegistry } from '@velmora/core'
 import {
   type Clock,
@@ -31,6 +32,8 @@ import type {
 } from './types.ts'
 
 const MAX_DETAIL = 500
+/** So long after its start, a computer may still be busy with it. */
+const COMING_UP_S = 300
 /** How long what doesn't work waits until it is tried again. */
 const RETRIES: ConstructorParameters<typeof Retries>[1] = { firstMs: 5_000, longestMs: 3_600_000 }
 
@@ -51,6 +54,7 @@ export interface ConnectionDeps {
   readonly clock?: Clock
   readonly log?: (message: string) => void
   readonly retries?: typeof RETRIES
+  readonly isComingUp?: () => boolean
 }
 
 /**
@@ -77,6 +81,7 @@ export class ConnectionService {
       clock: systemClock,
       log: () => {},
       retries: RETRIES,
+      isComingUp: () => uptime() < COMING_UP_S,
       ...deps,
     }
     this.#tools = new ConnectionTools({

@@ -7,7 +7,7 @@ import type {
   ToolProvider,
   ToolResult,
 } from '@velmora/core/tools'
-import { messageOf, type Redactor } from '@velmora/ground'
+import { messageOf, type Redactor, sleep2 } from '@velmora/ground'
 import { McpServerConnection, type McpTool, McpToolProvider } from '@velmora/mcp'
 import { ApiToolProvider } from './api/ApiToolProvider.ts'
 import type { Fetch } from './api/callApi.ts'
@@ -25,9 +25,14 @@ interface Collaborators {
   readonly log: (message: string) => void
   /** Hears of trouble with the token or the server of a connection, and null once that is over. */
   readonly report: (id: string, kind: ConnectionTrouble['kind'], trouble: ConnectionTrouble | null) => void
+  /** Whether the computer has only just started, and what a server needs may still be on its way. */
+  readonly isComingUp: () => boolean
   /** Hears of each start of a server: what its tools are now, or nothing when it failed and may come right by itself. */
   readonly started: (id: string, tools: readonly McpTool[] | undefined) => void
 }
+
+/** How often a call tries to start the server that it waits for. */
+const TRY_EVERY_MS = 3_000
 
 interface Attached {
   readonly connection: Connection
@@ -85,8 +90,9 @@ export class ConnectionTools {
     const { secret, refreshSecrets, report } = this.#with
     const isLocked = () => needsToken(connection) && !secret(id)
     const provider = new ConnectionToolProvider(inner, id, {
-      prepare: async () => {
+      prepare: async ctx => {
         if (isLocked()) await refreshSecrets()
+        if (server) await this.#untilUp(connection, server, ctx)
       },
       troubleIn(result) {
         const trouble = !result.ok && isLocked() ? tokenMissing(connection) : tokenTrouble(connection, result)
@@ -129,6 +135,19 @@ export class ConnectionTools {
     await Promise.all([...this.#attached.keys()].map(id => this.detach(id)))
   }
 
+  /** A call waits then, instead of failing. Whatever else is wrong, the call itself tells. */
+  async #untilUp(connection: Connection, server: McpServerConnection, ctx: ToolContext): Promise<void> {
+    while (this.#with.isComingUp()) {
+      try {
+        return await server.start()
+      } catch (error) {
+        if (serverTrouble(connection, messageOf(error), server.stderr()).kind === 'token') return
+      }
+      ctx.isAtWork?.()
+      await sleep2(TRY_EVERY_MS, ctx.signal)
+    }
+  }
+
   /** While a connection is tested, its server isn't offered yet, and the test itself tells. */
   #judgeServer(id: string, failure: string): void {
     const { connection, server } = this.#attached.get(id) ?? {}
@@ -159,7 +178,7 @@ export class ConnectionTools {
 
 interface CallCare {
   /** To be awaited before each call. */
-  readonly prepare: () => Promise<void>
+  readonly prepare: (ctx: ToolContext) => Promise<void>
   readonly troubleIn: (result: ToolResult) => ConnectionTrouble | null | undefined
 }
 
@@ -203,7 +222,7 @@ class ConnectionToolProvider implements ToolProvider {
   }
 
   async execute(name: string, input: ToolInput, ctx: ToolContext): Promise<ToolResult> {
-    await this.#care.prepare()
+    await this.#care.prepare(ctx)
     const result = await this.#inner.execute(name, input, ctx)
     const trouble = this.#care.troubleIn(result)
     if (!trouble) return result
