@@ -340,6 +340,14 @@ test('lets the user sign in on the page, and goes on there', async () => {
   expect(await page.closed).toBe('changed')
   expect(await reads()).toContain('visitor=7; user=ann T4711')
 
+  await step('navigate', { url: `${site.origin}/forgetful` })
+  const forgetful = await provider.userPages.open(toolContext().task.id, site.origin)
+  expect(await until(() => site.received.includes('/seen '), 20_000)).toBe(true)
+  await forgetful.close()
+  await forgetful.closed
+  expect(await reads()).toContain('the site keeps that only while its page stays open')
+  expect(await reads()).not.toContain('the site keeps that only while its page stays open')
+
   // What one site keeps, another never gets.
   const other = site.origin.replace('127.0.0.1', 'localhost')
   const next = await provider.userPages.open('another task', `${other}/broken`)

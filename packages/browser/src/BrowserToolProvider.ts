@@ -32,6 +32,9 @@ const HOUR_MS = 3_600_000
 /** The protocol's own code for an answer that didn't come in time. */
 const REQUEST_TIMEOUT = -32_001
 
+const SIGN_IN_FORGOTTEN =
+  'This page was opened anew. If the user had signed in on it, the site keeps that only while its page stays open, and so asks again. Tell them so when you ask them to sign in once more; a box such as "Remember me" may help.'
+
 type Running = Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>
 
 /** What comes before a step changes nothing, whatever becomes of it. */
@@ -167,7 +170,7 @@ export class BrowserToolProvider extends McpToolProvider {
       const isStuck = isRecord(error) && error.code === REQUEST_TIMEOUT
       return isStuck ? this.#recovery.afterStuckCall(running) : failedCall(error, running.readOnly)
     }
-    const result = { ...own, content: [...own.content, ...this.#newDownloads(own)] }
+    const result = { ...own, content: [...own.content, ...this.#newDownloads(own), ...this.#forgotten(name)] }
     if (this.#isLost()) await this.#recovery.findPage()
     return isRecord(result.data) && result.data.loadTimedOut === true
       ? this.#recovery.afterSlowLoad(result.data)
@@ -234,6 +237,14 @@ export class BrowserToolProvider extends McpToolProvider {
     const isSaid = (line: string) => content.some(part => part.type === 'text' && part.text.includes(line))
     const lines = this.#server.takeDownloads().filter(line => !isSaid(line))
     return lines.map(text => ({ type: 'text', text }))
+  }
+
+  /** Some sites keep a sign-in nowhere but in the open page. */
+  #forgotten(tool: string): ToolResult['content'] {
+    if (tool !== 'browser_snapshot' || !this.userPages.takeAnew()) return []
+    const elements = [...(this.#session.reading()?.elements.values() ?? [])]
+    const asks = elements.some(({ flags, text }) => flags.includes('secret') && text === '')
+    return asks ? [{ type: 'text', text: SIGN_IN_FORGOTTEN }] : []
   }
 
   async #closeBrowser(): Promise<void> {

@@ -236,6 +236,18 @@ describe('pressing', () => {
     expect(asking(...commands)).toBe(8)
   })
 
+  it('opens a mail with a short title, which its row shows, too', () => {
+    const open = (text: (name: string) => string) => {
+      const rows = ['Keys', 'Saturday', 'Choir practice'].map(
+        (name, row) =>
+          `  - listitem:\n    - button "${name}" [ref=e${row + 1}]\n    - generic: ${text(name)}`,
+      )
+      return classifyActivation(element(`- list:\n${rows.join('\n')}`), PAGE).cls
+    }
+    expect(open(name => name)).toBe('input')
+    expect(open(() => 'Yusuf')).toBe('communicate')
+  })
+
   it('searches by a button whose field has a label', () => {
     const search = `- generic:\n  - generic [cursor=pointer]: Find nests\n  - searchbox "Find nests"\n  - button "Nachsehen" [ref=e1]`
     expect(classifyActivation(element(search), PAGE).cls).toBe('input')

@@ -1,5 +1,5 @@
-import type { SnapshotElement } from '../session/ariaSnapshot.ts'
-import { elementsAround } from '../session/surroundings.ts'
+import { isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
@@ -24,11 +24,29 @@ export function isInContentList(element: SnapshotElement): boolean {
   for (const list of elementsAround(element)) {
     const rows = partsOf(list).filter(({ role }) => role === row.role)
     const items = rows.flatMap(each => reach(each, path) ?? [])
+    if (areTitles(rows, items)) return true
     if (items.length >= MIN_ITEMS) return isContent(items.map(labelOf))
     path.unshift(stepTo(row, list))
     row = list
   }
   return false
+}
+
+const MIN_TITLES = 3
+
+/** Whether each of the buttons is called as its row is, which it covers: "Keys" over the mail "Yusuf, Keys, 2 May". */
+function areTitles(rows: readonly SnapshotElement[], items: readonly SnapshotElement[]): boolean {
+  const names = items.map(labelOf)
+  const isTitle = (row: SnapshotElement, index: number) => {
+    const [item, name] = [items[index], names[index]]
+    const others = [...elementsIn(row)].filter(each => each !== item && !isAction(each))
+    return name !== '' && others.some(({ content }) => content.some(part => part === name))
+  }
+  return (
+    items.length === rows.length &&
+    new Set(names).size >= MIN_TITLES &&
+    rows.filter(isTitle).length === rows.length
+  )
 }
 
 function isContent(names: readonly string[]): boolean {

@@ -105,6 +105,16 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
        else setTimeout(signIn, 1000)
      </script>`,
   ],
+  '/forgetful': () => [
+    'Members',
+    `<input type="password" aria-label="Password"><script>
+       const signIn = () => {
+         document.cookie = 'seen=1'
+         fetch('/seen', { method: 'POST' })
+       }
+       if (!/Headless/.test(navigator.userAgent)) setTimeout(signIn, 1000)
+     </script>`,
+  ],
   '/private': () => ['For Ann', ''],
   '/konto': () => [
     'Konto',

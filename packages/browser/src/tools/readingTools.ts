@@ -12,7 +12,7 @@ import {
   where,
 } from './browserTool.ts'
 import { pageOutline } from './pageOutline.ts'
-import { writtenFile } from './results.ts'
+import { wholeSeconds, writtenFile } from './results.ts'
 
 /** A longer result would lose its middle. The rest is for what the server says beside the outline. */
 const MAX_OUTLINE = DEFAULT_RESULT_MAX_CHARS - 1_500
@@ -127,8 +127,7 @@ export function waitForPage({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
     name: 'browser_wait_for',
     title: 'Wait for the page',
-    description:
-      'Wait until a text appears on the page or disappears from it, or for a number of seconds (at most 30). Use it when content arrives after a delay.',
+    description: `Wait until a text appears on the page or disappears from it (at most ${wholeSeconds(actionTimeoutMs)} seconds), or for a number of seconds (at most 30). Use it when content arrives after a delay.`,
     inputSchema: recordSchema([], {
       time: { type: 'number', minimum: 0.1, maximum: 30, description: 'Seconds to wait.' },
       text: { ...line, description: 'Wait until this text is visible.' },

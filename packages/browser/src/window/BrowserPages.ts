@@ -34,6 +34,8 @@ export class BrowserPages implements UserPages {
   #left: Visit | undefined
   #keeping: Promise<void> | undefined
   #lastTaskId = ''
+  /** The page was opened anew, and nobody has looked at it since. */
+  #isAnew = false
   #window: PageWindow | undefined
 
   constructor(settings: BrowserSettings, session: BrowserSession, browser: AgentBrowser) {
@@ -80,6 +82,13 @@ export class BrowserPages implements UserPages {
     this.#lastTaskId = taskId
   }
 
+  /** Whether the page was opened anew since this was last asked. What lived only in the page is gone. */
+  takeAnew(): boolean {
+    const isAnew = this.#isAnew
+    this.#isAnew = false
+    return isAnew
+  }
+
   /** For a site that asks for a name and password. True once it takes those that the user gave it earlier. */
   async signInAgain(url: string): Promise<boolean> {
     const login = this.#logins.for(url)
@@ -105,6 +114,7 @@ export class BrowserPages implements UserPages {
 
   async #comeBack(): Promise<void> {
     if (!this.#left || this.#session.page().kind !== 'unknown') return
+    this.#isAnew = true
     await this.#browser.run(returnTo({ ...this.#left, logins: this.#logins.all() })).catch(() => {})
     await this.#browser.find()
   }
