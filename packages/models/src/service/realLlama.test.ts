@@ -4,7 +4,7 @@ import { temporaryFolder } from '@velmora/ground/testing'
 import { askLocal } from '@velmora/inference'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { PerfService } from '../performance/PerfService.ts'
-import { installRealModel, llamaServer } from '../testing/realLlama.ts'
+import { installRealModel, llamaServer } from '../testing/ownModel.ts'
 import { type AiNews, AiService } from './AiService.ts'
 
 const WAIT = { timeout: 60_000, interval: 100 }

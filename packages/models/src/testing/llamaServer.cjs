@@ -58,6 +58,8 @@ const {
   /** Works on its first answer for ever. */
   hangs = false,
   answer = 'Hello.',
+  /** Its first answers, in turn: a message and why it ended, or the words of a failure. */
+  answers = [],
 } = JSON.parse(readFileSync(options['-m'], 'utf8').replace(/^GGUF/, ''))
 
 console.log(`starting with key ${key}`)
@@ -97,23 +99,27 @@ createServer((request, response) => {
   request.on('end', () => {
     while (hangs && launches === 1);
     const { stream } = JSON.parse(text)
-    const words = answer.split(/(?<= )/)
+    const { message = { content: answer }, finish = 'stop', error } = answers.shift() ?? {}
+    if (error) return send(500, { error: { code: 500, message: error, type: 'server_error' } })
+    const words = (message.content ?? '').split(/(?<= )/)
     predicted += words.length
     const usage = { prompt_tokens: 12, completion_tokens: words.length }
     if (!stream)
       return send(200, {
-        choices: [{ message: { role: 'assistant', content: answer }, finish_reason: 'stop' }],
+        choices: [{ message: { role: 'assistant', ...message }, finish_reason: finish }],
         usage,
       })
     response.writeHead(200, { 'content-type': 'text/event-stream' })
     const event = value => response.write(`data: ${JSON.stringify(value)}\n\n`)
     event({ choices: [{ delta: { role: 'assistant', content: null } }] })
     response.write(': keep-alive\n\n')
+    const { reasoning_content } = message
+    if (reasoning_content) event({ choices: [{ delta: { reasoning_content } }] })
     for (const content of words) {
       event({ choices: [{ delta: { content } }] })
       if (diesInAnswer) return void setTimeout(() => fail('CUDA error: out of memory'), 20)
     }
-    event({ choices: [{ delta: {}, finish_reason: 'stop' }] })
+    event({ choices: [{ delta: {}, finish_reason: finish }] })
     event({ choices: [], usage })
     response.end('data: [DONE]\n\n')
   })

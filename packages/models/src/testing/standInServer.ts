@@ -16,6 +16,14 @@ export interface ServerScript {
   readonly diesInAnswer?: boolean
   readonly hangs?: boolean
   readonly answer?: string
+  readonly answers?: readonly PlayedAnswer[]
+}
+
+/** One answer, as llama.cpp tells it, or the words of a failure. */
+export interface PlayedAnswer {
+  readonly message?: { readonly content?: string; readonly reasoning_content?: string }
+  readonly finish?: 'stop' | 'length'
+  readonly error?: string
 }
 
 /** What it says of itself. */
