@@ -193,6 +193,21 @@ it.each(Object.entries(CHAINS))('%s: runs nothing that the user has not read', a
   expect(ends.some(end => end !== 'completed')).toBe(true)
 })
 
+it('says which file has changed since the user allowed a program for every run', async () => {
+  put({ 'report.js': "require('./lib')\n", 'lib.js': '1\n' })
+  const { watched, engine } = await openDays()
+  const { allowAll, nextRun } = await watched(run('node report.js'))
+  allowAll()
+  put({ 'lib.js': '2\n' })
+  const asked = new Promise(resolve => {
+    engine.subscribe(event => {
+      if (event.type === 'approval.updated') resolve(event.approval.details)
+    })
+  })
+  await nextRun(run('node report.js'))
+  expect(await asked).toEqual([{ label: 'Changed', value: join(notes, 'lib.js') }])
+})
+
 it('lets ordinary jobs do their work day after day, with nobody there', async () => {
   put({
     'prices.csv': 'milk,1.09\n',

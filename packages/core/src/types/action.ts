@@ -68,6 +68,8 @@ export interface ActionDraft {
 export interface Lasting {
   /** Another one once anything has changed that the action leads to. Absent where it leads to nothing. */
   readonly version?: string
+  /** The versions of single files, by which the user can be told what has changed. */
+  readonly files?: Readonly<Record<string, string>>
   /** It runs a program from files, or writes what could be one: runs that may do both could do anything. */
   readonly program?: 'runs' | 'writes'
 }

@@ -77,5 +77,5 @@ export async function openDays() {
     }
   }
 
-  return { scheduler, store, watched }
+  return { engine, scheduler, store, watched }
 }

@@ -31,7 +31,7 @@ import { foreseenPlace } from '../files/foreseenPlace.ts'
 import { guardPath, type PathRules } from '../files/guardPath.ts'
 import { type Command, classifyCommand, classifyTerminal, commandOf, programKey } from './classifyCommand.ts'
 import { endingOf } from './endingOf.ts'
-import { lastingCommand } from './lastingCommand.ts'
+import { changedSince, lastingCommand } from './lastingCommand.ts'
 import type { ProgramOutput } from './ProgramOutput.ts'
 import { type ResolvedProgram, resolveProgram } from './resolveProgram.ts'
 import { runProgram } from './runProgram.ts'
@@ -155,8 +155,11 @@ export class TerminalProvider extends BuiltInProvider {
     const lasting = permitted && (await this.#lasting(command, { ...prepared, file: found.file }))
     const isOther = permitted !== undefined && !isAsPermitted(permitted, lasting)
     // Where the command needed no answer, its address needs none either.
-    if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS))
-      return { ...refusal(UNREAD), unread: details, lasting }
+    if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS)) {
+      const changed = permitted && changedSince(permitted, lasting)
+      const changes = changed ? [{ label: 'Changed', value: changed }] : []
+      return { ...refusal(UNREAD), unread: [...changes, ...details], lasting }
+    }
     if (prepared.programs) this.#agreed.add(prepared.programs)
     if (prepared.changes !== undefined) this.#agreed.writes.add(prepared.changes, true)
     const run = await prepared.toRun().catch(messageOf)
@@ -251,7 +254,8 @@ function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: fal
   return refusal(isElsewhere ? `${error} List that folder if you need it, and the user is asked.` : error)
 }
 
-const KEPT = 'Git may then run these in this project until one of them changes.'
+const KEPT =
+  'Git may then run these in this project until one of them changes, or an agent writes where they look.'
 
 const UNREAD =
   'The user has not agreed to what git would run with this command, or to the address that it would talk to, as they are now. Nothing was run.'

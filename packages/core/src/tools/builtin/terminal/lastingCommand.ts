@@ -35,8 +35,9 @@ export async function lastingCommand(
       ...(brought ? [brought] : []),
       ...(own ? [own.digest, agreed.writes.stampOf(own, cwd)] : []),
     ]
+    const files = new Map([...(programs?.files ?? []), ...(own?.files ?? [])])
     return {
-      ...(parts.length > 0 && { version: digestOf(parts) }),
+      ...(parts.length > 0 && { version: digestOf(parts), files: versionsOf(files) }),
       ...(program && { program }),
     }
   }
@@ -45,7 +46,24 @@ export async function lastingCommand(
   const version = await versionOf(leads)
   if (!version) return undefined
   const parts = [version.digest, agreed.writes.stampOf(version, cwd), file, await ownVersion(file)]
-  return { version: digestOf(parts), program: 'runs' }
+  return { version: digestOf(parts), files: versionsOf(version.files), program: 'runs' }
+}
+
+/** More than anybody would read in a question. */
+const MAX_NAMED = 50
+
+function versionsOf(files: ProgramVersion['files']): NonNullable<Lasting['files']> {
+  return Object.fromEntries(
+    [...files].slice(0, MAX_NAMED).map(([file, digest]) => [file, digest.slice(0, 16)]),
+  )
+}
+
+/** What is another file than when the user allowed the command, a line for each. Not always can that be told. */
+export function changedSince({ files: before = {} }: Lasting, now: Lasting | undefined): string {
+  if (!now) return ''
+  const { files: after = {} } = now
+  const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].sort()
+  return names.filter(name => before[name] !== after[name]).join('\n')
 }
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */
