@@ -67,10 +67,12 @@ export function FeaturedModel({ ai, perf, controls }: FeaturedModelProps) {
   )
 }
 
-/** Only where one is known to suit this computer, it isn't here and none is on its way. */
+/** Only where one is known to suit this computer, another one or none is here and none is on its way. */
 function canInstallEngine({ runtime, tasks }: AiStatus): boolean {
-  if (!runtime || runtime.choice.installed || tasks.some(({ kind }) => kind === 'runtime')) return false
-  return runtime.choice.supported && runtime.choice.buildId !== null
+  if (!runtime || tasks.some(({ kind }) => kind === 'runtime')) return false
+  const { active, choice } = runtime
+  const isNeeded = needsEngine(runtime) || (active?.backend !== choice.backend && !choice.installed)
+  return isNeeded && choice.supported && choice.buildId !== null
 }
 
 function engineOffer({ runtime }: AiStatus): string {

@@ -41,8 +41,8 @@ export function followTryAnswer(answer: TryAnswer, event: TryChatEvent): TryAnsw
 
 /** How a finished answer ended, and how fast it was. */
 export function tryAnswerHint({ text, finish, tokens, ms }: TryAnswer): string {
-  const end =
-    text.trim() === '' && finish !== 'cancelled' ? `${NO_ANSWER[finish ?? 'stop']} ` : ENDS[finish ?? 'stop']
+  if (text.trim() === '' && finish !== 'cancelled') return NO_ANSWER[finish ?? 'stop']
+  const end = ENDS[finish ?? 'stop']
   if (tokens === null || ms <= 0) return end.trim()
   const seconds = ms / 1000
   const rate = (tokens / seconds).toFixed(1)

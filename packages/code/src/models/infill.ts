@@ -1,5 +1,5 @@
 import { type LocalEndpoint, withoutThoughts } from '@velmora/core/types'
-import { askLocal, fillIn, MAY_REPEAT, ModelFailure, NO_THINKING } from '@velmora/inference'
+import { askLocal, fillIn, ModelFailure, NO_THINKING } from '@velmora/inference'
 import { fencedCode } from '../types/fencedCode.ts'
 
 export interface Infill {
@@ -69,7 +69,7 @@ async function askInWords(
     max_tokens: 80,
     temperature: 0.1,
     ...NO_THINKING,
-    ...MAY_REPEAT,
+    mayRepeat: true,
   } as const
   try {
     const { message } = await askLocal(target, body, signal)

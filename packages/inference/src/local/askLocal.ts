@@ -10,7 +10,7 @@ import { habitsOf } from './habits.ts'
 import { isSchemaRefusal, isTurnsRefusal, mayComeOutBetter } from './localErrors.ts'
 import { postStream, postWhole } from './post.ts'
 
-/** A request for a chat completion. All but the messages and tools goes to the server as it is. */
+/** A request for a chat completion. What has the server's own names goes there as it is. */
 export interface ChatRequest {
   readonly messages: readonly ChatMessage[]
   readonly tools?: readonly ModelToolSpec[]
@@ -20,8 +20,8 @@ export interface ChatRequest {
   readonly stop?: readonly string[] | undefined
   readonly seed?: number | undefined
   readonly chat_template_kwargs?: JsonRecord
-  readonly repeat_penalty?: number
-  readonly dry_multiplier?: number
+  /** For code that stands among its like, and for whoever decides on the sampling elsewhere. */
+  readonly mayRepeat?: boolean
 }
 
 export interface AskOptions {
@@ -31,9 +31,6 @@ export interface AskOptions {
 
 /** A part of a request. */
 export const NO_THINKING = { chat_template_kwargs: { enable_thinking: false } }
-
-/** A part of a request for code that stands among its like, which repeats itself by nature. */
-export const MAY_REPEAT = { repeat_penalty: 1, dry_multiplier: 0 }
 
 /**
  * Small models fall into loops without it. What repeats itself at a distance of up to 256 tokens, for more than 256
@@ -94,7 +91,7 @@ export async function fillIn(endpoint: LocalEndpoint, body: object, signal?: Abo
 /** Sends a request in the form that this model takes, which its refusals may first have to tell. */
 async function inItsWay<Answer>(
   endpoint: LocalEndpoint,
-  { messages, tools = [], ...others }: ChatRequest,
+  { messages, tools = [], mayRepeat = false, ...others }: ChatRequest,
   send: (body: { readonly messages: readonly ChatMessage[] }) => Promise<Answer>,
 ): Promise<Answer> {
   const habits = habitsOf(endpoint)
@@ -107,7 +104,7 @@ async function inItsWay<Answer>(
     const { takesTurns } = habits
     try {
       const answer = await send({
-        ...{ model: endpoint.model, ...REPEAT_GUARD, ...others },
+        ...{ model: endpoint.model, ...others, ...(!mayRepeat && REPEAT_GUARD) },
         messages: takesTurns ? inTurns(messages) : messages,
         ...(tools.length > 0 && {
           tools: toChatTools(tools, loose),

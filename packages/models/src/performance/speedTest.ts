@@ -39,6 +39,7 @@ async function write(endpoint: LocalEndpoint): Promise<LocalAnswer> {
     max_tokens: 256,
     temperature: 0.7,
     ...NO_THINKING,
+    mayRepeat: true,
   }
   try {
     return await askLocal(endpoint, body, AbortSignal.timeout(TIMEOUT_MS))

@@ -26,7 +26,7 @@ export async function* chat(
   signal?: AbortSignal,
 ): AsyncGenerator<ChatChunk> {
   const { messages, maxTokens, temperature, topP, stop, seed } = request
-  const body = { messages, max_tokens: maxTokens, temperature, top_p: topP, stop, seed }
+  const body = { messages, max_tokens: maxTokens, temperature, top_p: topP, stop, seed, mayRepeat: true }
   try {
     for await (const piece of streamLocal(endpoint, body, signal)) {
       if (piece.type === 'delta') yield piece
