@@ -55,11 +55,15 @@ test('the open folder and the recent ones are remembered', async () => {
 })
 
 test('a part of a larger project leads to that project', async () => {
-  const { home, root, code, picks } = await openCode({ 'left-out/a': '' })
+  const { home, root, code, picks } = await openCode({ a: '', 'left-out/a': '' })
   expect(await code('git')).toEqual({ partOf: null })
   execFileSync('git', ['init', '-q', '-b', 'main'], { cwd: home })
   writeFileSync(join(home, '.gitignore'), 'left-out\n')
-  expect(await code('git')).toEqual({ partOf: { path: home, name: basename(home) } })
+  const partOf = { path: home, name: basename(home) }
+  expect(await code('git')).toEqual({ partOf: { ...partOf, hasFiles: false } })
+  for (const args of ['add project', '-c user.name=a -c user.email=a commit -m First'])
+    execFileSync('git', args.split(' '), { cwd: home })
+  expect(await code('git')).toEqual({ partOf: { ...partOf, hasFiles: true } })
   expect(await code('openAround')).toMatchObject({ root: home, git: true })
   expect(await code('git')).toMatchObject({ branch: 'main' })
   picks.push(join(root, 'left-out'))

@@ -4,7 +4,7 @@ import type {
   CodeAnswer,
   CodeState,
   GitStatus,
-  RecentFolder,
+  ProjectAround,
 } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon } from '../../kit/index.ts'
 import { useDraft } from '../../store/drafts.ts'
@@ -69,7 +69,7 @@ export function GitPanel({ onRepository, onOpenAround, ...props }: Props) {
 
 interface NoRepositoryProps {
   readonly api: WorkbenchApi
-  readonly around: RecentFolder | null
+  readonly around: ProjectAround | null
   readonly onOpen: () => Promise<void>
 }
 
@@ -80,22 +80,27 @@ function NoRepositoryYet({ api, around, onOpen }: NoRepositoryProps) {
       <Icon name="branch" size={22} />
       {around ? (
         <>
-          <p title={around.path}>This folder is a part of “{around.name}”, which has the git repository.</p>
+          <p title={around.path}>
+            {around.hasFiles
+              ? `This folder is a part of “${around.name}”, which has the git repository.`
+              : `This folder lies in the git repository of “${around.name}”, which has none of its files yet.`}
+          </p>
           <button type="button" className="button small" disabled={busy} onClick={() => act(onOpen)}>
             Open “{around.name}”
           </button>
         </>
       ) : (
-        <>
-          <p>This folder is not a git repository.</p>
-          <button
-            type="button"
-            className="button small"
-            onClick={() => api.runInTerminal('git init', 'git init')}
-          >
-            Initialise git
-          </button>
-        </>
+        <p>This folder is not a git repository.</p>
+      )}
+      {/* Inside another project's files, a second repository would only hide them from the first. */}
+      {!around?.hasFiles && (
+        <button
+          type="button"
+          className={`button small ${around ? 'quiet' : ''}`}
+          onClick={() => api.runInTerminal('git init', 'git init')}
+        >
+          {around ? 'Initialise git here' : 'Initialise git'}
+        </button>
       )}
       <ErrorNote error={error} />
     </div>

@@ -1,12 +1,14 @@
 import { basename } from 'node:path'
-import type { RecentFolder } from '../types/index.ts'
+import type { ProjectAround } from '../types/index.ts'
 import { lookAtProject } from './lookAtProject.ts'
 
-/** The project whose repository a folder belongs to, unless that leaves the folder out. */
-export async function projectAround(folder: string): Promise<RecentFolder | null> {
+/** The project in whose repository a folder lies, unless that leaves the folder out. */
+export async function projectAround(folder: string): Promise<ProjectAround | null> {
   const { ok, out } = await lookAtProject(folder, ['rev-parse', '--show-toplevel'])
   const path = out.replace(/\r?\n$/, '')
   if (!ok || path === '') return null
   const { ok: isIgnored } = await lookAtProject(folder, ['check-ignore', '-q', '.'])
-  return isIgnored ? null : { path, name: basename(path) || path }
+  if (isIgnored) return null
+  const committed = await lookAtProject(folder, ['ls-tree', 'HEAD', './'])
+  return { path, name: basename(path) || path, hasFiles: committed.ok && committed.out !== '' }
 }

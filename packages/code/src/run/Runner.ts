@@ -105,7 +105,8 @@ export class Runner {
 
   async #openAsking(runId: string, output: CommandOutput): Promise<Asking | undefined> {
     const tell = (question: RunQuestion | null) => {
-      if (question) output.add(`${question.text}\n`)
+      // As in a terminal, where one can read later what was asked.
+      if (question?.draft === null) output.add(`${question.text}\n`)
       this.#emit({ runId, t: 'ask', question })
     }
     // The command itself can do without.

@@ -27,8 +27,13 @@ export interface GitStatus {
 
 /** The folder has no repository of its own. */
 export interface NoRepository {
-  /** The project whose repository it belongs to. */
-  readonly partOf: RecentFolder | null
+  /** The project in whose repository it lies. */
+  readonly partOf: ProjectAround | null
+}
+
+export interface ProjectAround extends RecentFolder {
+  /** Some files of the open folder were committed there. */
+  readonly hasFiles: boolean
 }
 
 /** Git can't read the repository. */
