@@ -253,9 +253,13 @@ test('what the agent writes just as the user types or saves is joined without a 
   await followed
   expect(shown()).toBe('mine one\n2\n')
 
+  // Seen on the disk before it is told.
   project.files.set('a.ts', 'one\n2\nthree\n')
+  await files.reloadActive()
+  expect(tabOf('a.ts')?.changedElsewhere).toBe(true)
   const saved = files.save('a.ts')
   await edit('one\n2\n', 'one\n2\nthree\n')
+  expect(tabOf('a.ts')?.changedElsewhere).toBe(false)
   expect(await saved).toBe(true)
   expect(project.files.get('a.ts')).toBe('mine one\n2\nthree\n')
   expect(choose).not.toHaveBeenCalled()

@@ -128,12 +128,15 @@ export class OpenFiles {
     if (meet(made, typed)) return false
     file.tookDisk(disk)
     if (made.empty) return true
-    this.#with.tabs.apply(file, {
+    const { tabs, onReloaded } = this.#with
+    tabs.apply(file, {
       changes: made.map(typed),
       // Who has typed nothing can go back to the text that was here, whatever the other program did.
       annotations: clean ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
     })
-    this.#with.onReloaded()
+    // What stood there of the disk is no longer so.
+    tabs.publish()
+    onReloaded()
     return true
   }
 

@@ -1,8 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type Server, type Socket } from 'node:net'
 import { dirname } from 'node:path'
-import { eachLine, textIn } from '@velmora/ground'
+import { eachLine, ifPresent, textIn } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import type { RunQuestion } from '../types/index.ts'
 
@@ -90,9 +90,11 @@ export class AskProgram {
   }
 
   async #listen(): Promise<number> {
-    await mkdir(dirname(this.#file), { recursive: true })
-    // Each time, since something may have cleared it away.
-    await writeFile(this.#file, PROGRAM, { mode: 0o700 })
+    // Asked each time, since something may have cleared it away. One that runs can't be written.
+    if ((await ifPresent(readFile(this.#file, 'utf8'))) !== PROGRAM) {
+      await mkdir(dirname(this.#file), { recursive: true })
+      await writeFile(this.#file, PROGRAM, { mode: 0o700 })
+    }
     this.#server ??= listen(socket => this.#hear(socket))
     const address = (await this.#server).address()
     return typeof address === 'object' && address ? address.port : 0
