@@ -52,7 +52,8 @@ export class AgreedPrograms {
 
   includes(programs: ForeignPrograms): boolean {
     const digest = this.versionOf(programs)
-    return this.list().some(known => known.folder === programs.folder && known.digests.includes(digest ?? ''))
+    if (digest === undefined) return false
+    return this.list().some(known => known.folder === programs.folder && known.digests.includes(digest))
   }
 
   /** What an answer holds for, if it can last: also that no agent has written there since. */

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 // A shell writes paths the same way on every system.
 import { basename, dirname } from 'node:path/posix'
-import { systemPath } from '@velmora/ground'
+import { isWindows, systemPath } from '@velmora/ground'
 import {
   type Assignment,
   type Command,
@@ -12,7 +12,6 @@ import {
   type Word,
   type WordPart,
 } from 'unbash'
-
 import { isPlainText } from './isPlainText.ts'
 import type { Lead, Leads } from './Lead.ts'
 import { leadsOfCommand } from './leadsOfCommand.ts'
@@ -37,9 +36,11 @@ class ScriptReader {
   readonly #script: Script
   readonly #variables = new Map<string, string | undefined>()
   readonly #functions = new Set<string>()
+  readonly #folders: Set<string>
 
   constructor(script: Script) {
     this.#script = script
+    this.#folders = new Set([script.cwd])
   }
 
   visit(node: SyntaxNode): void {
@@ -60,44 +61,49 @@ class ScriptReader {
 
   #run({ name, args }: Command): void {
     if (!name) return
-    const words = [name, ...args.filter(arg => arg.type === 'Word')].map(word => this.#valueOf(word))
-    while (WRAPPERS.has(words[0] ?? '')) words.shift()
-    const found = this.#leadsOf(words)
-    if (found) this.leads.push(...found)
+    const given = [name, ...args.filter(arg => arg.type === 'Word')].map(word => this.#valueOf(word))
+    const words = withoutWrappers(given)
+    if (words?.[0] === 'cd') this.#enter(words[1])
+    const found = words && [...this.#folders].map(folder => this.#leadsOf(words, folder))
+    if (found && !found.includes(undefined)) this.leads.push(...found.flatMap(leads => leads ?? []))
     else this.isPlain = false
   }
 
+  /** From here on the script may work in any folder that it has been to. */
+  #enter(place: string | undefined): void {
+    if (place === undefined) this.isPlain = false
+    else for (const folder of [...this.#folders]) this.#folders.add(systemPath().resolve(folder, place))
+  }
+
   /** An argument that only the run itself can tell is nothing here. */
-  #leadsOf([program, ...args]: readonly (string | undefined)[]): Leads {
-    const { cwd, self } = this.#script
+  #leadsOf([program, ...args]: readonly (string | undefined)[], cwd: string): Leads {
+    const { self } = this.#script
     const { resolve } = systemPath()
-    if (program === undefined || RUNS_TEXT.has(program)) return undefined
+    // A text with blanks may have been taken apart.
+    if (program === undefined || /\s/.test(program) || UNCLEAR.has(program)) return undefined
     if (HARMLESS.has(program) || this.#functions.has(program)) return []
-    if (program === 'git') return args[0]?.startsWith('-') === false ? [] : undefined
+    const [first, text] = args
+    if (program === 'git') return first?.startsWith('-') === false ? [] : undefined
+    if (program === 'trap') return textIn(cwd, first)
     if (program === '.' || program === 'source')
-      return args[0] === undefined
-        ? undefined
-        : [{ path: resolve(cwd, args[0]), kind: 'shell', top: cwd, self }]
+      return first === undefined ? undefined : [{ path: resolve(cwd, first), kind: 'shell', top: cwd, self }]
     if (SHELLS.test(program)) {
-      const at = args.findIndex(arg => !/^-[eux]+$/.test(arg ?? ''))
-      const [first, text] = args.slice(at)
-      if (first === '-c')
-        return text === undefined ? undefined : [{ path: cwd, kind: 'shell', text, top: cwd }]
-      return !first || first.startsWith('-')
-        ? undefined
-        : [{ path: resolve(cwd, first), kind: 'shell', top: cwd }]
+      if (first === '-c') return textIn(cwd, text)
+      const script = args.find(arg => !/^-[eux]+$/.test(arg ?? ''))
+      const isFile = script !== undefined && !script.startsWith('-')
+      return isFile ? [{ path: resolve(cwd, script), kind: 'shell', top: cwd }] : undefined
     }
     const language = /^(?:node|(python)[\d.]*)$/.exec(program)
     if (language) {
-      const given = args.map(arg => arg ?? UNKNOWN)
-      return leadsOfCommand(language[1] ? 'python' : 'javascript', given, cwd)
+      const known = args.map(arg => arg ?? UNKNOWN)
+      return leadsOfCommand(language[1] ? 'python' : 'javascript', known, cwd)
     }
     if (/[\\/]/.test(program)) return [{ path: resolve(cwd, program), kind: 'program', top: cwd }]
     // What is installed reads settings of its own, and what it is given.
-    const named = [...(MANIFESTS[program] ?? []), ...args.filter(arg => arg && !arg.startsWith('-'))]
+    const named = args.filter(arg => arg !== undefined && arg !== '' && !arg.startsWith('-'))
     return [
       { path: cwd, kind: 'installed' },
-      ...named
+      ...[...(MANIFESTS[program] ?? []), ...named]
         .map(each => resolve(cwd, each ?? ''))
         .filter(path => !isPlainText(path))
         .map(path => ({ path, kind: 'whole' }) as const),
@@ -141,9 +147,9 @@ class ScriptReader {
   }
 
   #variable(name: string): string | undefined {
-    if (name === '0') return this.#script.self
-    if (name === 'PWD') return this.#script.cwd
-    if (name === 'HOME') return homedir()
+    if (name === '0') return inShell(this.#script.self)
+    if (name === 'PWD') return inShell(this.#script.cwd)
+    if (name === 'HOME') return inShell(homedir())
     return this.#variables.has(name) ? this.#variables.get(name) : process.env[name]
   }
 
@@ -158,28 +164,37 @@ class ScriptReader {
     if (program === 'dirname' && first) return dirname(first)
     if (program === 'basename' && first) return basename(first)
     const isTop = program === 'pwd' || (program === 'git' && args.join(' ') === 'rev-parse --show-toplevel')
-    return isTop ? this.#script.cwd : undefined
+    return isTop ? inShell(this.#script.cwd) : undefined
   }
+}
+
+/** A path as a shell has it, also on Windows. */
+function inShell(path: string): string {
+  return isWindows() ? path.replaceAll('\\', '/') : path
 }
 
 /** Stands where only the run itself can tell an argument. No file has such a name. */
 const UNKNOWN = '\0'
 
-/** They run the command that follows. */
-const WRAPPERS = new Set(['command', 'env', 'exec', 'nice', 'nohup', 'time'])
-const RUNS_TEXT = new Set([
-  'alias',
-  'eval',
-  'trap',
-  'xargs',
-  'find',
-  'awk',
-  'perl',
-  'ruby',
-  'php',
-  'deno',
-  'bun',
-])
+function textIn(cwd: string, text: string | undefined): Leads {
+  return text === undefined ? undefined : [{ path: cwd, kind: 'shell', text, top: cwd }]
+}
+
+/** The command that others run, such as "env" and "xargs"; nothing where their options don't show where it begins. */
+function withoutWrappers(
+  words: readonly (string | undefined)[],
+): readonly (string | undefined)[] | undefined {
+  const [wrapper, ...rest] = words
+  if (wrapper === undefined || !WRAPPERS.has(wrapper)) return words
+  // It only asks whether there is such a program.
+  if (wrapper === 'command' && /^-[vV]$/.test(rest[0] ?? '')) return ['true']
+  const start = rest.findIndex(word => !/^(?:\w+=.*|-[0rt]+|--null|--no-run-if-empty)$/s.test(word ?? ''))
+  return start < 0 || rest[start]?.startsWith('-') ? undefined : withoutWrappers(rest.slice(start))
+}
+
+const WRAPPERS = new Set(['command', 'env', 'exec', 'nice', 'nohup', 'time', 'xargs'])
+/** They run texts, or files that lead on in ways that nobody here reads. */
+const UNCLEAR = new Set(['alias', 'bun', 'deno', 'eval', 'perl', 'php', 'ruby'])
 const SHELLS = /^(?:\/(?:usr\/)?bin\/)?(?:ba|da|k|z)?sh$/
 
 /** These run nothing of the user's. */

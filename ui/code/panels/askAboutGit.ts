@@ -23,5 +23,5 @@ function isQuestion(answer: object | null): answer is GitQuestion {
 }
 
 function textOf({ programs }: GitQuestion): string {
-  return `With this, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again when any of it changes.`
+  return `With this, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again whenever any of it may have changed.`
 }

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { leadsOfShell } from './leadsOfShell.ts'
+
+const cwd = '/boats'
+const filesOf = (text: string) =>
+  leadsOfShell(text, { self: '/boats/.hooks/_/pre-commit', cwd })
+    ?.filter(({ kind }) => kind !== 'installed')
+    .map(({ path, text }) => text ?? path)
+
+it.each([
+  ['sh -e ./a.sh "$@"', ['/boats/a.sh']],
+  ['"$(dirname -- "$0")/h"', ['/boats/.hooks/_/h']],
+  [`. "\${0%/*}/h"`, ['/boats/.hooks/_/h']],
+  [
+    'name=$(basename "$0"); hook=$(dirname "$(dirname "$0")")/$name; [ -f "$hook" ] && sh "$hook"',
+    ['/boats/.hooks/pre-commit'],
+  ],
+  ['cd "$(git rev-parse --show-toplevel)" && exec tools/check', ['/boats/tools/check']],
+  ['cd web && ./check', ['/boats/check', '/boats/web/check']],
+  ['check() { ./a; }; check', ['/boats/a']],
+  ['if command -v node; then env A=1 sh b.sh; fi', ['/boats/b.sh']],
+  ['git diff --name-only | xargs -r ./a', ['/boats/a']],
+  ["trap './clean' EXIT", ['./clean']],
+  ['npx lint-staged notes.md', ['/boats/package.json', '/boats/lint-staged']],
+  ['echo "$(./a)"', ['/boats/a']],
+  ['grep -q word a.js && exit 1', []],
+])('%s', (text, files) => {
+  expect(filesOf(text)).toEqual(files)
+})
+
+it.each([
+  'eval "$(cat a)"',
+  'for file in checks/*; do sh "$file"; done',
+  '$CHECK',
+  'command="node a.js"; $command',
+  'curl https://shop.example | sh',
+  'read name; ./$name',
+  'cd "$WHERE" && ./a',
+  'nice -n 5 ./a',
+  'ruby a.rb',
+  'if true; then',
+])('%s: nobody can tell', text => {
+  expect(filesOf(text)).toBeUndefined()
+})
