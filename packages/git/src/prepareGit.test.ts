@@ -433,7 +433,8 @@ test('an answer holds for what a hook or a setting leads to, and that is named',
     '.hooks/_/pre-commit',
     '#!/bin/sh\nname=$(basename "$0")\nhook="$(dirname "$(dirname "$0")")/$name"\n[ -f "$hook" ] && sh -e "$hook" "$@"\n',
   )
-  write('.hooks/pre-commit', 'node check.js\n')
+  write('.hooks/pre-commit', 'npm run check\n')
+  write('package.json', '{"scripts": {"check": "node check.js"}}')
   write('check.js', "import './more.js'\n")
   for (const name of ['strip.sh', 'more.js']) write(name, '')
   expect((await isAgreed()).text.replaceAll(/version \w+/g, 'version')).toBe(
@@ -441,6 +442,7 @@ test('an answer holds for what a hook or a setting leads to, and that is named',
 .hooks/pre-commit (used by these, version)
 check.js (used by these, version)
 more.js (used by these, version)
+package.json (used by these, version)
 sh ./strip.sh (filter.strip.clean in .git/config)
 strip.sh (used by these, version)`,
   )

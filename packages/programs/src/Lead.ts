@@ -5,12 +5,12 @@ export interface Lead {
    * How it is read for where it leads on. A `program` says so itself in its first line, `manifest` names a script, and
    * `whole` leads nowhere. Of the folder `names` only the names count. `installed` may look for more by itself.
    */
-  readonly kind: Language | 'program' | 'manifest' | 'whole' | 'names' | 'installed'
+  readonly kind: Language | 'program' | 'manifest' | 'scripts' | 'whole' | 'names' | 'installed'
   /** The program itself, where it stands in a command. It works as if it lay in the folder `path`. */
   readonly text?: string
   /** The folder from which it takes other files: of the script that was started, or where a shell works. */
   readonly top?: string
-  /** What a shell script takes for its own path. */
+  /** What a shell script takes for its own path, and which of its `scripts` a project runs. */
   readonly self?: string
 }
 

@@ -101,8 +101,10 @@ class ScriptReader {
     if (/[\\/]/.test(program)) return [{ path: resolve(cwd, program), kind: 'program', top: cwd }]
     // What is installed reads settings of its own, and what it is given.
     const named = args.filter(arg => arg !== undefined && arg !== '' && !arg.startsWith('-'))
+    const script = RUNS_SCRIPTS.test(program) && named.find(arg => !/^run(?:-script)?$/.test(arg ?? ''))
     return [
       { path: cwd, kind: 'installed' },
+      ...(script ? [{ path: resolve(cwd, 'package.json'), kind: 'scripts', self: script } as const] : []),
       ...[...(MANIFESTS[program] ?? []), ...named]
         .map(each => resolve(cwd, each ?? ''))
         .filter(path => !isPlainText(path))
@@ -203,6 +205,8 @@ const HARMLESS = new Set(
   local ls mkdir mktemp mv printf pwd read readonly return rm set shift sleep sort tail tee test touch tr true umask
   uniq unset wait wc which`.split(/\s+/),
 )
+
+const RUNS_SCRIPTS = /^(?:npm|pnpm|yarn)$/
 
 /** Where an installed program finds what it is to run. */
 const MANIFESTS: Readonly<Record<string, readonly string[]>> = {

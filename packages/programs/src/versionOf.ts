@@ -4,6 +4,7 @@ import { isRecord } from '@velmora/ground/json'
 import type { Lead, Leads } from './Lead.ts'
 import { leadsOfJavaScript, leadsOfManifest } from './leadsOfJavaScript.ts'
 import { leadsOfPython } from './leadsOfPython.ts'
+import { leadsOfScript } from './leadsOfScript.ts'
 import { leadsOfShell } from './leadsOfShell.ts'
 
 /** A program with all that it plainly leads to, as it is now. */
@@ -93,6 +94,8 @@ function leadsIn(text: string, lead: Lead, folder: string): Leads {
       return leadsOfPython(text, folder, lead.kind === 'python' ? top : folder)
     case 'shell':
       return leadsOfShell(text, { self, cwd: top })
+    case 'scripts':
+      return leadsOfScript(text, folder, self)
     case 'manifest':
       return leadsOfManifest(text, folder)
     default:
