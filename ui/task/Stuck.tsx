@@ -1,9 +1,11 @@
 import type { TaskCause } from '@velmora/core/types'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ModelSelect } from '../home/ModelSelect.tsx'
+import { useModelChoices } from '../home/useModelChoices.ts'
 import { useModelSwitch } from '../home/useModelSwitch.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
+import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 
 /** The pauses of which another model may be the way out. */
@@ -17,6 +19,7 @@ export function isStuck({ state, cause }: TaskView): boolean {
 export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
   const { error, attempt } = useAttempt()
   const { switching, choose } = useModelSwitch(attempt)
+  const { choices } = useModelChoices()
   const said = cause?.kind === 'repeated_failure' ? cause.said : ''
   return (
     <section className="card result" aria-label="Stuck">
@@ -27,8 +30,16 @@ export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
         </>
       )}
       <div className="actions">
-        <span className="hint">Go on with</span>
-        <ModelSelect disabled={switching} onChoose={choose} />
+        {choices.length > 1 ? (
+          <>
+            <span className="hint">Go on with</span>
+            <ModelSelect disabled={switching} onChoose={choose} />
+          </>
+        ) : (
+          <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>
+            Get another model
+          </button>
+        )}
       </div>
       <ErrorNote error={error} />
     </section>

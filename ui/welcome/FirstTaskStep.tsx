@@ -66,7 +66,7 @@ export function FirstTaskStep({ text, onText, finish, error, onConnect }: FirstT
         </>
       }
     >
-      <div ref={wayToModel}>
+      <div ref={wayToModel} className="way-to-model">
         {ai && offer && <ModelOffer ai={ai} offer={offer} onOthers={showModels} />}
         {!offer && !canRun && !(ai && whyNoModel(ai)) && (
           <div className="card choose-model">

@@ -115,6 +115,26 @@ test('what the keyring opens late is written over by nobody, and comes back when
   expect(await start().list('')).toEqual({})
 })
 
+test('a seal that stayed closed is tried again when the keyring has been opened', async () => {
+  await start().keep('box/home', SECRET)
+  const found: unknown[] = []
+  let isOpen = false
+  const keeper = new DraftKeeper({
+    folder,
+    vault: {
+      ...vault,
+      open: data => (isOpen ? vault.open(data) : Promise.reject(new Error('It is locked.'))),
+    },
+    redactor: new Redactor(),
+    log: { warn: () => {} },
+    onFound: (...each) => found.push(each),
+  })
+  expect(await keeper.list('')).toEqual({})
+  isOpen = true
+  await keeper.unseal()
+  expect(found).toEqual([['box/home', SECRET]])
+})
+
 test('a text that can’t be kept holds up no other, and is tried again once at a time', async () => {
   const seal = vi.fn(() => Promise.reject(new Error('The keyring is locked.')))
   const log = { warn: vi.fn() }

@@ -36,6 +36,7 @@ interface Waiting {
   readonly place: string
   /** Undefined until its seal could be opened. */
   draft?: unknown
+  readonly sealed?: string
 }
 
 /**
@@ -111,13 +112,11 @@ export class DraftKeeper {
   async #load(): Promise<void> {
     const { folder, log } = this.#with
     const names = await readdir(folder).catch(() => [])
-    const sealed: Promise<void>[] = []
     const read = async (file: string): Promise<Waiting> => {
       const content: unknown = JSON.parse(await readFile(join(folder, file), 'utf8'))
       if (!isRecord(content)) throw new Error('it is damaged')
       const waiting: Waiting = { file, place: textIn(content, 'place'), draft: content.draft }
-      if (typeof content.sealed === 'string') sealed.push(this.#unseal(waiting, content.sealed))
-      return waiting
+      return typeof content.sealed === 'string' ? { ...waiting, sealed: content.sealed } : waiting
     }
     const found = await Promise.all(
       names.map(async name => {
@@ -134,16 +133,27 @@ export class DraftKeeper {
     this.#waiting = found
       .filter(each => each !== undefined)
       .toSorted((a, b) => a.file.length - b.file.length || (a.file < b.file ? -1 : 1))
-    await within(Promise.all(sealed), UNSEAL_MS)
+    await within(this.#openSeals(), UNSEAL_MS)
     this.#isLoaded = true
   }
 
-  /** What can't be opened now stays in its file for the next start. */
-  async #unseal(waiting: Waiting, sealed: string): Promise<void> {
-    const { text } = await this.#with.vault.open(Buffer.from(sealed, 'base64')).catch(() => ({ text: null }))
-    if (text === null) return
-    waiting.draft = JSON.parse(text)
-    if (this.#isLoaded) this.#offer(waiting.place)
+  /** Tries again what could not be opened: the keyring may be open now. */
+  async unseal(): Promise<void> {
+    await this.#loaded
+    await this.#openSeals()
+  }
+
+  /** What can't be opened stays in its file. */
+  async #openSeals(): Promise<void> {
+    const open = async (waiting: Waiting) => {
+      if (waiting.sealed === undefined || waiting.draft !== undefined) return
+      const bytes = Buffer.from(waiting.sealed, 'base64')
+      const { text } = await this.#with.vault.open(bytes).catch(() => ({ text: null }))
+      if (text === null) return
+      waiting.draft = JSON.parse(text)
+      if (this.#isLoaded) this.#offer(waiting.place)
+    }
+    await Promise.all(this.#waiting.map(open))
   }
 
   /** Writes what is behind, and tries again later what could not be written. */
