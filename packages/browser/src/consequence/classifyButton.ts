@@ -115,7 +115,10 @@ function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
   if (page.kind === 'page' && page.isWrittenOn) return true
   const whole = [...elementsAround(element)].at(-1)
   const isFilled = (each: SnapshotElement) =>
-    each.role === 'textbox' && /\p{L}/u.test(each.text) && !isSearchField(each)
+    each.role === 'textbox' &&
+    !each.flags.includes('disabled') &&
+    /\p{L}/u.test(each.text) &&
+    !isSearchField(each)
   return whole !== undefined && [...elementsIn(whole)].some(isFilled)
 }
 

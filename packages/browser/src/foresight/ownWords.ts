@@ -32,6 +32,9 @@ const INLINE: ReadonlySet<string> = new Set([
   'deletion',
 ])
 
+/** Fonts and templates draw them: "expand_more", "{{ icon }}". */
+const ICON = /^[a-z_]*$|\{\{/
+
 /** Their names tell only what stands in them. */
 const HEADS: ReadonlySet<string> = new Set(['region', 'group', 'list', 'table', 'grid', 'form', 'iframe'])
 
@@ -53,6 +56,7 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
   if (FIELD_ROLES.has(role)) return fixedField(element)
+  if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []
   let run: string[] = []
   let isSentence = false
@@ -77,7 +81,9 @@ export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly st
   endRun()
   const name = withoutIcons(element.name).replace(/\s+/g, ' ').trim()
   const isHeadOnly = lines.length === 0 && HEADS.has(role)
-  const all = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name) ? lines : [name, ...lines]
+  const isSaid = !name || isHeadOnly || saysAll(lines, name) || leftOut.isTold(name)
+  // "Private None", of which the button shows "None".
+  const all = isSaid ? lines : [name, ...lines.filter(line => !name.includes(line))]
   const isPlain =
     all.length === 0 ||
     (all.length === 1 && (isHarmlessName(all[0] ?? '') || !/[\p{L}\p{N}]/u.test(all[0] ?? '')))
