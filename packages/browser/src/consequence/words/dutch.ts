@@ -74,14 +74,15 @@ export const DUTCH: LanguageWords = {
     publish: 'publiceren',
     communicate: 'afmelden voor, uitschrijven, bevestigen',
   },
-  adds: 'toevoegen',
+  adds: 'toevoegen, maken, aanmaken',
   added: `
-    een, nieuwe, nieuw, transactie, rekening, gebeurtenis, afspraak, uitgave, inkomst, factuur, product,
+    een, nieuwe, nieuw, transactie, gebeurtenis, afspraak, uitgave, inkomst, factuur, product,
     artikel, taak, item, categorie, pagina, sectie, optie, lijst, map, agenda, kalender, project, locatie,
     regel, klant, notitie, label, veld, vraag, contact, groep
   `,
   toCheckout: 'naar de kassa, naar kassa, verder naar afrekenen',
-  reply: 'beantwoorden, beantwoord allen, beantwoord iedereen, doorsturen',
+  reply:
+    'rekening toevoegen, account toevoegen, beantwoorden, beantwoord allen, beantwoord iedereen, doorsturen',
   apply: 'toepassen, wijzigen',
   view: 'filter, filters, filteren, taal',
   checkout: 'winkelwagen, betaling',

@@ -99,14 +99,14 @@ export const ENGLISH: LanguageWords = {
     publish: 'publish, go live, make public',
     communicate: 'send, submit, confirm, unsubscribe, approve, accept invitation, accept invite',
   },
-  adds: 'add',
+  adds: 'add, create',
   added: `
-    a, an, another, new, transaction, account, event, appointment, expense, income, bill, invoice, product,
+    a, an, another, new, transaction, event, appointment, expense, income, bill, invoice, product,
     item, task, entry, category, page, section, option, list, folder, calendar, project, location, rule,
     customer, payee, budget, note, tag, label, field, question, contact, group
   `,
   toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',
-  reply: 'reply, reply all, reply to …, forward',
+  reply: 'add account, add an account, add new account, reply, reply all, reply to …, forward',
   apply: 'apply, change, go, ok',
   view: 'filter, filters, filter by, language',
   checkout: 'checkout, check out, payment, pay, basket, cart, billing',

@@ -75,15 +75,15 @@ export const FRENCH: LanguageWords = {
     publish: 'publier',
     communicate: 'se désabonner, se désinscrire, désinscription, confirmer',
   },
-  adds: 'ajouter',
+  adds: 'ajouter, créer',
   added: `
-    un, une, nouveau, nouvelle, nouvel, autre, opération, transaction, compte, événement, rendez-vous,
+    un, une, nouveau, nouvelle, nouvel, autre, opération, transaction, événement, rendez-vous,
     dépense, revenu, facture, produit, article, tâche, entrée, catégorie, page, section, option, liste,
     dossier, calendrier, agenda, projet, lieu, règle, client, note, étiquette, champ, question, contact,
     groupe
   `,
   toCheckout: 'passer à la caisse, aller à la caisse',
-  reply: 'répondre, répondre à …',
+  reply: 'ajouter un compte, répondre, répondre à …',
   apply: 'appliquer, changer',
   view: 'filtre, filtres, filtrer, langue',
   checkout: 'caisse, panier, paiement',

@@ -76,15 +76,16 @@ export const GERMAN: LanguageWords = {
     publish: 'veröffentlichen',
     communicate: 'newsletter abbestellen, abbestellen, bestätigen',
   },
-  adds: 'hinzufügen, anlegen, erfassen',
+  adds: 'hinzufügen, anlegen, erfassen, erstellen',
   added: `
-    ein, eine, einen, neue, neuen, neues, weitere, weiteren, weiteres, buchung, transaktion, konto, termin,
+    ein, eine, einen, neue, neuen, neues, weitere, weiteren, weiteres, buchung, transaktion, termin,
     ereignis, ausgabe, einnahme, rechnung, produkt, artikel, aufgabe, eintrag, kategorie, seite, abschnitt,
     option, liste, ordner, kalender, projekt, ort, regel, kunde, kunden, notiz, schlagwort, feld, frage,
     kontakt, gruppe
   `,
   toCheckout: 'zur kasse, zur kasse gehen, weiter zur kasse',
-  reply: 'antworten, allen antworten, auf … antworten, weiterleiten',
+  reply:
+    'konto hinzufügen, neues konto hinzufügen, antworten, allen antworten, auf … antworten, weiterleiten',
   apply: 'anwenden, übernehmen, ändern, wechseln',
   view: 'filter, filtern, sprache',
   checkout: 'kasse, warenkorb, zahlung',

@@ -67,14 +67,14 @@ export const ITALIAN: LanguageWords = {
     publish: 'pubblica',
     communicate: 'annulla iscrizione, disiscriviti, conferma',
   },
-  adds: 'aggiungi',
+  adds: 'aggiungi, crea',
   added: `
-    un, una, nuovo, nuova, altro, altra, transazione, movimento, conto, evento, appuntamento, spesa, entrata,
+    un, una, nuovo, nuova, altro, altra, transazione, movimento, evento, appuntamento, spesa, entrata,
     fattura, prodotto, articolo, attività, voce, categoria, pagina, sezione, opzione, lista, elenco, cartella,
     calendario, progetto, luogo, regola, cliente, nota, etichetta, campo, domanda, contatto, gruppo
   `,
   toCheckout: 'vai alla cassa, vai al checkout',
-  reply: 'rispondi, rispondi a tutti',
+  reply: 'aggiungi conto, aggiungi un conto, aggiungi account, rispondi, rispondi a tutti',
   apply: 'applica, cambia',
   view: 'filtro, filtri, filtra, lingua',
   checkout: 'carrello, pagamento',

@@ -70,14 +70,14 @@ export const PORTUGUESE: LanguageWords = {
     publish: 'publicar',
     communicate: 'confirmar, cancelar inscrição, cancelar subscrição, descadastrar',
   },
-  adds: 'adicionar',
+  adds: 'adicionar, criar',
   added: `
-    um, uma, novo, nova, outro, outra, transação, lançamento, conta, evento, compromisso, despesa, receita,
+    um, uma, novo, nova, outro, outra, transação, lançamento, evento, compromisso, despesa, receita,
     fatura, produto, item, artigo, tarefa, entrada, categoria, página, seção, secção, opção, lista, pasta,
     calendário, projeto, local, regra, cliente, nota, etiqueta, campo, pergunta, contato, contacto, grupo
   `,
   toCheckout: 'ir para o checkout, ir para a caixa',
-  reply: 'responder, responder a todos',
+  reply: 'adicionar conta, adicionar uma conta, responder, responder a todos',
   apply: 'aplicar, alterar',
   view: 'filtro, filtros, filtrar, idioma, língua',
   checkout: 'carrinho, pagamento',

@@ -66,13 +66,13 @@ export const TURKISH: LanguageWords = {
     publish: 'yayınla',
     communicate: 'abonelikten çık, onayla',
   },
-  adds: 'ekle',
+  adds: 'ekle, oluştur',
   added: `
-    yeni, bir, işlem, hesap, etkinlik, randevu, gider, gelir, fatura, ürün, görev, kayıt, kategori, sayfa,
+    yeni, bir, işlem, etkinlik, randevu, gider, gelir, fatura, ürün, görev, kayıt, kategori, sayfa,
     bölüm, seçenek, liste, klasör, takvim, proje, konum, kural, müşteri, not, etiket, alan, soru, kişi, grup
   `,
   toCheckout: 'ödemeye geç, ödeme sayfasına git',
-  reply: 'yanıtla, tümünü yanıtla, herkesi yanıtla',
+  reply: 'hesap ekle, yanıtla, tümünü yanıtla, herkesi yanıtla',
   apply: 'uygula, değiştir',
   view: 'filtreler, filtrele, dil',
   checkout: 'sepet, ödeme',
