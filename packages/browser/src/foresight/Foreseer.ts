@@ -137,8 +137,7 @@ export class Foreseer {
   #describe(asked: AskedStep, reading: PageReading): readonly ApprovalDetail[] {
     const own = describeStep(asked, reading)
     const isAskedAgain = asked.pressed !== undefined && [...elementsAround(asked.pressed)].some(isDialog)
-    const isNew = ({ value }: ApprovalDetail) => !own.some(other => other.value.includes(value))
-    const details = isAskedAgain ? [...own, ...this.#lastDone.filter(isNew)] : own
+    const details = isAskedAgain ? [...own, ...notIn(own, this.#lastDone)] : own
     const value = earlierEntries(this.#session.entries(), reading.root, details)
     return value ? [...details, { label: 'Entered before', value }] : details
   }
@@ -146,6 +145,15 @@ export class Foreseer {
   #refuse(change: string, outcome: string): { readonly refusal: ToolResult } {
     return { refusal: changedPage(this.#session.page(), change, outcome) }
   }
+}
+
+/** What one question told that another doesn't, line by line. */
+function notIn(told: Details, before: Details): Details {
+  const isNew = (line: string) => !told.some(({ value }) => value.includes(line.replace(/^[^:]*: /, '')))
+  return before.flatMap(({ label, value }) => {
+    const lines = value.split('\n').filter(isNew)
+    return lines.length > 0 ? [{ label, value: lines.join('\n') }] : []
+  })
 }
 
 function isSameDraft(before: ActionDraft, now: ActionDraft, elapsedMs: number): boolean {

@@ -67,7 +67,8 @@ export function describeStep(
       ? detail('The page’s total', totalOf(root, pressed, part.lines))
       : []),
     ...entered.filter(
-      ({ value }, index) => !entered.slice(0, index).some(other => saysSame(other.value, value)),
+      ({ label, value }, index) =>
+        !entered.slice(0, index).some(other => other.label === label && saysSame(other.value, value)),
     ),
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...detail('Chosen', chosenIn(part, chosen).join(', ')),
