@@ -72,7 +72,7 @@ test('a task asks what it must, does what it may, and shows what its result rest
 
   await person.types('Which file is the smallest?\n', 'Reply')
   await person.sees('Downloads is tidy.', 'Which file is the smallest?', 'The tickets.')
-  expect(JSON.stringify(service.requests.at(-1)?.messages)).toContain('Velmora: Downloads is tidy.')
+  expect(JSON.stringify(service.requests.at(-1)?.messages)).toContain('<said_by_you>Downloads is tidy.')
   expect(service.refusals).toEqual([])
 })
 
