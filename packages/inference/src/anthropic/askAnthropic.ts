@@ -124,16 +124,16 @@ async function answerOf(
   { messages, ...params }: MessageCreateParamsNonStreaming,
   signal: AbortSignal | undefined,
   listener: AnswerListener | undefined,
-  options: ClientOptions,
+  { baseURL, timeoutMs: timeout = 600_000, maxRetries = 0 }: ClientOptions,
 ): Promise<BetaMessage> {
   // Large, and not needed for the program to start.
   const library = await import('@anthropic-ai/sdk')
   const awake = untilSleep(signal, new Error('the network connection did not outlive the computer’s sleep.'))
   let begun: BetaMessage | undefined
   try {
-    const answer = clientFor(library.default, key, options).beta.messages.stream(
+    const answer = clientFor(library.default, key, baseURL).beta.messages.stream(
       { ...params, messages: [] },
-      { signal: awake.signal, middleware: [withConversation(messages)] },
+      { signal: awake.signal, timeout, maxRetries, middleware: [withConversation(messages)] },
     )
     answer.on('streamEvent', (event, message) => {
       begun = message
@@ -165,12 +165,12 @@ let latest: { readonly id: string; readonly client: Anthropic } | undefined
 function clientFor(
   Client: typeof Anthropic,
   apiKey: string,
-  { baseURL = 'https://api.anthropic.com', timeoutMs: timeout = 600_000, maxRetries = 0 }: ClientOptions,
+  baseURL = 'https://api.anthropic.com',
 ): Anthropic {
-  const id = JSON.stringify([apiKey, baseURL, timeout, maxRetries])
+  const id = `${baseURL} ${apiKey}`
   if (latest?.id !== id) {
     const client = new Client({
-      ...{ apiKey, baseURL, maxRetries, timeout },
+      ...{ apiKey, baseURL },
       // Left out, it comes from the environment, where a stray value would send the key elsewhere.
       authToken: null,
       fetch: (url, init) => fetch(url, init),
