@@ -265,6 +265,12 @@ test('The keyboard alone decides one thing after the other, and what is typed ar
   await page.keyboard.type('A meeting')
   await press('Enter')
   expect(bridge.callsOf('answerClarification')).toEqual([[taskId, 'A meeting']])
+
+  await expect.poll(() => reply.evaluate(isFocused)).toBe(true)
+  await send({ type: 'approval.updated', approval: sampleApproval({ id: 'apr_3' }) })
+  await expect.poll(() => card.evaluate(isFocused)).toBe(true)
+  await page.keyboard.type('No, wait')
+  expect(await reply.inputValue()).toBe('No, wait')
 })
 
 test('A half-written reply waits while the user looks at another task', async ({ open }) => {

@@ -19,7 +19,7 @@ import { revealToolCall } from './timeline/TimelineStep.tsx'
 import { turnWords } from './turnWords.ts'
 import { Unread } from './Unread.tsx'
 import { useFollowEnd } from './useFollowEnd.ts'
-import { giveKeyboardTo, useReplyAfter } from './useKeyboardPlace.ts'
+import { giveKeyboardTo, useReplyAfter, useStrayLetters } from './useKeyboardPlace.ts'
 
 /** The conversation: what was asked, what the agent did, what it needs now, how it ended, and a reply. */
 export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
@@ -45,6 +45,7 @@ export function TaskThread({ detail }: { readonly detail: TaskDetailView }) {
   const end = useRef<HTMLDivElement>(null)
   const reply = useRef<HTMLTextAreaElement>(null)
   useReplyAfter(reply, needsUser)
+  useStrayLetters(reply)
   useReplyAfter(reply, task.state === 'paused')
   const growth = pending[0]?.id ?? question?.toolCallId ?? [items.length, finished].join()
   const findText = () => {
