@@ -53,6 +53,13 @@ export function RunSteps({ schedule: { id, steps } }: { readonly schedule: Sched
   )
 }
 
+/** Why a step can't be allowed ahead. */
+const WHY: Readonly<Record<NonNullable<RunStep['why']>, string>> = {
+  writes_programs: 'It could be a program, and some runs start programs without asking.',
+  runs_programs: 'Some runs write files without asking that could be programs.',
+  unclear: "Its files don't tell all that it would run.",
+}
+
 interface StepsProps {
   readonly title: string
   readonly steps: readonly RunStep[]
@@ -69,6 +76,7 @@ function Steps({ title, steps, action, children }: StepsProps) {
         {steps.map(step => (
           <li key={step.id}>
             {step.what} {action?.(step)}
+            {step.why && <span className="hint"> {WHY[step.why]}</span>}
           </li>
         ))}
       </ul>

@@ -251,7 +251,7 @@ export class Scheduler {
     const lastRun = this.runs(schedule.id, 1)[0] ?? null
     return {
       ...schedule,
-      steps: runSteps(this.#store, current, now).map(({ id, what, state }) => ({ id, what, state })),
+      steps: runSteps(this.#store, current, now).map(({ permission: _, ...step }) => step),
       description: timetable.ok ? timetable.description : schedule.cron,
       nextRunAt: schedule.enabled && timetable.ok ? timetable.next : null,
       test: testState(schedule, this.#testTask(schedule)),

@@ -20,6 +20,8 @@ export interface AskedStep {
   readonly what: string
   /** What would spare the user the question. Without one nothing can. */
   readonly permission?: RunPermission
+  /** The step runs something, and its files don't tell what. */
+  readonly isUnclear?: boolean
   /** When the user approved it. */
   readonly approvedAt: string
 }
@@ -116,7 +118,7 @@ function judgeAgain(
 }
 
 function stepOf(
-  { tool, summary, inEachRun, lasting }: Action,
+  { tool, class: kind, summary, inEachRun, lasting }: Action,
   decisions: readonly PolicyDecision[],
   approvedAt: string,
 ): AskedStep | undefined {
@@ -125,5 +127,6 @@ function stepOf(
   const [sentence] = inEachRun ?? []
   if (sentence && lasting && asking.every(({ layer }) => layer === 'default'))
     return permitted({ kind: 'step', tool, sentence, ...lasting }, approvedAt)
-  return { name: nameOfStep(tool, sentence ?? summary), what: summary, approvedAt }
+  const isUnclear = kind === 'execute' && !lasting
+  return { name: nameOfStep(tool, sentence ?? summary), what: summary, isUnclear, approvedAt }
 }

@@ -81,6 +81,8 @@ export interface RunStep {
   readonly what: string
   /** Whether a run stops there until the user approves, and whether the user can change that ahead. */
   readonly state: 'asks' | 'always_asks' | 'allowed'
+  /** Why it can't be allowed ahead, where that isn't plain from what it does. */
+  readonly why?: 'writes_programs' | 'runs_programs' | 'unclear'
 }
 
 export interface ScheduleView extends Omit<Schedule, 'allowed' | 'allowedAt'> {

@@ -58,7 +58,7 @@ it('lets later runs do what the user allowed for all of them, and no more', asyn
 })
 
 it('shows a step once, by what the user knows of it last', async () => {
-  const { watched } = await openDays()
+  const { scheduler, watched } = await openDays()
   const git = (...args: string[]) => execFileSync('git', args, { cwd: notes })
   git('init', '-q')
   git('config', 'user.name', 'Ana')
@@ -68,7 +68,7 @@ it('shows a step once, by what the user knows of it last', async () => {
   const commit = [write('prices.md', 'overwrite'), run('git', 'commit', '-am', 'Prices')]
   writeFileSync(join(notes, 'prices.md'), '')
   git('add', '.')
-  const { steps, allowAll, nextRun } = await watched(...commit)
+  const { id, steps, allowAll, nextRun } = await watched(...commit)
   const inState = (state: string) => `${state}: Run git commit -am Prices in ${notes}`
   const commits = () => steps().filter(step => step.includes('commit'))
   expect(commits()).toEqual([inState('asks')])
@@ -84,10 +84,16 @@ it('shows a step once, by what the user knows of it last', async () => {
   allowAll()
   expect(await nextRun(...commit)).toBe('completed')
 
+  // What one schedule writes, another one could run.
+  const other = await watched(write('page.html', 'create'))
+  const reasons = (id: string) => scheduler.get(id)?.steps.flatMap(({ why }) => why ?? [])
+  expect(reasons(other.id)).toEqual(['writes_programs'])
+
   // Nobody can tell what this one runs.
   writeFileSync(hook, '#!/bin/sh\nsh "$CHECK" || true\n')
   await nextRun(...commit, 'approve')
   expect(commits()).toEqual([`always_asks: Run "git commit -am Prices" in ${notes}`])
+  expect(reasons(id)).toEqual(['unclear'])
 })
 
 it('tells each run that it is one, and what the user heard last', async () => {

@@ -27,16 +27,16 @@ export function runSteps(store: SqliteStore, schedule: Schedule, now: Date): rea
     const what = permissionSentence(permission)
     steps.set(nameOf(permission), { id: digestOf(permission), what, state: 'allowed', permission })
   }
-  for (const { name, what, permission, approvedAt } of asked) {
+  for (const { name, what, permission, isUnclear, approvedAt } of asked) {
     const step = { id: digestOf(permission ?? name), what }
     const known = steps.get(name)
     // Asked about again since, as something else, it is no longer what the user allowed.
     if (known?.state === 'allowed' && (known.id === step.id || approvedAt <= allowedAt)) continue
-    const isWithheld = permission?.kind === 'step' && permission.program && permission.program === withheld
-    steps.set(
-      name,
-      !permission || isWithheld ? { ...step, state: 'always_asks' } : { ...step, state: 'asks', permission },
-    )
+    const program = permission?.kind === 'step' ? permission.program : undefined
+    if (!permission) steps.set(name, { ...step, state: 'always_asks', ...(isUnclear && { why: 'unclear' }) })
+    else if (program && program === withheld)
+      steps.set(name, { ...step, state: 'always_asks', why: `${program}_programs` })
+    else steps.set(name, { ...step, state: 'asks', permission })
   }
   return [...steps.values()]
 }
