@@ -142,6 +142,7 @@ it.each([
   ['behind', [at(2, 8), at(1, 12), at(2, 8, 1)], ['Jun 02']],
   ['ahead', [at(4, 8), at(1, 12), at(2, 8), at(3, 8), at(4, 8)], ['Jun 04', 'Jun 02', 'Jun 03']],
   ['behind after a catch-up', [at(4, 9), at(4, 7), at(4, 8), at(4, 9)], ['Jun 04']],
+  ['at 1970, then right, then behind', [at(4, 9), new Date(0), at(4, 9, 5), at(4, 7)], ['Jun 04']],
   [
     'years ahead, and again',
     [IN_2035, at(1, 12), at(2, 8), IN_2035, at(3, 9)],

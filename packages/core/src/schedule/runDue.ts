@@ -40,7 +40,11 @@ export function runDue(runner: Runner, schedule: Schedule, now: number): void {
     return
   }
   const due = undecidedTimes(store, schedule.id, timetable, [decided, now])
-  if (due.count === 0) return
+  if (due.count === 0) {
+    // The clock is right again: it may be set back once more, and by less.
+    if (due.after > decided) records.save({ ...schedule, checkedThrough: new Date(due.after).toISOString() })
+    return
+  }
   const decisions = decideDue(due, schedule.missed, now, graceMs)
   const isMissed = decisions.some(({ outcome, missedCount }) => outcome !== 'started' || missedCount > 0)
   if (isMissed && isClockNew) return

@@ -3,7 +3,11 @@ import type { CronSpec } from './cron/CronSpec.ts'
 import { type FireTimes, fireTimesBetween, nextFireAfter } from './cron/fireTimes.ts'
 import type { Schedule } from './records.ts'
 
-const NONE: FireTimes = { times: [], count: 0 }
+interface Undecided extends FireTimes {
+  /** The latest time that is decided. */
+  readonly after: number
+}
+
 const DAY_MS = 24 * 60 * 60_000
 
 /**
@@ -28,9 +32,10 @@ export function undecidedTimes(
   scheduleId: string,
   timetable: CronSpec,
   [decided, now]: readonly [number, number],
-): FireTimes {
+): Undecided {
   const next = nextFireAfter(timetable, decided)
-  if (next === undefined || next > now) return NONE
+  if (next === undefined || next > now) return { times: [], count: 0, after: decided }
   const last = store.lastScheduledTime(scheduleId, new Date(decided), new Date(now))
-  return fireTimesBetween(timetable, last?.getTime() ?? decided, now)
+  const after = last?.getTime() ?? decided
+  return { ...fireTimesBetween(timetable, after, now), after }
 }
