@@ -33,7 +33,7 @@ test.skipIf(!llamaServer)(
   },
 )
 
-const LONG_AGO = '2026-01-01T00:00:00.000Z'
+const LONG_AGO = new Date(Date.now() - 30 * 24 * 60 * 60 * 1000).toISOString()
 
 const MISSED: Schedule = {
   id: 'sched_1',

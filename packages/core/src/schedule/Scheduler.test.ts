@@ -143,11 +143,7 @@ it.each([
   ['ahead', [at(4, 8), at(1, 12), at(2, 8), at(3, 8), at(4, 8)], ['Jun 04', 'Jun 02', 'Jun 03']],
   ['behind after a catch-up', [at(4, 9), at(4, 7), at(4, 8), at(4, 9)], ['Jun 04']],
   ['at 1970, then right, then behind', [at(4, 9), new Date(0), at(4, 9, 5), at(4, 7)], ['Jun 04']],
-  [
-    'years ahead, and again',
-    [IN_2035, at(1, 12), at(2, 8), IN_2035, at(3, 9)],
-    ['Jan 01', 'Jun 02', 'Jun 03'],
-  ],
+  ['years ahead, and again', [IN_2035, at(1, 12), at(2, 8), IN_2035, at(3, 9)], ['Jun 02', 'Jun 03']],
 ] as const)(
   'starts no time twice and leaves none out when the clock was %s',
   async (_, moments, expected) => {
@@ -184,6 +180,7 @@ test.each<[name: keyof typeof WRONG_CLOCKS, minutes: number]>([
   ['two hours ahead', 1],
   ['two hours ahead', 60],
   ['years ahead', 1],
+  ['years ahead', 60],
 ])('repeats and loses no run when each start finds the clock %s for %i min', async (name, minutes) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

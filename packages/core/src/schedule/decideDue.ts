@@ -7,10 +7,12 @@ interface Due {
 }
 
 /** What is done about one time, or about several at once. Only "missed_skipped" starts nothing. */
-export interface Decision extends Pick<ScheduleRun, 'missedCount' | 'detail'> {
-  readonly scheduledFor: string
+export interface Decision extends Pick<ScheduleRun, 'scheduledFor' | 'missedCount' | 'detail'> {
   readonly outcome: 'started' | 'missed_run' | 'missed_skipped'
 }
+
+/** Hardly a computer is off for as long: rather, its clock is years ahead, or was years behind. */
+const TOO_LONG_MS = 366 * 24 * 60 * 60_000
 
 /** Decides about everything that fell due since the last look. A run is on time within the grace. */
 export function decideDue(
@@ -32,6 +34,12 @@ export function decideDue(
     missedCount: missed - 1,
     detail: `${missedRuns(missed, first)} Skipped, as this schedule is set to.`,
   } as const
+  if (now - Date.parse(first) > TOO_LONG_MS) {
+    // It stands for no time: those that really come are still to be decided.
+    const detail = `${missedRuns(missed, first)} Skipped, since more than a year seems to have passed: the computer’s clock may be wrong.`
+    const unsure = { ...skipped, scheduledFor: null, detail }
+    return isOnTime ? [unsure, onTime] : [unsure]
+  }
   if (policy === 'skip') return isOnTime ? [skipped, onTime] : [skipped]
   if (isOnTime) {
     const covers = `It also covers ${missed} missed ${missed === 1 ? 'run' : 'runs'}.`

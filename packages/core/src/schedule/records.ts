@@ -50,7 +50,7 @@ export interface ScheduleRun {
   readonly id: string
   readonly scheduleId: string
   readonly decidedAt: string
-  /** Null for a test run. */
+  /** Null for a test run, and where the clock may have been wrong. */
   readonly scheduledFor: string | null
   readonly outcome: RunOutcome
   readonly taskId: string | null
