@@ -76,6 +76,22 @@ export const APPROVALS = {
       grantTargets: [{ kind: 'domain', value: 'example.com' }],
     },
   ),
+  secondFile: approvalFor(
+    {
+      class: 'observe',
+      tool: 'files_read',
+      summary: 'Read the file /home/ana/Diary/2026-06-02.txt',
+      targets: [{ kind: 'path', value: '/home/ana/Diary/2026-06-02.txt' }],
+    },
+    'First use of path "/home/ana/Diary/2026-06-02.txt", which is not in this agent\'s allowed list.',
+    {
+      id: sampleId('apr', 5),
+      requestedAt: minutesAgo(0.1),
+      said: 'The first day says nothing of the boat, so I go on with the second one.',
+      grantTargets: [{ kind: 'path', value: '/home/ana/Diary/2026-06-02.txt' }],
+      folder: { kind: 'path', value: '/home/ana/Diary' },
+    },
+  ),
   run: approvalFor(
     {
       class: 'execute',

@@ -187,6 +187,23 @@ export const TASK_STATES_SHOWN: Readonly<Record<string, TaskDetailView>> = {
       ),
     ],
   ),
+  stuck: taskDetail(
+    sampleTask({
+      title: 'Count the photos of each year',
+      state: 'paused',
+      pauseReason: 'error',
+      cause: {
+        kind: 'repeated_failure',
+        times: 5,
+        tool: 'task_complete',
+        step: null,
+        error: 'invalid input',
+        isLocal: true,
+        said: 'There are **214 photos** of 2025 and 61 of 2026.',
+      },
+    }),
+    WORK.slice(0, 4),
+  ),
   failed: taskDetail(
     sampleTask({
       title: 'Find the warranty of the printer',
