@@ -1,5 +1,5 @@
 import type { EngineEvent } from '@velmora/core/types'
-import { messageOf, Queue, textIn } from '@velmora/ground'
+import { messageOf, Queue, Retries, textIn } from '@velmora/ground'
 import {
   buildPairingToken,
   type CommandResult,
@@ -45,6 +45,8 @@ interface Collaborators {
 }
 
 const SEEDED_TASKS = 200
+/** How long a push service that didn't take a request is left alone. */
+const REMINDERS = { firstMs: 30_000, longestMs: 1_800_000 }
 const NO_STEP_UP: StepUpVerifier = { verify: async () => false, lockedUntil: () => 0 }
 
 /**
@@ -61,6 +63,7 @@ export class RemoteService {
   readonly #accountDevices: AccountDevices
   readonly #notifier: PushNotifier
   readonly #commands: RemoteCommands
+  readonly #reminders = new Retries(() => this.#remind(), REMINDERS)
   /** One after another: of two that a device sends at once, the later counts. */
   readonly #hellos = new Queue()
   #unsubscribe = (): void => {}
@@ -82,6 +85,10 @@ export class RemoteService {
       hostName: () => identity.hostName,
       accountId: () => options.account?.accountId(),
       now: () => this.#host.now(),
+      asked: all => {
+        if (all) this.#reminders.succeed()
+        else if (transport.connected) this.#reminders.fail()
+      },
       ...(options.pushAllow && { allow: options.pushAllow }),
       ...(options.requests && { requests: options.requests }),
       ...(options.log && { log: options.log }),
@@ -117,6 +124,7 @@ export class RemoteService {
   stop(): void {
     this.#unsubscribe()
     this.#notifier.stop()
+    this.#reminders.stop()
     this.#host.sessions.clear()
     this.#host.handshakes.clear()
     this.#host.transport.close()

@@ -85,6 +85,7 @@ async function notifierOn(statuses: number[]) {
   const keys = await generateVapidKeys()
   const sender = new DirectPushSender({ keys, subject: 'mailto:a@b.c', extraOrigins: [origin] })
   const account = { id: '' }
+  const asked: boolean[] = []
   const notifier = new PushNotifier({
     registry,
     sender: () => sender,
@@ -92,8 +93,9 @@ async function notifierOn(statuses: number[]) {
     hostName: () => 'Desk',
     accountId: () => account.id,
     requests: new OpenRequests(),
+    asked: all => asked.push(all),
   })
-  return { notifier, registry, heard, account }
+  return { notifier, registry, heard, account, asked }
 }
 
 test('a device is told what it asked for, and forgotten once its subscription is dead', async () => {
@@ -113,6 +115,17 @@ test('a device is told what it asked for, and forgotten once its subscription is
   expect(await notifier.sendTest('phone')).toMatchObject({
     error: 'notifications are turned off for this device',
   })
+})
+
+test('a push service that is overloaded for a while gets the request again, and once only', async () => {
+  const { notifier, heard, asked } = await notifierOn([503])
+  notifier.handle(approval('open'))
+  await expect.poll(() => asked).toEqual([false])
+  notifier.remind(() => true)
+  await expect.poll(() => asked).toEqual([false, true])
+  notifier.remind(() => true)
+  expect((await notifier.sendTest('phone')).ok).toBe(true)
+  expect(heard).toHaveLength(3)
 })
 
 test('a device that could not be told of a request is told later, if it still waits', async () => {

@@ -16,6 +16,8 @@ interface Collaborators {
   /** The choices of the task's agent; without it everything is allowed. */
   readonly allow?: (kind: NewsKind, taskId: string) => boolean
   readonly requests?: OpenRequests
+  /** Hears whether all devices could be told that somebody waits for an answer: those left out are for `remind`. */
+  readonly asked?: (all: boolean) => void
   readonly now?: () => number
   readonly log?: (message: string) => void
 }
@@ -71,7 +73,7 @@ export class PushNotifier {
   }
 
   async #deliver(notice: Notice): Promise<void> {
-    const { allow, registry, requests } = this.#with
+    const { allow, registry, requests, asked } = this.#with
     const told = requests?.toldOf(notice)
     if (
       notice.kind !== 'test' &&
@@ -85,12 +87,13 @@ export class PushNotifier {
       .list()
       .filter(device => this.#wants(device, notice.kind))
       .filter(({ id }) => !told?.has(id))
-    await Promise.all(
-      devices.map(async device => {
-        const { ok } = await this.#sendTo(device, device.push, notice, sender)
-        if (ok) told?.add(device.id)
-      }),
-    )
+    const results = devices.map(async device => {
+      const { ok, gone } = await this.#sendTo(device, device.push, notice, sender)
+      if (ok) told?.add(device.id)
+      return ok || gone
+    })
+    const areDone = await Promise.all(results)
+    if (told && areDone.length > 0) asked?.(areDone.every(Boolean))
   }
 
   /** One that can send. */
