@@ -7,10 +7,15 @@ import { buildApp } from '../../../../test/support/buildApp.ts'
 export default async function bench(report: Report): Promise<void> {
   const { program, remove } = await buildApp('packages/core/src/engine/testing/timedCalls.ts')
   const { stdout } = await promisify(execFile)(process.execPath, [program]).finally(remove)
-  const turns: number[] = JSON.parse(stdout)
+  const { turns, bare }: { turns: number[]; bare: number[] } = JSON.parse(stdout)
   const early = median(turns.slice(50, 150))
   const late = median(turns.slice(-100))
-  report({ name: 'One tool call, 30 tools offered', value: ms(median(turns)), against: 'at most 0.3 ms' })
+  // How fast a computer and its disk are counts in both.
+  report({
+    name: 'One tool call against the bare writes of its records',
+    value: `${(median(turns) / median(bare)).toFixed(2)} ×`,
+    against: `at most 2.5 × (${ms(median(turns))} and ${ms(median(bare))})`,
+  })
   report({
     name: 'The 1,000th call of a task against its 100th',
     value: `${(late / early).toFixed(2)} ×`,

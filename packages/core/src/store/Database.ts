@@ -26,9 +26,10 @@ export class Database {
 
   /** Sets the connection up and brings an older file up to date. */
   init(): void {
-    for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000']) {
+    // Of 2 MB, as Node.js has it, a long task's pages are read anew again and again.
+    const cache = 'cache_size = -16000'
+    for (const setting of ['journal_mode = WAL', 'synchronous = NORMAL', 'busy_timeout = 5000', cache])
       this.exec(`PRAGMA ${setting};`)
-    }
     this.exec('CREATE TABLE IF NOT EXISTS schema_version (version INTEGER NOT NULL);')
     const opened = this.#schemaVersion()
     for (const { version, sql } of MIGRATIONS) {
