@@ -111,7 +111,7 @@ test('everything stops at one key press, and nothing goes on unasked', async ({ 
   await person.keys('ctrl+n')
   await person.sees('What should Velmora do?')
   await person.types('Rename the scans\n')
-  await person.sees('Rename the scans', 'Waiting to start')
+  await person.sees('Rename the scans', 'Starts after “Sort the photos”')
 
   await person.keys('ctrl+alt+Escape')
   await person.sees('Automation is off', 'Paused')

@@ -152,6 +152,11 @@ test.each<[string, ServedScript, string]>([
     [{ error: { status: 400, message: 'boom' } }],
     'The model on this computer answered 400: boom',
   ],
+  [
+    'what the server can’t read',
+    Array(3).fill({ error: { status: 500, message: 'Unexpected empty grammar stack' } }),
+    "The local model wrote something that can't be read, several times in a row. Try again, or pick another model in Models.",
+  ],
   ['a break in the middle', [{ text: 'Half', breaksOff: 'overloaded' }], 'overloaded'],
 ])('%s is told as a failure', async (_, script, message) => {
   const { ask } = await open(script)

@@ -30,11 +30,17 @@ export async function untilAnswered<Answer>(
     try {
       if (target) return await ask(target)
     } catch (error) {
-      if (signal.aborted || !passes(error, target)) throw error
+      if (signal.aborted || !passes(error, target)) throw inPlainWords(error, target)
       tell({ t: 'waiting', reason: asSentence(defaultRedactor.redact(messageOf(error))) })
     }
     await sleep2(wait, signal)
   }
+}
+
+/** What a server says when it can't read its model is for nobody. */
+function inPlainWords(error: unknown, target: ModelTarget | undefined): unknown {
+  const plain = target?.kind === 'local' ? explainLocalError(error)?.plain : undefined
+  return plain ? new Error(plain, { cause: error }) : error
 }
 
 function passes(error: unknown, target: ModelTarget | undefined): boolean {

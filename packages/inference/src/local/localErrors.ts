@@ -6,11 +6,8 @@ export const NOT_RUNNING = 'The local model is not running. Start a model in Mod
 export const TOO_LONG =
   "This task no longer fits in the local model's context. Pick a model with more memory in Models, or start a shorter task."
 
-const TOO_SLOW =
-  'The local model took too long to answer. Resume to try again, or pick a faster model in Models.'
-
-const GARBLED =
-  "The local model wrote something that can't be read, several times in a row. Resume to try again, or pick another model in Models."
+const TOO_SLOW = 'The local model took too long to answer.'
+const GARBLED = "The local model wrote something that can't be read, several times in a row."
 
 const OFF: ErrorExplanation = {
   pause: true,
@@ -32,8 +29,8 @@ export function explainLocalError(error: unknown): ErrorExplanation | undefined 
   if (!(error instanceof ModelFailure)) return undefined
   const { kind, status = 0, reason } = error
   if (kind === 'off' || kind === 'unreachable' || status === 401) return OFF
-  if (kind === 'slow') return { pause: true, message: TOO_SLOW }
-  if (isUnreadable(error)) return { pause: true, message: GARBLED }
+  if (kind === 'slow') return tryAgain(TOO_SLOW, 'pick a faster model in Models')
+  if (isUnreadable(error)) return tryAgain(GARBLED)
   if (status === 503)
     return {
       pause: true,
@@ -43,11 +40,17 @@ export function explainLocalError(error: unknown): ErrorExplanation | undefined 
     }
   if (exceedsContext(error)) return { pause: true, message: TOO_LONG }
   if (status >= 500) {
-    const next = 'Resume to try again, or pick another model in Models.'
-    const words = asSentence(reason || error.message)
-    return { pause: true, message: `The local model could not answer: ${words} ${next}` }
+    return tryAgain(`The local model could not answer: ${asSentence(reason || error.message)}`)
   }
   return undefined
+}
+
+function tryAgain(why: string, or = 'pick another model in Models'): ErrorExplanation {
+  return {
+    pause: true,
+    message: `${why} Resume to try again, or ${or}.`,
+    plain: `${why} Try again, or ${or}.`,
+  }
 }
 
 /** Whether a model refused a request because it can't take in so much at once, or had no room left to answer. */
