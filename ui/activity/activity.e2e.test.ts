@@ -4,6 +4,7 @@ import { DONE_PAGE, type OpenQuestion, type TaskView } from '../../src/shared/br
 import type { TestApp } from '../testing/app.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { APPROVALS } from '../testing/decisions.ts'
+import { lookAt } from '../testing/lookAt.ts'
 import {
   HEADLINES,
   INVOICES,
@@ -56,18 +57,17 @@ test('An approval is given as it was chosen, once, and a failure can be tried ag
 })
 
 test('The agent’s words stand with its program, and the folder is offered with a file', async ({ open }) => {
-  const said = 'I count the words of each day.'
-  const folder = { kind: 'path', value: '/home/ana/Diary' } as const
-  const asked = { ...FIRST_USE, said, folder }
+  const asked = APPROVALS.secondFile
   const { page, bridge } = await open({
     route: { view: 'needs' },
     answers: { listPendingApprovals: () => [asked], decideApproval: () => ({ ...asked, state: 'approved' }) },
   })
-  await page.getByText(`“${said}”`).waitFor()
+  await page.getByText(`“${asked.said}”`).waitFor()
+  expect(await lookAt(page, 'second-file')).toEqual([])
   await button(page, 'Allow the whole folder').click()
   await expect
     .poll(() => bridge.callsOf('decideApproval'))
-    .toEqual([[FIRST_USE.id, 'approve', { remember: false, folder: true }]])
+    .toEqual([[asked.id, 'approve', { remember: false, folder: true }]])
 })
 
 test('A second press decides nothing that moved under it, and the next card is seen from its start', async ({

@@ -50,7 +50,12 @@ function announcementOf(event: AppEvent, states: Map<string, string>): string | 
       states.set(task.id, task.state)
       if (before === task.state || before === undefined || task.parentId !== null) return undefined
       const title = cleanTitle(task.title)
-      if (task.state === 'completed') return `Velmora has answered: ${task.result?.summary || title}`
+      if (task.state === 'completed') {
+        // Nobody waits for what a timetable has started.
+        return task.origin.kind === 'schedule'
+          ? undefined
+          : `Velmora has answered: ${task.result?.summary || title}`
+      }
       if (task.state === 'failed') return `“${title}” could not be completed. ${whyFailed(task)}`
       return needsMending(task) ? `“${title}” is paused. ${whyPaused(task)}` : undefined
     }

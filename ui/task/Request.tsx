@@ -3,17 +3,31 @@ import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { useHour } from '../store/useHour.ts'
 import { cleanTitle, formatWhen, hasTestMarker } from '../text/index.ts'
 
+/** Longer, a text that was pasted would stand between the user and the answer. */
+const LONG_REQUEST = 6_000
+
 /** What the user asked for. */
 export const Request = memo(function Request({ task }: { readonly task: TaskView }) {
   const { intent, successCriteria, createdAt } = task
   useHour()
   const [exact, setExact] = useState(false)
+  const [whole, setWhole] = useState(false)
+  const text = exact ? intent : cleanTitle(withoutBriefing(task))
+  const isLong = text.length > LONG_REQUEST
   return (
     <UserTurn
       label="Request"
       below={
         <>
           {formatWhen(createdAt)}
+          {isLong && (
+            <>
+              {' · '}
+              <button type="button" className="link" aria-expanded={whole} onClick={() => setWhole(!whole)}>
+                {whole ? 'Show less' : 'Show all of it'}
+              </button>
+            </>
+          )}
           {hasTestMarker(intent) && (
             <>
               {' · '}
@@ -25,7 +39,7 @@ export const Request = memo(function Request({ task }: { readonly task: TaskView
         </>
       }
     >
-      {exact ? intent : cleanTitle(withoutBriefing(task))}
+      {isLong && !whole ? `${text.slice(0, 1_500)}\n\n…\n\n${text.slice(-500)}` : text}
       {successCriteria.length > 0 && (
         <>
           <h2 className="group-label">Success criteria</h2>

@@ -461,3 +461,14 @@ test('Cited evidence leads to its step', async ({ open }) => {
   await go({ view: 'task', taskId: 'task_gone' })
   await page.getByRole('heading', { name: 'This task no longer exists.' }).waitFor()
 })
+
+test('A long request shows its two ends, and all of it on demand', async ({ open }) => {
+  const clauses = Array.from({ length: 900 }, (_, number) => `Clause ${number} holds.`).join('\n')
+  const detail = taskDetail(sampleTask({ intent: `${clauses}\n\nMay I cancel in June?` }), [said('You may.')])
+  const { page } = await open({ answers: answerWith(detail), route: pageOf(detail) })
+  const request = page.getByRole('article', { name: 'Request' })
+  await request.getByText('May I cancel in June?').waitFor()
+  expect(await request.innerText()).not.toContain('Clause 450 holds.')
+  await page.getByRole('button', { name: 'Show all of it' }).click()
+  await request.getByText('Clause 450 holds.').waitFor()
+})
