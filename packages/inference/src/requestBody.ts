@@ -6,13 +6,14 @@ const written = new WeakMap<object, Uint8Array>()
  * the whole conversation, and writing megabytes of it out at each step would halt the program: so each message is
  * written once, and sent from where it stands.
  */
-export function requestBody({ messages, ...others }: { readonly messages: readonly object[] }): {
+export function requestBody({ messages, ...others }: { readonly messages?: readonly object[] }): {
   readonly body: ReadableStream<Uint8Array>
   readonly length: number
 } {
-  const rest = JSON.stringify(others, wellFormed).slice(1, -1)
-  const conversation = messages.map((message, i) => bytesOf(message).subarray(i === 0 ? 1 : 0))
-  const pieces = [Buffer.from(`{${rest && `${rest},`}"messages":[`), ...conversation, Buffer.from(']}')]
+  const rest = JSON.stringify(others, wellFormed)
+  const pieces = messages
+    ? [Buffer.from(`${rest.slice(0, -1)}${rest === '{}' ? '' : ','}"messages":[`), ...listed(messages), END]
+    : [Buffer.from(rest)]
   const body = new ReadableStream<Uint8Array>({
     start(controller) {
       for (const piece of pieces) controller.enqueue(piece)
@@ -20,6 +21,12 @@ export function requestBody({ messages, ...others }: { readonly messages: readon
     },
   })
   return { body, length: pieces.reduce((sum, piece) => sum + piece.length, 0) }
+}
+
+const END = Buffer.from(']}')
+
+function listed(messages: readonly object[]): readonly Uint8Array[] {
+  return messages.map((message, i) => bytesOf(message).subarray(i === 0 ? 1 : 0))
 }
 
 function bytesOf(message: object): Uint8Array {

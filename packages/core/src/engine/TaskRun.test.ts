@@ -30,6 +30,7 @@ it('reminds a model that stops without a call twice, and then takes its last wor
 it.each<[string, ScriptedTurn, number]>([
   ['gave no answer, 3 times in a row', {}, 3],
   ['only repeats itself', { stopReason: 'max_tokens', gotNowhere: true }, 2],
+  ['only repeats itself', { ...call('look'), stopReason: 'max_tokens', gotNowhere: true }, 2],
 ])('pauses when the model %s, and goes on when the user resumes it', async (words, turn, steps) => {
   const model = new ScriptedProvider([...Array(steps).fill(turn), finish('Done.')])
   const { engine } = await testEngine({ model })

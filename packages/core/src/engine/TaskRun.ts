@@ -184,27 +184,24 @@ export class TaskRun {
   /** Gives whether the run goes on. */
   #takeStep(step: ModelStep): boolean {
     this.#turn = recordStep(this.#engine, this.#taskId, step)
-    if (!step.gotNowhere) this.#lost = 0
+    this.#lost = step.gotNowhere ? this.#lost + 1 : 0
     if (!this.#mayGoOn()) return false
     const task = this.#engine.mustTask(this.#taskId)
     if (task.state === 'planning') transition(this.#engine, task, 'running')
-    if (this.#turn.length > 0) return true
+    if (this.#turn.length === 0 && step.gotNowhere) this.#say(GOT_NOWHERE)
+    // A model that lost itself finds back once at most, and meanwhile other tasks on this computer wait for it.
+    if (this.#lost === MAX_LOST) {
+      this.#pauseForModel('in_circles', this.#lost)
+      return false
+    }
+    if (this.#turn.length > 0 || step.gotNowhere) return true
     if (step.stopReason === 'refusal') {
       const { category = null, explanation = null } = step.refusal ?? {}
       failTask(this.#engine, this.#taskId, { kind: 'refused', category, explanation })
       return false
     }
-    if (step.gotNowhere) return this.#callBack()
     if (step.stopReason === 'max_tokens' || step.stopReason === 'pause_turn') this.#say(CUT_OFF)
     return true
-  }
-
-  /** A model that lost itself finds back once at most. Meanwhile all other tasks on this computer may wait for it. */
-  #callBack(): boolean {
-    this.#say(GOT_NOWHERE)
-    if (++this.#lost < MAX_LOST) return true
-    this.#pauseForModel('in_circles', this.#lost)
-    return false
   }
 
   get #isLocal(): boolean {

@@ -44,8 +44,7 @@ export async function* postStream(endpoint: LocalEndpoint, posted: Posted): Asyn
 }
 
 async function post({ baseUrl, apiKey }: LocalEndpoint, { path, body: sent }: Posted, signal: AbortSignal) {
-  const { messages = [], ...others } = sent
-  const { body, length } = requestBody({ ...others, messages })
+  const { body, length } = requestBody(sent)
   const response = await patientFetch(`${baseUrl.replace(/\/v1\/*$/, '')}${path}`, {
     method: 'POST',
     headers: {
