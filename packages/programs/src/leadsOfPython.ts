@@ -18,7 +18,9 @@ export function leadsOfPython(text: string, folder: string, top: string): Leads 
   const textOf = ({ from, to }: SyntaxNode) => text.slice(from, to)
   parser.parse(text).iterate({
     enter({ type, node }) {
-      if (type.isError) isPlain = false
+      // The parser knows no "yield" without a value.
+      if (type.isError && !/\byield\s*$/.test(text.slice(Math.max(node.from - 200, 0), node.from)))
+        isPlain = false
       if (type.name === 'ImportStatement') {
         const modules = modulesIn(textOf(node))
         if (modules.some(name => RUNS_AS_MODULE.test(name) || RUNS_AS_MEMBER.test(name))) isPlain = false

@@ -23,7 +23,7 @@ it.each([
   ["trap './clean' EXIT", ['./clean']],
   ['npx lint-staged notes.md', ['/boats/package.json', '/boats/lint-staged']],
   ['echo "$(./a)"', ['/boats/a']],
-  ['grep -q word a.js && exit 1', []],
+  ['exec 1>&2; grep -q word a.js && exit 1', []],
 ])('%s', (text, files) => {
   expect(filesOf(text)).toEqual(files)
 })
@@ -39,6 +39,8 @@ it.each([
   'nice -n 5 ./a',
   'ruby a.rb',
   'if true; then',
+  Array.from({ length: 40 }, (_, at) => `cd a${at}`).join('\n'),
+  `a0=aa\n${Array.from({ length: 60 }, (_, at) => `a${at + 1}=$a${at}$a${at}`).join('\n')}\n./$a60`,
 ])('%s: nobody can tell', text => {
   expect(filesOf(text)).toBeUndefined()
 })

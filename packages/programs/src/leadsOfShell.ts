@@ -71,7 +71,8 @@ class ScriptReader {
 
   /** From here on the script may work in any folder that it has been to. */
   #enter(place: string | undefined): void {
-    if (place === undefined) this.isPlain = false
+    // Each one could double them.
+    if (place === undefined || this.#folders.size > MAX_FOLDERS) this.isPlain = false
     else for (const folder of [...this.#folders]) this.#folders.add(systemPath().resolve(folder, place))
   }
 
@@ -120,7 +121,8 @@ class ScriptReader {
 
   #joined(parts: readonly WordPart[]): string | undefined {
     const values = parts.map(part => this.#partOf(part))
-    return values.includes(undefined) ? undefined : values.join('')
+    const length = values.reduce((sum, value) => sum + (value?.length ?? 0), 0)
+    return values.includes(undefined) || length > MAX_VALUE ? undefined : values.join('')
   }
 
   #partOf(part: WordPart): string | undefined {
@@ -175,6 +177,10 @@ function inShell(path: string): string {
   return isWindows() ? path.replaceAll('\\', '/') : path
 }
 
+const MAX_FOLDERS = 10
+/** Longer than any path. Variables that hold each other could grow without end. */
+const MAX_VALUE = 4_096
+
 /** Stands where only the run itself can tell an argument. No file has such a name. */
 const UNKNOWN = '\0'
 
@@ -188,6 +194,7 @@ function withoutWrappers(
 ): readonly (string | undefined)[] | undefined {
   const [wrapper, ...rest] = words
   if (wrapper === undefined || !WRAPPERS.has(wrapper)) return words
+  if (rest.length === 0) return ['true']
   // It only asks whether there is such a program.
   if (wrapper === 'command' && /^-[vV]$/.test(rest[0] ?? '')) return ['true']
   const start = rest.findIndex(word => !/^(?:\w+=.*|-[0rt]+|--null|--no-run-if-empty)$/s.test(word ?? ''))

@@ -50,7 +50,12 @@ it.each<[what: string, line: string, given: Files, changed: Files]>([
     { 'a.py': 'from .b import (c,\n  d)', 'b/c.py': '1' },
     { 'b/c.py': '2' },
   ],
-  ['a module of that name', 'python -u a.py', { 'a.py': 'import csv' }, { 'random.py': '' }],
+  [
+    'a module of that name',
+    'python -u a.py',
+    { 'a.py': 'import csv\ndef a():\n  yield\n' },
+    { 'random.py': '' },
+  ],
 ])('changes with %s', async (_, line, given, changed) => {
   const inWork = (files: Files) =>
     Object.fromEntries(Object.entries(files).map(([name, text]) => [`work/${name}`, text]))

@@ -19,7 +19,11 @@ export interface ProgramVersion {
 
 /** More than anybody could have read. */
 const MAX_FILES = 500
+/** Most names could stand for several files, of which one is there. */
+const MAX_PLACES = 20 * MAX_FILES
 const MAX_BYTES = 4 * 1_048_576
+/** Of all texts together that are read for where they lead. */
+const MAX_READ_CHARS = 2 * 1_048_576
 
 /**
  * What an answer that lasts holds for. Nothing where a program may run something that can't be told from its files, so
@@ -29,16 +33,20 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
   if (!start) return undefined
   const found = new Map<string, string>()
   const files = new Map<string, string>()
+  const seen = new Set<string>()
   const left = [...start]
   let looksFurther = false
+  let unread = MAX_READ_CHARS
   for (let lead = left.pop(); lead; lead = left.pop()) {
     const { kind, path, text } = lead
     looksFurther ||= kind === 'installed'
     const key = [kind, path, text, lead.self].join('\n')
-    if (found.has(key)) continue
-    const part = await partAt(lead)
-    if (part === 'unclear' || found.size >= MAX_FILES) return undefined
+    if (seen.has(key)) continue
+    seen.add(key)
+    const part = await partAt(lead, unread)
+    if (part === 'unclear' || found.size >= MAX_FILES || seen.size > MAX_PLACES) return undefined
     if (!part) continue
+    unread -= part.read
     found.set(key, part.digest)
     if (isFile(lead)) files.set(path, part.digest)
     left.push(...part.leads)
@@ -55,13 +63,15 @@ function isFile({ kind, text }: Lead): boolean {
 
 interface Part {
   readonly digest: string
+  /** How much was read for where it leads. */
+  readonly read: number
   readonly leads: readonly Lead[]
 }
 
 /** Nothing where nothing is. */
-async function partAt(lead: Lead): Promise<Part | 'unclear' | undefined> {
+async function partAt(lead: Lead, unread: number): Promise<Part | 'unclear' | undefined> {
   const { path, kind, text } = lead
-  if (text !== undefined) return read(text, lead, path)
+  if (text !== undefined) return read(text, lead, path, unread)
   // Windows signs the user in wherever it only looks at a share.
   if ((await shareBehind(path)) !== undefined) return 'unclear'
   const status = await ifPresent(stat(path)).catch(error => {
@@ -69,23 +79,24 @@ async function partAt(lead: Lead): Promise<Part | 'unclear' | undefined> {
     return isRecord(error) && error.code === 'ENOTDIR' ? undefined : 'unclear'
   })
   if (!status || status === 'unclear') return status
-  if (kind === 'names') return { digest: digestOf(await modulesBeside(path)), leads: [] }
+  if (kind === 'names') return { digest: digestOf(await modulesBeside(path)), read: 0, leads: [] }
   if (status.isDirectory()) return undefined
   if (!status.isFile() || status.size > MAX_BYTES) return 'unclear'
   const real = await realpath(path)
-  const part = read(await readFile(real, 'utf8'), lead, systemPath().dirname(real))
+  const part = read(await readFile(real, 'utf8'), lead, systemPath().dirname(real), unread)
   return part === 'unclear' ? part : { ...part, digest: digestOf([real, part.digest]) }
 }
 
-function read(text: string, lead: Lead, folder: string): Part | 'unclear' {
-  const leads = leadsIn(text, lead, folder)
-  return leads ? { digest: sha256Hex(text), leads } : 'unclear'
+function read(text: string, lead: Lead, folder: string, unread: number): Part | 'unclear' {
+  const isWhole = lead.kind === 'whole' || lead.kind === 'installed'
+  if (!isWhole && text.length > unread) return 'unclear'
+  const leads = isWhole ? [] : leadsIn(text, lead, folder)
+  return leads ? { digest: sha256Hex(text), read: isWhole ? 0 : text.length, leads } : 'unclear'
 }
 
 function leadsIn(text: string, lead: Lead, folder: string): Leads {
   const { path, top = folder, self = path } = lead
   const kind = lead.kind === 'program' ? languageOf(text) : lead.kind
-  if (kind === 'whole' || kind === 'installed') return []
   if (text.includes('\0')) return undefined
   switch (kind) {
     case 'javascript':
