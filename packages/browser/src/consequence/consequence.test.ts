@@ -248,6 +248,19 @@ describe('pressing', () => {
     expect(open(() => 'Yusuf')).toBe('communicate')
   })
 
+  it('opens a mail that is one large button, and takes no leave or plan for a mail', () => {
+    const open = (...more: readonly string[]) => {
+      const cards = ['Keys', 'Choir practice', 'Rent'].map((title, index) => {
+        const texts = ['Ann', 'Just now', title, ...more].map(text => `\n      - generic: ${text}`)
+        return `    - button "${title}" [ref=e${index + 1}]:${texts.join('')}`
+      })
+      return classifyActivation(element(`- generic:\n  - generic:\n${cards.join('\n')}`), PAGE).cls
+    }
+    expect(open('Who has them?')).toBe('input')
+    expect(open('3 days', 'Approve')).toBe('communicate')
+    expect(open('12 €')).toBe('communicate')
+  })
+
   it('searches by a button whose field has a label', () => {
     const search = `- generic:\n  - generic [cursor=pointer]: Find nests\n  - searchbox "Find nests"\n  - button "Nachsehen" [ref=e1]`
     expect(classifyActivation(element(search), PAGE).cls).toBe('input')

@@ -3,7 +3,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { isDateWord } from './dates.ts'
 import { labelOf } from './fields.ts'
 import { normalizeLabel, WITHOUT_BLANKS } from './phrases.ts'
-import { GRAVE } from './words/index.ts'
+import { DECIDES, GRAVE, VOCABULARY } from './words/index.ts'
 
 const MIN_ITEMS = 8
 const MIN_WORDS = 4
@@ -24,7 +24,7 @@ export function isInContentList(element: SnapshotElement): boolean {
   for (const list of elementsAround(element)) {
     const rows = partsOf(list).filter(({ role }) => role === row.role)
     const items = rows.flatMap(each => reach(each, path) ?? [])
-    if (areTitles(rows, items)) return true
+    if (areTitles(rows, items) || areCards(items)) return true
     if (items.length >= MIN_ITEMS) return isContent(items.map(labelOf))
     path.unshift(stepTo(row, list))
     row = list
@@ -39,13 +39,32 @@ function areTitles(rows: readonly SnapshotElement[], items: readonly SnapshotEle
   const names = items.map(labelOf)
   const isTitle = (row: SnapshotElement, index: number) => {
     const [item, name] = [items[index], names[index]]
-    const others = [...elementsIn(row)].filter(each => each !== item && !isAction(each))
+    const own = new Set(item ? [item, ...elementsIn(item)] : [])
+    const others = [...elementsIn(row)].filter(each => !own.has(each) && !isAction(each))
     return name !== '' && others.some(({ content }) => content.some(part => part === name))
   }
   return (
     items.length === rows.length &&
     new Set(names).size >= MIN_TITLES &&
     rows.filter(isTitle).length === rows.length
+  )
+}
+
+const MIN_PIECES = 4
+
+/** Whether each of the buttons shows several texts, as a mail with its sender, its time and its beginning. */
+function areCards(items: readonly SnapshotElement[]): boolean {
+  const cards = items.map(item =>
+    [...elementsIn(item)].flatMap(({ content }) => content.filter(part => typeof part === 'string')),
+  )
+  const [first = []] = cards
+  const shared = first.filter(text => cards.every(card => card.includes(text))).map(normalizeLabel)
+  return (
+    cards.length >= MIN_TITLES &&
+    cards.every(card => card.length >= MIN_PIECES) &&
+    // Where all have their price, one may be bought so.
+    !cards.every(card => /\p{Sc}/u.test(card.join(' '))) &&
+    !shared.some(text => DECIDES(text) || VOCABULARY.some(([, announces]) => announces(text)))
   )
 }
 

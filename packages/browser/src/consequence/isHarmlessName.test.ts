@@ -32,6 +32,7 @@ it.each([
   ['Edit “Pay & remove the movers, then publish all of what they left behind”', true],
   ['“View”', false],
   ['Open the menu', true],
+  ['Write a new message', true],
   ['Open the door', false],
   ['Öffnen', true],
   ['Tür öffnen', false],

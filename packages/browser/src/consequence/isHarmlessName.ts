@@ -112,7 +112,7 @@ function phraseOn(things: ReadonlySet<string>, phrase: string): Matcher {
   return label => {
     if (!fits(label)) return false
     const thing = label.slice(start.length, Math.max(start.length, label.length - end.length)).trim()
-    const withoutArticle = thing.replace(/^\p{L}{1,3}[ ’']/u, '')
+    const withoutArticle = thing.replace(/^(?:\p{L}{1,3}[ ’'])+/u, '')
     return !thing || things.has(thing) || things.has(withoutArticle)
   }
 }

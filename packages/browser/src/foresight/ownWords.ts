@@ -103,7 +103,7 @@ function textLines(text: string): readonly string[] {
       .split('\n')
       .map(line => line.trim())
       // What only parts others says nothing.
-      .filter(line => /[\p{L}\p{N}\p{S}]/u.test(line))
+      .filter(line => /[\p{L}\p{N}\p{Sc}]/u.test(line))
   )
 }
 

@@ -4,7 +4,7 @@ export const ENGLISH: LanguageWords = {
   locale: 'en',
   joints: 'and, or, then',
   harmless: `
-    get mail, get messages, check mail, tag, strong, emphasis,
+    emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
     advanced search, about, faq, contact, contact us, support, cancel, close, skip, go back …, go to …,
