@@ -114,12 +114,13 @@ function titleOf(pressed: SnapshotElement, root: SnapshotElement): string {
   const frame = frameOf(pressed)
   const isTitle = (each: SnapshotElement) =>
     each.role === 'heading' &&
-    each.flags.includes('level=1') &&
     // Others write what stands in a mail.
     frameOf(each) === frame &&
     // There, it is the name of the site.
     ![...elementsAround(each)].some(({ role }) => role === 'banner')
-  const title = [...elementsIn(root)].find(isTitle)
+  const elements = [...elementsIn(root)]
+  const titles = elements.slice(0, elements.indexOf(pressed)).filter(isTitle)
+  const title = titles.find(({ flags }) => flags.includes('level=1')) ?? titles.at(-1)
   return title ? labelOf(title) || shownText(title, 200) : ''
 }
 

@@ -40,22 +40,41 @@ export function isChecked(field: SnapshotElement): boolean {
 /** In a table of rights, a box is called what its row and its column are. */
 export function labelOfBox(box: SnapshotElement): string {
   const name = nameOf(box)
-  const cell = [box, ...elementsAround(box)].find(({ role }) => /^(?:grid)?cell$/.test(role))
+  const place = placeInTable(box)
+  if (!place) return name || labelOfField(box)
+  return [place.row, (!CELL.test(box.role) && name) || place.column].filter(Boolean).join(': ')
+}
+
+const CELL = /^(?:grid)?cell$/
+
+interface TablePlace {
+  readonly row: string
+  readonly column: string
+}
+
+/** By what people find something in a table. */
+function placeInTable(element: SnapshotElement): TablePlace | undefined {
+  const cell = [element, ...elementsAround(element)].find(({ role }) => CELL.test(role))
   const row = cell?.parent
   const rows = [...(row ? elementsAround(row) : [])].find(({ role }) =>
     /^(?:table|grid|treegrid)$/.test(role),
   )
-  if (!cell || !row || !rows) return name || labelOfField(box)
-  const column = row.content.indexOf(cell)
+  if (!cell || !row || !rows) return undefined
   const heads = [...elementsIn(rows)].find(
     ({ role, content }) => role === 'row' && content.some(isColumnHead),
   )
-  const head = heads?.content[column]
-  const title = typeof head === 'object' ? labelOf(head) || shownText(head) : ''
-  const [first] = row.content.filter(part => typeof part !== 'string')
-  return [first && first !== cell ? rowName(first) : '', (box !== cell && name) || title]
-    .filter(Boolean)
-    .join(': ')
+  const head = heads?.content[row.content.indexOf(cell)]
+  const cells = row.content.filter(part => typeof part !== 'string')
+  const saying = cells.find(each => each !== cell && ![...elementsIn(each)].some(isControl) && rowName(each))
+  const first = saying ?? cells[0]
+  return {
+    row: first && first !== cell ? rowName(first) : '',
+    column: typeof head === 'object' ? labelOf(head) || shownText(head) : '',
+  }
+}
+
+function isControl(element: SnapshotElement): boolean {
+  return FIELD_ROLES.has(element.role) || isAction(element)
 }
 
 function isColumnHead(part: string | SnapshotElement): boolean {
@@ -68,7 +87,8 @@ function rowName(cell: SnapshotElement): string {
 
 /** Some fields have their name only as a text before them. */
 export function labelOfField(field: SnapshotElement): string {
-  let label = nameOf(field)
+  const place = placeInTable(field)
+  let label = nameOf(field) || (place?.column ? `${place.row}: ${place.column}` : '')
   const start = textBeside(field) && field.parent ? field.parent : field
   for (let each = start; !label && each.parent; each = each.parent) {
     const { content } = each.parent
