@@ -57,7 +57,8 @@ export function describeStep(
   ])
   const said = shortened(part.lines)
   const title = titleOf(pressed, root)
-  const isOfList = part.kind === 'dialog' || part.kind === 'section'
+  // What only its colour shows to be selected has nothing to do with a form.
+  const coloured = isPurchase || part.kind === 'form' ? [] : selected
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
@@ -73,7 +74,7 @@ export function describeStep(
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...detail('Chosen', chosenIn(part, chosen).join(', ')),
     ...detail('Files', files.join(', ')),
-    ...(isOfList ? detail('Selected', selectedAround(pressed, isPurchase ? [] : selected)) : []),
+    ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, coloured))),
   ]
 }
 
