@@ -226,8 +226,8 @@ export class ConnectionService {
         trouble: null,
         updatedAt: now,
       })
-      if (passes) this.#retriesOf(id).fail()
-      else this.#forgetRetries(id)
+      if (!passes) this.#forgetRetries(id)
+      else if (!this.#stopped) this.#retriesOf(id).fail()
       if (status === 'connected' && !this.#stopped) await this.#tools.attach(tested, server)
       else await server?.stop()
       return tested
@@ -354,7 +354,7 @@ export class ConnectionService {
     this.#retries.delete(id)
   }
 
-  /** What fails again is heard of as the first time, and waits longer. */
+  /** Either way ends in another wait when it fails again. */
   async #tryAgain(id: string): Promise<void> {
     if (this.get(id)?.status !== 'unavailable') return this.#tools.start(id)
     const tested = await this.test(id)

@@ -41,7 +41,7 @@ export interface DeviceRecord {
 
 const DEVICES_SETTING = 'remote.devices'
 
-export type DeviceStore = Pick<
+type DeviceStore = Pick<
   SqliteStore,
   'getSetting' | 'setSetting' | 'deviceOrder' | 'keepDeviceOrder' | 'forgetDeviceOrders'
 >

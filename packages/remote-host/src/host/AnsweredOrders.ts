@@ -6,10 +6,10 @@ import type { CommandResult, SignedCommand } from '@velmora/protocol'
 const FRESH_MS = 600_000
 const MOST_OLDER = 200
 
-export type OrderStore = Pick<SqliteStore, 'deviceOrder' | 'keepDeviceOrder'>
+type OrderStore = Pick<SqliteStore, 'deviceOrder' | 'keepDeviceOrder'>
 
 /** What a device got for an order that it gave before. */
-export type Earlier =
+type Earlier =
   | { readonly kind: 'answered'; readonly result: CommandResult | Promise<CommandResult> }
   /** It only looks, and what it saw was not kept. */
   | { readonly kind: 'look' }
