@@ -58,13 +58,17 @@ function list(folder: string): Listing {
     const stamp = `${status.ino} ${status.mtimeMs} ${status.ctimeMs}`
     const known = kept.get(folder)
     if (known?.stamp === stamp) return known
-    const { join } = systemPath()
-    const entries = readdirSync(folder, { withFileTypes: true })
-    const folders = entries.filter(entry => entry.isDirectory()).map(({ name }) => join(folder, name))
-    // Nobody can open a socket as a file.
-    const strange = entries
-      .filter(entry => !entry.isFile() && !entry.isDirectory() && !entry.isSocket())
-      .map(({ name }) => join(folder, name))
+    const folders: string[] = []
+    const strange: string[] = []
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const place = systemPath().join(folder, entry.name)
+      // Windows lists files that are only in the cloud as links.
+      const isPlain = entry.isFile() || entry.isDirectory()
+      const kind = isPlain ? entry : lstatSync(place, { throwIfNoEntry: false })
+      if (kind?.isDirectory()) folders.push(place)
+      // Nobody can open a socket as a file.
+      else if (kind && !kind.isFile() && !kind.isSocket()) strange.push(place)
+    }
     const listing = { stamp, folders, strange }
     if (kept.size >= MAX_KEPT) kept.clear()
     if (Date.now() - status.ctimeMs > SETTLED_MS) kept.set(folder, listing)

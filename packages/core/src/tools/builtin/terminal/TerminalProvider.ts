@@ -42,6 +42,8 @@ const MAX_COMMAND_CHARS = 2_000
 const ROOM_FOR_NOTES = 500
 /** A copy, a backup or a build is no use when it is ended half-way; the user sees it run, and can stop it. */
 const DEFAULT_TIMEOUT_SECONDS = 3_600
+/** Git's looks take minutes at most, unless a stranger has put a pipe into a submodule. */
+const LOOK_TIMEOUT_SECONDS = 600
 const MAX_TIMEOUT_SECONDS = 8 * 3_600
 /** The tool's own time-out comes first. */
 const DESCRIPTOR_TIMEOUT_MS = (MAX_TIMEOUT_SECONDS + 10) * 1_000
@@ -164,7 +166,9 @@ export class TerminalProvider extends BuiltInProvider {
     if (prepared.changes !== undefined) this.#agreed.writes.add(prepared.changes, true)
     const run = await prepared.toRun().catch(messageOf)
     if (typeof run === 'string') return refusal(`Nothing was run. ${run}`)
-    return this.#run(command, run, { ...prepared, seconds: secondsIn(input) }, ctx)
+    // Only a look says whether it lacks versions.
+    const usual = prepared.lacksVersions === undefined ? DEFAULT_TIMEOUT_SECONDS : LOOK_TIMEOUT_SECONDS
+    return this.#run(command, run, { ...prepared, seconds: secondsIn(input, usual) }, ctx)
   }
 
   async #fileOf(program: string): Promise<ResolvedProgram> {
@@ -270,7 +274,7 @@ function noFolder(path: string): string {
   return `The working directory "${path}" is not a folder.`
 }
 
-function secondsIn(input: ToolInput): number {
-  const wanted = numberIn(input, 'timeoutSeconds') ?? DEFAULT_TIMEOUT_SECONDS
+function secondsIn(input: ToolInput, usual: number): number {
+  const wanted = numberIn(input, 'timeoutSeconds') ?? usual
   return Math.min(Math.max(wanted, 1), MAX_TIMEOUT_SECONDS)
 }
