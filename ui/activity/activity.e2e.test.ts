@@ -268,8 +268,11 @@ test('The finished tasks go on as one scrolls, and the filter looks through all'
     route: { view: 'done' },
     answers: {
       listTasks: () => all.slice(0, 300),
-      listDoneTasks: ({ by = minutesAgo(0), state }) =>
-        all.filter(task => task.updatedAt <= by && (!state || task.state === state)).slice(0, DONE_PAGE),
+      listDoneTasks: ({ after, state }) => {
+        const wanted = all.filter(task => !state || task.state === state)
+        const next = wanted.findIndex(({ id }) => id === after?.id) + 1
+        return wanted.slice(next, next + DONE_PAGE)
+      },
     },
   })
   const oldest = async (title: string) => {

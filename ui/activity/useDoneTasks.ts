@@ -29,16 +29,14 @@ export function useDoneTasks(state: FinishedState | undefined): DoneTasks {
   const more = useCallback(async () => {
     if (isReading.current || read?.isAll) return
     isReading.current = true
-    const by = read?.tasks.at(-1)?.updatedAt
-    const page = await velmora.listDoneTasks({ ...(state && { state }), ...(by && { by }) }).catch(() => null)
+    const last = read?.tasks.at(-1)
+    const after = last && { id: last.id, updatedAt: last.updatedAt }
+    const page = await velmora
+      .listDoneTasks({ ...(state && { state }), ...(after && { after }) })
+      .catch(() => null)
     isReading.current = false
     if (!page) return
-    const known = new Set(read?.tasks.map(({ id }) => id))
-    const added = page.filter(({ id }) => !known.has(id))
-    setRead({
-      tasks: [...(read?.tasks ?? []), ...added],
-      isAll: page.length < DONE_PAGE || added.length === 0,
-    })
+    setRead({ tasks: [...(read?.tasks ?? []), ...page], isAll: page.length < DONE_PAGE })
   }, [read, state])
 
   useEffect(() => {

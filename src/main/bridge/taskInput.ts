@@ -52,12 +52,17 @@ export function parseTaskQuery(value: unknown): TaskFilter {
 }
 
 export function parseDoneQuery(value: unknown) {
-  const fields = optionalRecord(value, 'The task filter', ['state', 'by'])
+  const fields = optionalRecord(value, 'The task filter', ['state', 'after'])
   return {
     limit: DONE_PAGE,
     ...(fields.state !== undefined && { states: [oneOf(fields.state, 'Task state', TERMINAL_TASK_STATES)] }),
-    ...(fields.by !== undefined && { by: str(fields.by, 'The time', { max: 24 }) }),
+    ...(fields.after !== undefined && { after: lastKnown(fields.after) }),
   }
+}
+
+function lastKnown(value: unknown) {
+  const { id, updatedAt } = record2(value, 'The last task', ['id', 'updatedAt'])
+  return { id: entityId(id, 'Task id'), updatedAt: str(updatedAt, 'The time', { max: 24 }) }
 }
 
 export function pageAutonomy(value: unknown) {

@@ -67,8 +67,8 @@ export interface TaskQuery {
 
 export interface DoneQuery {
   readonly state?: FinishedState
-  /** The end of the last one that is known. */
-  readonly by?: string
+  /** The last one that is known. */
+  readonly after?: Pick<TaskView, 'id' | 'updatedAt'>
 }
 
 export type FinishedState = 'completed' | 'failed' | 'cancelled'

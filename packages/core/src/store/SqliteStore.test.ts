@@ -53,7 +53,9 @@ it('gives the finished tasks a page at a time, and counts them', async () => {
   const ids = (filter: Parameters<typeof store.listEndedTasks>[0]) =>
     store.listEndedTasks(filter).map(({ id }) => id)
   expect(ids({ limit: 2 })).toEqual(['third', 'second'])
-  expect(ids({ limit: 9, by: end(2) })).toEqual(['second', 'first'])
+  expect(ids({ limit: 9, after: { id: 'second', updatedAt: end(2) } })).toEqual(['first'])
+  add('another', { state: 'cancelled', updatedAt: end(2) })
+  expect(ids({ limit: 9, after: { id: 'second', updatedAt: end(2) } })).toEqual(['another', 'first'])
   expect(ids({ limit: 9, states: ['completed'] })).toEqual(['third', 'first'])
   expect(store.countCompletedTasks(end(2))).toEqual({ ever: 2, recently: 1 })
 })

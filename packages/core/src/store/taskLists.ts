@@ -8,7 +8,8 @@ export type TaskSummary = Omit<Task, 'systemPrompt' | 'toolSpecs' | 'pendingNote
 
 export interface EndedFilter {
   readonly states?: readonly TaskState[]
-  readonly by?: string
+  /** The last one that is known. */
+  readonly after?: Pick<Task, 'id' | 'updatedAt'>
   readonly limit: number
 }
 
@@ -51,20 +52,23 @@ export class TaskSummaries {
       .flatMap(({ id }) => this.#read(id) ?? [])
   }
 
-  /** Tasks of the user that ended by that time, the latest first. */
-  listEnded({ states, by, limit }: EndedFilter): TaskSummary[] {
+  /** Tasks of the user that have ended, the latest first. */
+  listEnded({ states, after, limit }: EndedFilter): TaskSummary[] {
     this.#db.refresh()
     const { sql, values } = where(
       condition(ENDED),
       oneOf('state', states),
-      by ? condition('updated_at <= ?', by) : undefined,
+      after &&
+        condition(
+          'updated_at <= ? AND (updated_at < ? OR id < ?)',
+          after.updatedAt,
+          after.updatedAt,
+          after.id,
+        ),
     )
+    const order = 'ORDER BY updated_at DESC, id DESC LIMIT ?'
     return this.#db
-      .all<{ id: string }>(
-        `SELECT id FROM ${ENDED_TASKS} ${sql} ORDER BY updated_at DESC LIMIT ?`,
-        ...values,
-        limit,
-      )
+      .all<{ id: string }>(`SELECT id FROM ${ENDED_TASKS} ${sql} ${order}`, ...values, limit)
       .flatMap(({ id }) => this.#read(id) ?? [])
   }
 
