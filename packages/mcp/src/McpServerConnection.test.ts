@@ -29,6 +29,13 @@ it('reads all pages of tools, and starts once for all who need it', async () => 
   expect(states).toEqual(['starting', 'ready: 4 tools'])
 })
 
+it('hears of tools that a server has only later', async () => {
+  const { server, states } = connect(testServer({ pages: [['grow']] }))
+  await server.callTool('grow', {})
+  await expect.poll(() => server.tools.map(({ name }) => name)).toEqual(['grow', 'grown'])
+  expect(states).toEqual(['starting', 'ready: 1 tools', 'ready: 2 tools'])
+})
+
 it('takes tools and results that the protocol doesn’t describe', async () => {
   const odd = { name: 'odd', inputSchema: { properties: {} }, outputSchema: { type: 'array' }, title: 7 }
   const results = { odd: { content: [{ type: 'hologram' }, { type: 'text', text: 'Here.' }] }, bare: 'Done.' }

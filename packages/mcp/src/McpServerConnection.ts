@@ -131,15 +131,20 @@ export class McpServerConnection {
       // The protocol's library is large, and most starts of the application need no server.
       const { ServerRun } = await import('./ServerRun.ts')
       if (start.stopped) throw new Error('stopped')
-      const run = new ServerRun(this.spec, { errors: this.#stderrTail, onExit: () => this.#onExit(run) })
+      const run = new ServerRun(this.spec, {
+        errors: this.#stderrTail,
+        onExit: () => this.#onExit(run),
+        onTools: tools => {
+          if (this.#run === run) this.#takeTools(tools)
+        },
+      })
       start.run = run
       const { tools, server } = await run.open(startupTimeoutMs)
       if (start.stopped) throw new Error('stopped')
       this.#run = run
-      this.#discovered = tools
       this.#server = server
       this.#error = undefined
-      this.#setState('ready', `${tools.length} tools`)
+      this.#takeTools(tools)
     } catch (error) {
       await start.run?.close()
       if (start.stopped) throw new UserError(`${title} was stopped before it finished starting.`)
@@ -162,6 +167,11 @@ export class McpServerConnection {
     }
     this.#setState('restarting', `exited unexpectedly; restarting in ${delay} ms`)
     this.#restartTimer = setTimeout(() => void this.start().catch(() => {}), delay).unref()
+  }
+
+  #takeTools(tools: readonly McpTool[]): void {
+    this.#discovered = tools
+    this.#setState('ready', `${tools.length} tools`)
   }
 
   #setState(state: McpServerState, detail = ''): void {

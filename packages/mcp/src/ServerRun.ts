@@ -1,5 +1,5 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js'
+import { ErrorCode, McpError, ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, type JsonRecord, limitTime, recordsIn, textIn } from '@velmora/ground'
 import * as z from 'zod/v4'
 import { ProgramTransport } from './ProgramTransport.ts'
@@ -25,6 +25,8 @@ const AnyResult = z.custom<JsonRecord>(isRecord)
 interface RunEvents {
   readonly errors: StderrTail
   readonly onExit: () => void
+  /** The server says that it has other tools now, as once it has reached its service. */
+  readonly onTools: (tools: readonly McpTool[]) => void
 }
 
 interface CallLimits {
@@ -38,9 +40,12 @@ export class ServerRun {
   readonly #client = new Client({ name: 'velmora', version: '0.1.0' }, { capabilities: {} })
   readonly #transport: ProgramTransport
 
-  constructor(spec: McpServerSpec, { errors, onExit }: RunEvents) {
+  constructor(spec: McpServerSpec, { errors, onExit, onTools }: RunEvents) {
     this.#transport = new ProgramTransport(spec, errors)
     this.#client.onclose = onExit
+    this.#client.setNotificationHandler(ToolListChangedNotificationSchema, () =>
+      this.#listTools().then(onTools, () => {}),
+    )
   }
 
   /** Greets the server and reads what it offers. */

@@ -29,6 +29,12 @@ const tools = {
   /** Leaves a program running that outlives its parent. */
   leave: () => String(spawn('sleep', ['60'], { stdio: 'ignore' }).pid),
   pid: () => String(process.pid),
+  /** Has one more tool from then on, and says so. */
+  grow: () => {
+    pages[0].push('grown')
+    console.log(JSON.stringify({ jsonrpc: '2.0', method: 'notifications/tools/list_changed' }))
+    return 'Grown.'
+  },
   environment: () => JSON.stringify(process.env),
   stuck: () => void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0),
   picture: () => 'A'.repeat(20_000_000),
