@@ -19,6 +19,7 @@ function spend(store: SqliteStore, at: Date, amountUsd: number, more = {}) {
 it('prices unknown models like the dearest', () => {
   const tokens = { inputTokens: 0, outputTokens: 0, cacheWriteTokens: 0, cacheReadTokens: 0 }
   expect(costOf('claude-opus-5-5', { ...tokens, inputTokens: 1_000_000 })).toBe(4)
+  expect(costOf('claude-opus-5-5-20260901', { ...tokens, inputTokens: 1_000_000 })).toBe(4)
   expect(costOf('claude-haiku-5-5', { ...tokens, outputTokens: 1000, cacheReadTokens: 100 })).toBe(0.000501)
   expect(costOf('constructor', { ...tokens, outputTokens: 1_000_000 })).toBe(50)
 })

@@ -12,7 +12,9 @@ export interface StepTokens {
 
 /** US dollars of one model step, to the millionth. */
 export function costOf(model: string, usage: StepTokens): number {
-  const prices = isPriced(model) ? MODEL_PRICES[model] : DEAREST
+  // An answer may name its model with the day of its release.
+  const known = [model, model.replace(/-\d{8}$/, '')].find(isPriced)
+  const prices = known ? MODEL_PRICES[known] : DEAREST
   const millionths =
     usage.inputTokens * prices.input +
     usage.outputTokens * prices.output +
