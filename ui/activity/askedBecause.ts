@@ -82,7 +82,7 @@ export function withoutCause(action: ApprovalView['action']): string {
 /** Where nobody can tell what a step does, its class says too much: "it may save, send or change something". */
 function uncertainty(action: ApprovalView['action']): string | undefined {
   const cause = causeIn(action)?.[1]
-  return cause && /^(?:it|the|a|pressing|accepting) /.test(cause)
+  return cause && /^(?:it|the|a|what|pressing|accepting) /.test(cause)
     ? `Velmora asks because ${cause}.`
     : undefined
 }
