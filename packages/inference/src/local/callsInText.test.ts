@@ -20,6 +20,7 @@ test.each([
 test.each([
   ['an answer about a call', `This lists your files: ${CALL}`],
   ['data that the user asked for', '{"name": "Ana", "arguments": {"path": "/home"}}'],
+  ['a call that it thought better of', `<think><tool_call>${CALL}</tool_call> No.</think>\nMay I?`],
   ['words', 'Done.'],
 ])('takes %s as it is', (_, text) => {
   expect(callsInText(text, tools)).toBeUndefined()

@@ -17,9 +17,10 @@ interface CallsInText {
  */
 export function callsInText(text: string, tools: ReadonlySet<string>): CallsInText | undefined {
   if (tools.size === 0) return undefined
-  const tagged = [...text.matchAll(TAGGED)].flatMap(([, json = '']) => callIn(parseRecord(json)) ?? [])
-  if (tagged.length > 0) return { calls: tagged.map(numbered), text: text.replace(TAGGED, '').trim() }
+  // What it only thought of calling stays a thought.
   const said = stripThinking(text, 'begun')
+  const tagged = [...said.matchAll(TAGGED)].flatMap(([, json = '']) => callIn(parseRecord(json)) ?? [])
+  if (tagged.length > 0) return { calls: tagged.map(numbered), text: said.replace(TAGGED, '').trim() }
   const written = parseJson(FENCED.exec(said)?.[1] ?? said)
   const calls = (Array.isArray(written) ? written : [written]).map(callIn)
   const areCalls = calls.length > 0 && calls.every(call => call && tools.has(call.name))
