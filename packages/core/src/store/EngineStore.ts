@@ -276,14 +276,14 @@ export class EngineStore {
       .map(({ id, seq, at, kind, data }) => ({ id, taskId, seq, at, kind, data: JSON.parse(data) }))
   }
 
-  /** Those of these kinds, of the task and of all that it delegated, as they came. */
+  /** Those of these kinds, of the task and of all that it delegated, as they came, whatever the clock said. */
   listFamilyEvents(taskId: string, kinds: readonly TaskEventKind[]): TaskEvent[] {
     // A plain join would go through the events of all tasks.
     const sql = `WITH RECURSIVE family (id) AS (
         SELECT ? UNION ALL SELECT tasks.id FROM tasks JOIN family ON parent_id = family.id
       )
       SELECT events.id, task_id AS taskId, seq, at, kind, data FROM family CROSS JOIN events ON task_id = family.id
-      WHERE kind IN (${kinds.map(() => '?')}) ORDER BY at, seq`
+      WHERE kind IN (${kinds.map(() => '?')}) ORDER BY events.rowid`
     return this.db
       .all<Omit<TaskEvent, 'data'> & { readonly data: string }>(sql, taskId, ...kinds)
       .map(event => ({ ...event, data: JSON.parse(event.data) }))

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { isDiskFault } from '@velmora/ground'
 import { temporaryFolder } from '@velmora/ground/testing'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Schedule } from '../schedule/records.ts'
 import { sampleCall, sampleTask } from '../testing/records.ts'
 import { createDefaultOperatorAgent } from '../types/agent.ts'
@@ -271,6 +271,21 @@ it('numbers messages from 0, events and calls from 1', async () => {
   expect(store.nextToolCallSeq('t')).toBe(1)
   store.insertToolCall(sampleCall('tc4', { taskId: 't', seq: 4 }))
   expect(store.nextToolCallSeq('t')).toBe(5)
+  store.close()
+})
+
+it('tells the events of a task and its helpers as they came, also when the clock is set back', async () => {
+  const store = await newStore()
+  onTestFinished(() => void vi.useRealTimers())
+  store.insertTask(sampleTask('t'))
+  store.insertTask(sampleTask('helper', { rootId: 't', parentId: 't' }))
+  for (const [hour, taskId] of ['t', 'helper', 't'].entries()) {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 1, 12 - hour) })
+    store.appendEvent(taskId, 'error', { message: `${hour}` })
+  }
+  expect(store.listFamilyEvents('t', ['error']).map(({ data }) => data)).toEqual(
+    ['0', '1', '2'].map(message => ({ message })),
+  )
   store.close()
 })
 
