@@ -4,6 +4,7 @@ import { cleanTitle, hasTestMarker } from './title.ts'
 test.each([
   ['Sort the invoices', 'Sort the invoices'],
   ['Sort them\n\n[Earlier in this conversation]\nYou: hello', 'Sort them'],
+  ['What is "[Earlier in this conversation]"?', 'What is "[Earlier in this conversation]"?'],
   ['Sort them [Earlier in this co', 'Sort them'],
   ['Sort them [', 'Sort them'],
   ['Explain a[E', 'Explain a[E'],

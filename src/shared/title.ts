@@ -23,7 +23,8 @@ export function hasTestMarker(text: string): boolean {
 /** Stored titles are cut to a fixed length, so the header can also stand at the end without its last letters. */
 function withoutEarlierConversation(text: string): string {
   const header = text.indexOf(EARLIER_HEADER)
-  if (header >= 0) return text.slice(0, header)
+  // Within quotation marks, the user speaks of it.
+  if (header >= 0 && text.charAt(header - 1).trim() === '') return text.slice(0, header)
   const request = text.slice(0, Math.max(0, text.lastIndexOf('[')))
   return request.endsWith(' ') && EARLIER_HEADER.startsWith(text.slice(request.length)) ? request : text
 }

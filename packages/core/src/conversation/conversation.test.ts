@@ -54,6 +54,16 @@ it('keeps a conversation whole that stands in the request of an older task', asy
   expect(JSON.stringify(messages[1])).toMatch(/said_by_user>Sort them</)
 })
 
+it('tells a request whole that only speaks of an earlier conversation', async () => {
+  const model = new ScriptedProvider([finish('A heading.')])
+  const { engine } = await testEngine({ model })
+  engine.createTask({
+    intent: 'What does "[Earlier in this conversation]" mean in my notes? Answer in German.',
+  })
+  await engine.idle()
+  expect(JSON.stringify(model.requests[0]?.messages)).toContain('Answer in German.')
+})
+
 it('lets the agent read on in long steps, without secrets, as data, and only where it still may', async () => {
   const story = Array.from(
     { length: 2_000 },

@@ -30,7 +30,11 @@ export function turnsOf(task: Asked): readonly Said[] {
     })
 }
 
-/** One agent asks another with words that may come from anywhere: none of them is the user's. */
+/**
+ * On a line of its own, as it always was: a request may also speak of it. One agent asks another with words that may come
+ * from anywhere: none of them is the user's.
+ */
 function headerIn({ intent, parentId }: Asked): number {
-  return parentId === null ? intent.indexOf(EARLIER_HEADER) : -1
+  const before = parentId === null ? `${intent}\n`.indexOf(`\n\n${EARLIER_HEADER}\n`) : -1
+  return before < 0 ? before : before + 2
 }
