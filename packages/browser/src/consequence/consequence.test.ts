@@ -237,8 +237,8 @@ describe('pressing', () => {
   })
 
   it('opens a mail with a short title, which its row shows, too', () => {
-    const open = (text: (name: string) => string) => {
-      const rows = ['Keys', 'Saturday', 'Choir practice'].map(
+    const open = (text: (name: string) => string, first = 'Keys') => {
+      const rows = [first, 'Saturday', 'Choir practice'].map(
         (name, row) =>
           `  - listitem:\n    - button "${name}" [ref=e${row + 1}]\n    - generic: ${text(name)}`,
       )
@@ -246,6 +246,7 @@ describe('pressing', () => {
     }
     expect(open(name => name)).toBe('input')
     expect(open(() => 'Yusuf')).toBe('communicate')
+    expect(open(name => name, 'Delete account')).toBe('delete')
   })
 
   it('opens a mail that is one large button, and takes no leave or plan for a mail', () => {

@@ -24,7 +24,8 @@ export function isInContentList(element: SnapshotElement): boolean {
   for (const list of elementsAround(element)) {
     const rows = partsOf(list).filter(({ role }) => role === row.role)
     const items = rows.flatMap(each => reach(each, path) ?? [])
-    if (areTitles(rows, items) || areCards(items)) return true
+    if (areTitles(rows, items) || areCards(items))
+      return ![labelOf(element), ...textsIn(element)].some(isCommand)
     if (items.length >= MIN_ITEMS) return isContent(items.map(labelOf))
     path.unshift(stepTo(row, list))
     row = list
@@ -54,18 +55,29 @@ const MIN_PIECES = 4
 
 /** Whether each of the buttons shows several texts, as a mail with its sender, its time and its beginning. */
 function areCards(items: readonly SnapshotElement[]): boolean {
-  const cards = items.map(item =>
-    [...elementsIn(item)].flatMap(({ content }) => content.filter(part => typeof part === 'string')),
-  )
+  const cards = items.map(textsIn)
   const [first = []] = cards
-  const shared = first.filter(text => cards.every(card => card.includes(text))).map(normalizeLabel)
+  const shared = first.filter(text => cards.every(card => card.includes(text)))
   return (
     cards.length >= MIN_TITLES &&
     cards.every(card => card.length >= MIN_PIECES) &&
     // Where all have their price, one may be bought so.
     !cards.every(card => /\p{Sc}/u.test(card.join(' '))) &&
-    !shared.some(text => DECIDES(text) || VOCABULARY.some(([, announces]) => announces(text)))
+    !shared.some(isCommand)
   )
+}
+
+function textsIn(item: SnapshotElement): readonly string[] {
+  const inside = [item, ...elementsIn(item)].flatMap(({ content }) => content)
+  const texts = inside.filter(part => typeof part === 'string')
+  return texts.length > 0 ? texts : [labelOf(item)]
+}
+
+/** "Delete account" beside a heading that says the same. */
+function isCommand(text: string): boolean {
+  const label = normalizeLabel(text)
+  const isShort = label.split(' ').length < MIN_WORDS
+  return isShort && (DECIDES(label) || VOCABULARY.some(([, announces]) => announces(label)))
 }
 
 function isContent(names: readonly string[]): boolean {

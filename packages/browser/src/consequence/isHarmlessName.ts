@@ -15,8 +15,21 @@ const QUOTED = /“[^”]*”|„[^“”]*[“”]|«[^»]*»|「[^」]*」|"[^
 /** Join names as an "and" does: "Select & book". */
 const JOINING_SIGN = /\s*[&＆;|、]\s*|\s+[+/]\s+/u
 
+/** Pages repeat their names, and each is looked up in many lists. */
+const VERDICTS = new Map<string, boolean>()
+const MAX_VERDICTS = 10_000
+
 /** Whether a button, menu item or link of this name is known to have no consequences. */
 export function isHarmlessName(name: string): boolean {
+  const known = VERDICTS.get(name)
+  if (known !== undefined) return known
+  if (VERDICTS.size === MAX_VERDICTS) VERDICTS.clear()
+  const verdict = isHarmless(name)
+  VERDICTS.set(name, verdict)
+  return verdict
+}
+
+function isHarmless(name: string): boolean {
   if (HARMLESS_SIGN.test(name)) return true
   const command = name.replace(QUOTED, '').trim()
   const label = withoutSigns(normalizeLabel(command))

@@ -46,7 +46,9 @@ export function describeStep(
   const isSelected = (row: SnapshotElement) =>
     isSelectedRow(row) || selected.includes(shownText(row, 200).replace(/\s+/g, ' '))
   const part = ownPart(pressed, isFilled, isSelected)
-  const fields = part.elements.filter(field => counts(field) && !isOfOtherForm(field, pressed))
+  const isSent = (field: SnapshotElement) =>
+    FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
+  const fields = part.elements.filter(isSent)
   const boxes = fields.filter(field => isChecked(field) && (part.kind === 'row' || !isInSelectedRow(field)))
   const entered = fields.flatMap(field => [
     // In a long page of a wiki, nobody finds them.
@@ -91,7 +93,12 @@ const MAX_SUMMED = 12
 function totalOf(root: SnapshotElement, pressed: SnapshotElement, said: readonly string[]): string {
   const leftOut = { isOut: (each: SnapshotElement) => each === pressed, isTold: () => false }
   const says = (element: SnapshotElement) => linesIn(element, leftOut)
-  const total = [...elementsIn(root)].findLast(each => says(each).some(isTotal))
+  let total: SnapshotElement | undefined
+  for (let each: SnapshotElement | undefined = root; each; ) {
+    const parts: readonly SnapshotElement[] = each.content.filter(part => typeof part !== 'string')
+    each = parts.findLast(part => says(part).some(isTotal))
+    total = each ?? total
+  }
   const summary = total && [...elementsAround(total)].find(each => says(each).length > 1)
   const lines = summary ? says(summary) : []
   const whole = lines.length > 0 && lines.length <= MAX_SUMMED ? lines : total ? says(total) : []

@@ -63,7 +63,7 @@ it('tells what an order costs, and not what else there is to choose', () => {
       - generic: (includes €4.00 tax)
       - strong: 28,50 €`
   expect(read(shop, { isPurchase: true })).toEqual([
-    'The page’s total: Vase, green · €25.00\nDelivery: €3.50\nTotal · (includes €4.00 tax) · 28,50 €',
+    'The page says: Vase, green · €25.00\nDelivery: €3.50\nTotal · (includes €4.00 tax) · 28,50 €',
   ])
 })
 
@@ -240,6 +240,15 @@ it('tells what was entered before, where a cell is a field only while one writes
   ]
   expect(earlierEntries(entries, root, [])).toBe('Payee: Corner shop\n54.2')
   expect(earlierEntries(entries, root, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
+})
+
+it('tells all of a form in which a single box is left open', () => {
+  const transfer = `- main:
+  - heading "Transfer" [level=1]
+  - text: 500 € to Ben Sato
+  - checkbox "Keep as a template"
+  - button "Confirm" [ref=e1]`
+  expect(read(transfer)).toEqual(['The page says: Transfer\n500 € to Ben Sato'])
 })
 
 test.each([

@@ -35,7 +35,8 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Te
   if (form) return partOf('form', form, isOut)
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
-  return sectionAround(pressed, each => isOut(each) || isField(each) || isUnselected(each, isSelected))
+  const isUnselected = unselectedRows(isSelected)
+  return sectionAround(pressed, each => isOut(each) || isField(each) || isUnselected(each))
 }
 
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {
@@ -71,9 +72,14 @@ function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotElement> {
 const ROW = /^(?:row|listitem|article|option|treeitem)$/
 
 /** In a list of which some rows are selected, the others have nothing to do with it. */
-function isUnselected(row: SnapshotElement, isSelected: Test): boolean {
-  const beside = row.parent?.content ?? []
-  return ROW.test(row.role) && beside.some(part => typeof part !== 'string' && isSelected(part))
+function unselectedRows(isSelected: Test): Test {
+  const known = new Map<SnapshotElement, boolean>()
+  return ({ role, parent }) => {
+    if (!parent || !ROW.test(role)) return false
+    const has = known.get(parent) ?? parent.content.some(part => typeof part !== 'string' && isSelected(part))
+    known.set(parent, has)
+    return has
+  }
 }
 
 function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {
@@ -101,13 +107,15 @@ function sectionsIn(element: SnapshotElement, pressed: SnapshotElement, isOut: T
   }
   return (above.length > 0 ? above : headings.slice(0, 1)).map(heading => {
     const start = placeOf.get(heading) ?? 0
+    const holding = new Set(elementsAround(heading))
     const isNext = (each: SnapshotElement) =>
       (placeOf.get(each) ?? 0) > Math.max(start, at) && levelOf(each) <= levelOf(heading)
     const next = headings.find(isNext)
     const end = next ? (placeOf.get(next) ?? 0) : inside.length
     const isElsewhere = (each: SnapshotElement) => {
       const from = placeOf.get(each)
-      return from !== undefined && (from >= end || from + [...elementsIn(each)].length < start)
+      // What holds the heading ends behind it.
+      return from !== undefined && (from >= end || (from < start && !holding.has(each)))
     }
     const elements = inside.slice(start, end).filter(each => !isTool(each))
     const leftOut = {

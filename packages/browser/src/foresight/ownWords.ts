@@ -107,12 +107,23 @@ function textLines(text: string): readonly string[] {
   )
 }
 
-/** Nobody asked for what could be ticked, and isn't. */
+/** A row that is selected by its box has no more in it. */
+const MAX_IN_ROW = 30
+
+/** Nobody asked for what could be ticked, and isn't: a row, or what stands beside a box. */
 function isUnchosen(element: SnapshotElement): boolean {
-  const [only, ...more] = [...elementsIn(element)].filter(({ role }) => FIELD_ROLES.has(role))
-  return (
-    only !== undefined && more.length === 0 && isTicked(only) && !isChecked(only) && element.role !== 'form'
-  )
+  const { role, flags, content } = element
+  const isBeside = content.length <= 2 || flags.includes('cursor=pointer')
+  if (!ROWS.has(role) && !(role === 'generic' && isBeside)) return false
+  let box: SnapshotElement | undefined
+  let count = 0
+  for (const each of elementsIn(element)) {
+    if (++count > (ROWS.has(role) ? MAX_IN_ROW : 2)) return false
+    if (!FIELD_ROLES.has(each.role)) continue
+    if (box || !isTicked(each) || isChecked(each)) return false
+    box = each
+  }
+  return box !== undefined
 }
 
 /** One that can't be changed isn't entered, but tells something. */
