@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import { isWindows, systemPath } from './operatingSystem.ts'
-import { programPath } from './programPath.ts'
+import { programFolders } from './programPath.ts'
 
 /** What Windows runs without a shell. */
 const RUNNABLE_EXTS = ['.com', '.exe']
@@ -11,10 +11,9 @@ const RUNNABLE_EXTS = ['.com', '.exe']
  * program is to work, and start what a stranger has put there.
  */
 export async function programOnPath(name: string): Promise<string | undefined> {
-  const { extname, resolve, delimiter } = systemPath()
+  const { extname, resolve } = systemPath()
   const names = extname(name) ? [name] : extensions().map(each => name + each)
-  const folders = (await programPath()).split(delimiter).filter(Boolean)
-  for (const folder of folders) {
+  for (const folder of await programFolders()) {
     // Programs of other systems have no extension, but the right to be run.
     const plain = resolve(folder, name)
     if (!isWindows() && (await isExecutable(plain))) return plain

@@ -1,6 +1,6 @@
 import { delimiter } from 'node:path'
 import { ChildProgram } from './ChildProgram.ts'
-import { isWindows } from './operatingSystem.ts'
+import { isWindows, systemPath } from './operatingSystem.ts'
 import { within } from './waiting.ts'
 
 /** An interactive shell may do anything at its start. */
@@ -21,9 +21,18 @@ export async function programPath(shell = userShell()): Promise<string> {
   return joinPaths(own, await known.path)
 }
 
+/**
+ * The same for whoever works in a folder that a stranger may have filled. Many a user's path names "./node_modules/.bin",
+ * which is another folder in each project.
+ */
+export async function programFolders(): Promise<readonly string[]> {
+  const { delimiter, isAbsolute } = systemPath()
+  return (await programPath()).split(delimiter).filter(folder => isAbsolute(folder))
+}
+
 /** An environment in which programs find each other there, too. */
 export async function withProgramPath(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
-  return isWindows() ? env : { ...env, PATH: await programPath() }
+  return isWindows() ? env : { ...env, PATH: (await programFolders()).join(delimiter) }
 }
 
 /** After a program was missing, which the user may install now. */

@@ -168,13 +168,13 @@ async function startProgram(
   more: NodeJS.ProcessEnv = {},
 ): Promise<ChildProgram | undefined> {
   const path = await programPath()
-  const { env = process.env, ...program }: Program =
+  const { env = { ...process.env, PATH: path }, ...program }: Program =
     'command' in what ? shellFor(inPath(what.command, path)) : what
   try {
     const child = await ChildProgram.start({
       ...program,
       cwd,
-      env: { ...env, ...more, PATH: path, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
+      env: { ...env, ...more, FORCE_COLOR: '1', CLICOLOR_FORCE: '1', TERM: 'xterm-256color' },
       onOutput: output.stream(),
       onErrorOutput: output.stream(),
     })

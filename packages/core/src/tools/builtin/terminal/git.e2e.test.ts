@@ -135,3 +135,15 @@ it('needs nobody to close an editor', async () => {
   expect((await git('rebase -i HEAD~1')).text).toContain('[exit code 0]')
   expect(own('log', '--format=%s')).toBe('left\nright\nFirst\n')
 })
+
+it('runs no program of the project, also where the user’s search path names a folder of each project', async () => {
+  const programs = join(root, 'node_modules/.bin')
+  mkdirSync(programs, { recursive: true })
+  for (const name of ['git', 'ssh'])
+    writeFileSync(join(programs, name), '#!/bin/sh\n:>ran\n', { mode: 0o755 })
+  vi.stubEnv('SHELL', '/none')
+  vi.stubEnv('PATH', `./node_modules/.bin:${process.env.PATH}`)
+  vi.stubEnv('GIT_SSH_COMMAND', undefined)
+  expect((await agreed('fetch git@127.0.0.1:1/x')).text).toContain('Could not read from remote')
+  expect(existsSync(join(root, 'ran'))).toBe(false)
+})
