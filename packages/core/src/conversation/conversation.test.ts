@@ -54,6 +54,19 @@ it('keeps a conversation whole that stands in the request of an older task', asy
   expect(JSON.stringify(messages[1])).toMatch(/said_by_user>Sort them</)
 })
 
+it('says of a failed task what the user has read', async () => {
+  const model = new ScriptedProvider([finish('I try again.')])
+  const { engine, store } = await testEngine({ model })
+  const stateReason = 'Model request failed: 400 tools.3.input_schema'
+  const cause = { kind: 'request_refused', detail: '400 tools.3.input_schema' } as const
+  store.insertTask(sampleTask('failed', { state: 'failed', stateReason, cause }))
+  engine.createTask({ intent: 'Why?', follows: 'failed' })
+  await engine.idle()
+  expect(JSON.stringify(model.requests[0]?.messages)).toMatch(
+    /The user was told: The model’s service couldn’t take/,
+  )
+})
+
 it('tells a request whole that only speaks of an earlier conversation', async () => {
   const model = new ScriptedProvider([finish('A heading.')])
   const { engine } = await testEngine({ model })

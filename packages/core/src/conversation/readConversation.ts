@@ -1,4 +1,5 @@
 import type { Redactor } from '@velmora/ground'
+import { whyFailed } from '../engine/whyPaused.ts'
 import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { TaskSummary } from '../store/taskLists.ts'
 import type { TaskEvent, TaskEventKind } from '../types/events.ts'
@@ -67,10 +68,12 @@ function partOf({ store, redactor }: ConversationSources, task: TaskSummary): Co
   }
 }
 
-function endingOf({ state, stateReason }: TaskSummary, redactor: Redactor): string | null {
+/** In the words that the user has read. */
+function endingOf(task: TaskSummary, redactor: Redactor): string | null {
+  const { state, stateReason } = task
   if (state === 'completed') return null
   if (!TERMINAL_TASK_STATES.includes(state)) return 'This is still open.'
-  return redactor.redact(stateReason ?? state, 'model')
+  return redactor.redact(state === 'failed' ? whyFailed(task) : (stateReason ?? state), 'model')
 }
 
 function wordsOf(
