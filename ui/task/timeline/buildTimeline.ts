@@ -1,9 +1,9 @@
 import {
+  answerIn,
   FOREGROUND_RESOURCE,
   type TaskEvent,
   type TaskEventData,
   type TaskState,
-  USER_ANSWERED,
   whyPaused,
 } from '@velmora/core/types'
 import type { ApprovalView, TaskDetailView, ToolCallView } from '../../../src/shared/bridge/index.ts'
@@ -79,7 +79,7 @@ export function buildTimeline(
         return {
           kind: 'question',
           question: data.question || 'The agent asked a question.',
-          answer: answerFromResult(call),
+          answer: answerIn(call?.resultText)?.trim() ?? null,
           open: call?.state === 'awaiting_answer',
         }
       }
@@ -191,13 +191,6 @@ function stateChangeText({
     default:
       return null
   }
-}
-
-/** The engine keeps the user's answer at the end of the result of the call that asked. */
-function answerFromResult(call: ToolCallView | undefined): string | null {
-  const result = call?.resultText ?? ''
-  const at = result.indexOf(USER_ANSWERED)
-  return at < 0 ? null : result.slice(at + USER_ANSWERED.length).trim()
 }
 
 const TASK_CREATED = 'Task created'

@@ -4,7 +4,7 @@ import type { SqliteStore } from '../store/SqliteStore.ts'
 import type { TaskSummary } from '../store/taskLists.ts'
 import type { TaskEvent, TaskEventKind } from '../types/events.ts'
 import { TERMINAL_TASK_STATES } from '../types/task.ts'
-import { type ToolCallState, USER_ANSWERED } from '../types/toolCall.ts'
+import { answerIn, type ToolCallState } from '../types/toolCall.ts'
 import type { ConversationPart, EarlierStep, Said } from './records.ts'
 import { requestOf, turnsOf } from './requestText.ts'
 
@@ -90,9 +90,8 @@ function wordsOf(
     case 'clarification.requested':
       return { who: 'agent', text: event.data.question }
     case 'clarification.answered': {
-      const given = store.getToolCall(event.data.toolCallId)?.resultText ?? ''
-      const at = given.indexOf(USER_ANSWERED)
-      return at < 0 ? undefined : { who: 'user', text: given.slice(at + USER_ANSWERED.length) }
+      const text = answerIn(store.getToolCall(event.data.toolCallId)?.resultText)
+      return text === undefined ? undefined : { who: 'user', text }
     }
     case 'approval.decided': {
       const { note, summary, decision } = event.data

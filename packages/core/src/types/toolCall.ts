@@ -27,6 +27,12 @@ export type CallVerification = {
 /** Stands before the user's words in the result of a call that asked them something. */
 export const USER_ANSWERED = 'The user answered: '
 
+/** The user's words in such a result, if they are there. */
+export function answerIn(resultText: string | null | undefined): string | undefined {
+  const at = resultText?.indexOf(USER_ANSWERED) ?? -1
+  return at < 0 ? undefined : resultText?.slice(at + USER_ANSWERED.length)
+}
+
 export interface ToolCall {
   readonly id: string
   readonly taskId: string
