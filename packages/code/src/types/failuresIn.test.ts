@@ -30,3 +30,10 @@ test('without a failure that it knows, the end stays', () => {
   expect(failuresIn(output, 500)).toMatch(/^… \(\d+ lines left out\) …\n(?:line 9\d\d\n)+line 999$/)
   expect(failuresIn(output, 50_000)).toBe(output)
 })
+
+test('a table with a line between its rows takes no more room than there is', () => {
+  const rows = lines(500, at => `+---+\n| ${at} | ${'value '.repeat(20)} | ok |`)
+  const shown = failuresIn([...rows, 'Error: no such row'].join('\n'), 3_000)
+  expect(shown.length).toBeLessThanOrEqual(3_000)
+  expect(shown).toContain('Error: no such row')
+})

@@ -7,19 +7,30 @@ export function failuresIn(output: string, most: number): string {
   const lines = output.split('\n').map(line => (line.length > LONGEST ? `${line.slice(0, LONGEST)}…` : line))
   const distances = distancesIn(lines)
   const byDistance = [...lines.keys()].sort((a, b) => (distances[a] ?? 0) - (distances[b] ?? 0) || a - b)
-  let room = most
-  const end = byDistance.findIndex(index => {
-    room -= (lines[index]?.length ?? 0) + 1 + (distances[index] === 0 ? NOTE_LENGTH : 0)
-    return room < 0
-  })
-  const kept = byDistance.slice(0, end < 0 ? lines.length : end).sort((a, b) => a - b)
-  return [...kept, lines.length]
-    .flatMap((index, at) => {
-      const from = (kept[at - 1] ?? -1) + 1
-      const left = index - from > 1 ? [`… (${index - from} lines left out) …`] : lines.slice(from, index)
-      return [...left, ...lines.slice(index, index + 1)]
+  // At first the places before and behind the text, with a note between them.
+  const kept = new Set([-1, lines.length])
+  let room = most - NOTE_LENGTH
+  for (const index of byDistance) {
+    const notes = 1 - Number(kept.has(index - 1)) - Number(kept.has(index + 1))
+    room -= (lines[index]?.length ?? 0) + 1 + notes * NOTE_LENGTH
+    if (room < 0) break
+    kept.add(index)
+  }
+  return [...kept]
+    .sort((a, b) => a - b)
+    .slice(1)
+    .flatMap((index, at, all) => {
+      const from = (all[at - 1] ?? -1) + 1
+      return [...leftOut(lines.slice(from, index)), ...lines.slice(index, index + 1)]
     })
     .join('\n')
+}
+
+/** A note in their place, unless it would be longer. */
+function leftOut(lines: readonly string[]): readonly string[] {
+  const [first = '', ...others] = lines
+  if (others.length === 0 && first.length < NOTE_LENGTH) return lines
+  return [`… (${lines.length} ${others.length === 0 ? 'line' : 'lines'} left out) …`]
 }
 
 const LONGEST = 500
