@@ -126,7 +126,7 @@ test('while the browser cannot run, every start says so, and Velmora can still b
   writeFileSync(said, '')
   const browser = '#!/bin/sh\necho "libnss3.so: cannot open shared object file" >&2\nexit 127\n'
   writeFileSync(join(programs, 'browser'), browser, { mode: 0o755 })
-  writeFileSync(join(programs, 'kdialog'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
+  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\necho "$@" >> '${said}'\n`, { mode: 0o755 })
   const env = {
     VELMORA_BROWSER: join(programs, 'browser'),
     PATH: `${programs}${delimiter}${desktop.env.PATH}`,
