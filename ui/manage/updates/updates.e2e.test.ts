@@ -83,15 +83,15 @@ test('The version before this one is fetched after a question, and a channel is 
 
 test('A newer interface waits for what is being written and isn’t kept', async ({ open }) => {
   const { page, bridge, send } = await open({
-    route: { view: 'connections' },
+    route: { view: 'settings', section: 'model' },
     answers: { reloadUi: () => {} },
   })
-  await page.getByRole('button', { name: 'Connect a service' }).click()
-  const field = page.getByLabel('Which app or service?')
+  await page.getByText('Your own Anthropic key', { exact: true }).last().click()
+  const field = page.getByLabel('Anthropic API key')
   await send({ type: 'ui.status', status: { build: 1, bridge: 4, source: 'bundled', pending: 202701010000 } })
   const chip = page.getByRole('button', { name: 'New look ready · Reload' })
   expect(await mayReload(page)).toBe(true)
-  await field.fill('GitH')
+  await field.fill('sk-ant-')
   expect(await mayReload(page)).toBe(false)
   await chip.click()
   expect(await lookAt(page, 'reload-question')).toEqual([])
