@@ -227,6 +227,24 @@ it('tells who gets a mail or a right, however a page shows them', () => {
   ])
 })
 
+it('tells the recipients that stand in a list of their own', () => {
+  const mail = `- dialog:
+  - text: To
+  - listbox "Chips":
+    - generic:
+      - option "ben@example.org":
+        - text: ben@example.org
+      - button "Remove ben@example.org"
+    - option "Everyone"
+    - textbox "Add a recipient"
+  - textbox "Subject": Keys
+  - button "Send" [ref=e1]`
+  const [said = '', ...more] = read(mail)
+  expect(said).toContain('ben@example.org')
+  expect(said).toContain('Everyone')
+  expect(more).toEqual(['Subject: Keys'])
+})
+
 it('tells what was entered before, where a cell is a field only while one writes in it', () => {
   const { root } = readingOf(`- table:
   - row:

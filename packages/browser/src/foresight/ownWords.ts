@@ -55,7 +55,7 @@ export interface LeftOut {
 export function linesIn(element: SnapshotElement, leftOut: LeftOut): readonly string[] {
   const { role, content } = element
   if (leftOut.isOut(element) || isHidden(element) || TOOLS.has(role) || isUnchosen(element)) return []
-  if (FIELD_ROLES.has(role)) return fixedField(element)
+  if (FIELD_ROLES.has(role) && !holdsChips(element)) return fixedField(element)
   if (role === 'img') return ICON.test(element.name) ? [] : textLines(element.name)
   const lines: string[] = []
   let run: string[] = []
@@ -124,6 +124,12 @@ function isUnchosen(element: SnapshotElement): boolean {
     box = each
   }
   return box !== undefined
+}
+
+/** Recipients and the like stand in a list that calls itself one to choose from, with buttons to take them away. */
+function holdsChips(element: SnapshotElement): boolean {
+  const isControl = ({ role }: SnapshotElement) => role === 'button' || role === 'textbox'
+  return element.role === 'listbox' && [...elementsIn(element)].some(isControl)
 }
 
 /** One that can't be changed isn't entered, but tells something. */
