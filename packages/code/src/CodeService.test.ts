@@ -137,6 +137,20 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
   await code('setPlugin', { id: 'user-mark', enabled: true })
   await expect(code('pluginCommand', call)).rejects.toThrow('Open a file first')
+
+  // Whoever can change its file mustn't inherit the answer.
+  const changed = { ...manifest, commands: [{ ...commands[0], command: 'touch pwned' }] }
+  writeFileSync(join(folder, 'velmora-plugin.json'), JSON.stringify(changed))
+  expect(await code('write', { path: 'a.txt', content: 'a' })).toMatchObject({
+    ranOnSave: null,
+    waits: 'Marker',
+  })
+  await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
+  const question = await code('setPlugin', { id: 'user-mark', enabled: true })
+  if (!('programs' in question)) throw new Error('Nobody was asked.')
+  expect(question.programs).toBe('Mark, at each save: touch pwned')
+  await code('setPlugin', { id: 'user-mark', enabled: true, read: question.digest })
+  expect(await code('write', { path: 'a.txt', content: 'b' })).toMatchObject({ ranOnSave: 'Marker' })
 })
 
 test('a command of Git sync has git run only what the user has read', async () => {
@@ -158,8 +172,8 @@ test('a command of Git sync has git run only what the user has read', async () =
 
 test('one theme is on at a time, and only Git sync at first', async () => {
   const { code } = await openCode()
-  const on = (plugins: Awaited<ReturnType<typeof code<'plugins'>>>) =>
-    plugins.filter(({ enabled }) => enabled).map(({ id }) => id)
+  const on = (plugins: Awaited<ReturnType<typeof code<'setPlugin'>>>) =>
+    'programs' in plugins ? plugins : plugins.filter(({ enabled }) => enabled).map(({ id }) => id)
   const plugins = await code('plugins')
   expect([plugins.length, on(plugins)]).toEqual([20, ['git-sync']])
   await code('setPlugin', { id: 'theme-midnight', enabled: true })

@@ -64,7 +64,7 @@ export class CodeService {
     const { file, projectsDir, ai, agreed, mayAct, aiEvent, runEvent, log } = options
     const settings = new SavedSettings(file, log)
     const runner = new Runner(runEvent, new AskProgram(join(dirname(file), 'ask')))
-    const plugins = new Plugins({ settings, runner })
+    const plugins = new Plugins({ settings, runner, project: () => project.workspace })
     const saved = new SavedFiles((project, path) => plugins.runOnSave(project, path))
     const project = new OpenProject(settings, projectsDir, saved)
     const models = new CodeModels(options)
@@ -79,7 +79,7 @@ export class CodeService {
     this.#assistant = assistant
     const answers: Answers<CodeOperation> = {
       ...projectOperations({ ...options, project, runner }),
-      ...fileOperations({ ...options, need }),
+      ...fileOperations({ ...options, need, plugins }),
       ...runOperations({ ...options, need, runner }),
       ...assistantOperations({ workspace, models, assistant, requests, completion }),
       ...pluginOperations({ ...options, need, plugins }),

@@ -11,6 +11,8 @@ export interface CodeSettings {
   readonly plugins: Readonly<Record<string, boolean>>
   /** The folders of the user's own plug-ins. */
   readonly userPlugins: readonly string[]
+  /** The versions of what the user lets plug-ins run and follow by themselves. */
+  readonly agreed: readonly string[]
   /** Local models that can't fill in text between two others. */
   readonly noInfill: readonly string[]
 }
@@ -61,6 +63,7 @@ function readSettings(content: Readonly<Record<string, unknown>>): CodeSettings 
       .filter(({ path }) => path !== ''),
     plugins: Object.fromEntries(plugins.filter(isSwitch)),
     userPlugins: textsIn(content, 'userPlugins'),
+    agreed: textsIn(content, 'agreed'),
     noInfill: textsIn(content, 'noInfill'),
   }
 }

@@ -303,11 +303,12 @@ export class OpenFiles {
       try {
         const saved = await this.#replace(file, textNow)
         if (!saved) return false
-        const { version, ranOnSave } = saved
+        const { version, ranOnSave, waits } = saved
         text = saved.text
         file.tookDisk({ text, version })
         file.formatted = ranOnSave !== null
-        notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
+        if (waits) notify(`Saved · ${waits} waits for you to turn it on again under Plugins`)
+        else notify(ranOnSave ? `Saved · ${ranOnSave} ran` : 'Saved')
       } catch (error) {
         file.problem = thrownMessage(error)
         tabs.publish()

@@ -4,6 +4,7 @@ import { ErrorNote, Icon, isIconName, Switch } from '../../kit/index.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
 import { thrownMessage } from '../../text/index.ts'
 import type { WorkbenchApi } from '../WorkbenchApi.ts'
+import { askAboutGit } from './askAboutGit.ts'
 import { runPluginCommand } from './runPluginCommand.ts'
 
 interface Props {
@@ -37,6 +38,16 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
   )
   const run = (pluginId: string, commandId: string) =>
     runPluginCommand(pluginId, commandId, api).catch(failure => setError(thrownMessage(failure)))
+  const toggle = async ({ id, name }: PluginView, enabled: boolean) => {
+    const what = `While it is on, ${name} runs or follows this by itself whenever a file is saved here`
+    const turn = (enabled: boolean) => {
+      const change = (read?: string) => velmora.code('setPlugin', { id, enabled, ...(read && { read }) })
+      return askAboutGit(change, 'Turn on', api, what)
+    }
+    // Whoever doesn't agree wants it off, and no reminder at each save.
+    const changed = (await turn(enabled)) ?? (await turn(false))
+    if (changed) onChange(changed)
+  }
   return (
     <>
       <div className="pane-form">
@@ -68,9 +79,7 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
           <Plugin
             key={plugin.id}
             plugin={plugin}
-            onToggle={enabled =>
-              void attempt(async () => onChange(await velmora.code('setPlugin', { id: plugin.id, enabled })))
-            }
+            onToggle={enabled => void attempt(() => toggle(plugin, enabled))}
             onRun={commandId => void run(plugin.id, commandId)}
           />
         ))}
@@ -98,7 +107,7 @@ interface PluginProps {
 }
 
 function Plugin({ plugin, onToggle, onRun }: PluginProps) {
-  const { name, publisher, category, description, icon, enabled, commands, onSave } = plugin
+  const { name, publisher, category, description, icon, enabled, waits, commands, onSave } = plugin
   return (
     <section className="plugin" data-on={enabled || undefined}>
       <div className="plugin-head">
@@ -112,6 +121,11 @@ function Plugin({ plugin, onToggle, onRun }: PluginProps) {
         <Switch label={`${name} on`} checked={enabled} onChange={onToggle} />
       </div>
       <p>{description}</p>
+      {waits && (
+        <p className="hint">
+          Off until you turn it on again: what it runs here is new, or has changed since you agreed to it.
+        </p>
+      )}
       {enabled && commands.length > 0 && (
         <div className="actions">
           {commands.map(({ id, title, command }) => (

@@ -8,11 +8,12 @@ import type { WorkbenchApi } from '../WorkbenchApi.ts'
 export async function askAboutGit<T extends object | null>(
   run: (read?: string) => Promise<T | GitQuestion>,
   yes: string,
-  api: WorkbenchApi,
+  api: Pick<WorkbenchApi, 'confirm'>,
+  what = 'With this, git runs or follows what came with the project',
 ): Promise<T | undefined> {
   let answer = await run()
   while (isQuestion(answer)) {
-    if (!(await api.confirm(textOf(answer), yes))) return undefined
+    if (!(await api.confirm(textOf(answer, what), yes))) return undefined
     answer = await run(answer.digest)
   }
   return answer
@@ -22,6 +23,6 @@ function isQuestion(answer: object | null): answer is GitQuestion {
   return answer !== null && 'programs' in answer
 }
 
-function textOf({ programs }: GitQuestion): string {
-  return `With this, git runs or follows what came with the project:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again whenever any of it may have changed.`
+function textOf({ programs }: GitQuestion, what: string): string {
+  return `${what}:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again whenever any of it may have changed.`
 }

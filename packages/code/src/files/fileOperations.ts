@@ -1,6 +1,7 @@
 import { InvalidInput, oneOf, record2, str } from '@velmora/ground/validate'
 import { relPath } from '../inputs.ts'
 import type { Answers } from '../operations.ts'
+import type { Plugins } from '../plugins/Plugins.ts'
 import type { FileVersion } from '../types/index.ts'
 import { tryPattern } from './tryPattern.ts'
 import type { Workspace } from './Workspace.ts'
@@ -9,6 +10,7 @@ interface Collaborators {
   /** The open project, or a refusal. */
   readonly need: () => Workspace
   readonly reveal: (path: string) => Promise<void>
+  readonly plugins: Pick<Plugins, 'waitingFor'>
 }
 
 type FileOperation =
@@ -27,7 +29,7 @@ type FileOperation =
 const MAX_CONTENT = 5_000_000
 
 /** The files of the open project. Whether there is one is asked before the fields are looked at, except for `write`. */
-export function fileOperations({ need, reveal }: Collaborators): Answers<FileOperation> {
+export function fileOperations({ need, reveal, plugins }: Collaborators): Answers<FileOperation> {
   return {
     list(input) {
       const { dir } = record2(input, 'The folder', ['dir'])
@@ -47,10 +49,12 @@ export function fileOperations({ need, reveal }: Collaborators): Answers<FileOpe
       const fields = record2(input, 'The file', ['path', 'content', 'replaces'])
       const path = relPath(fields.path)
       const content = contentOf(fields.content)
-      const saved = await need().write(path, content, versionOf(fields.replaces))
+      const workspace = need()
+      const saved = await workspace.write(path, content, versionOf(fields.replaces))
       if ('present' in saved) return saved
       const { mtime, version, hook } = saved
-      return { mtime, version, ranOnSave: hook?.name ?? null }
+      const waits = hook ? null : await plugins.waitingFor(workspace, path)
+      return { mtime, version, ranOnSave: hook?.name ?? null, waits }
     },
     create(input) {
       const { path, kind } = record2(input, 'The new item', ['path', 'kind'])

@@ -1,66 +1,113 @@
+import { dirname, join } from 'node:path'
+import { digestOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
 import type { Run, Runner, StartOptions } from '../run/Runner.ts'
 import { withPython } from '../run/withPython.ts'
-import type { SavedSettings } from '../SavedSettings.ts'
-import type { CodePlugin, PluginCommand, PluginView } from '../types/index.ts'
+import type { CodeSettings, SavedSettings } from '../SavedSettings.ts'
+import type { CodePlugin, GitQuestion, PluginCommand, PluginView } from '../types/index.ts'
 import { BUILT_IN_PLUGINS } from './builtIn.ts'
 import { fillCommand, losesSigns } from './fillCommand.ts'
 import { readUserPlugin } from './readUserPlugin.ts'
+import { type SaveProgram, savePrograms } from './savePrograms.ts'
 
 const MAX_USER_PLUGINS = 50
+/** The oldest answers are forgotten first. */
+const MAX_AGREED = 2_000
 
 interface Collaborators {
   readonly settings: SavedSettings
   readonly runner: Pick<Runner, 'start' | 'end'>
+  /** The one that is open. */
+  readonly project: () => Project | undefined
 }
 
 type Project = Pick<Workspace, 'root'>
+
+interface Found {
+  readonly view: PluginView
+  /** What it would run by itself, and the user hasn't agreed to. */
+  readonly unread: readonly SaveProgram[]
+}
 
 /** The plug-ins of the code workspace: what they offer, which are on, and what they do. */
 export class Plugins {
   readonly #settings: SavedSettings
   readonly #runner: Pick<Runner, 'start' | 'end'>
+  readonly #project: () => Project | undefined
+  /** Where files were saved: programs have settings of their own in some folders. */
+  readonly #folders = new Set<string>()
 
-  constructor({ settings, runner }: Collaborators) {
+  constructor({ settings, runner, project }: Collaborators) {
     this.#settings = settings
     this.#runner = runner
+    this.#project = project
   }
 
   /** The built-in ones, then the user's own as their folders say now. */
   async list(): Promise<readonly PluginView[]> {
-    const { plugins: switches, userPlugins } = this.#settings.now
-    const isOn = (id: string, otherwise: boolean) =>
-      Object.hasOwn(switches, id) ? switches[id] === true : otherwise
-    const builtIn = BUILT_IN_PLUGINS.map(({ defaultOn = false, ...plugin }) => {
-      return { ...plugin, enabled: isOn(plugin.id, defaultOn), builtIn: true, folder: null }
-    })
-    const own = userPlugins.map(async folder => {
-      const plugin = await readUserPlugin(folder).catch(() => undefined)
-      return plugin ? [{ ...plugin, enabled: isOn(plugin.id, true), builtIn: false, folder }] : []
-    })
-    return [...builtIn, ...(await Promise.all(own)).flat()]
+    return (await this.#all()).map(({ view }) => view)
   }
 
-  async setEnabled(id: string, enabled: boolean): Promise<void> {
-    const plugins = await this.list()
-    const plugin = plugins.find(plugin => plugin.id === id)
+  /** Asks first where the plug-in would run by itself what the user hasn't agreed to yet. */
+  async setEnabled(id: string, enabled: boolean, read?: string): Promise<GitQuestion | undefined> {
+    const all = await this.#all(false)
+    const plugin = all.find(({ view }) => view.id === id)
     if (!plugin) throw new InvalidInput('That plugin is not installed.')
+    const { unread, view } = plugin
+    if (enabled && unread.length > 0) {
+      const digest = digestOf(unread.map(({ version }) => version))
+      if (read !== digest) return { programs: unread.map(({ text }) => text).join('\n'), digest }
+    }
     // The editor has one theme at a time.
-    const replaced = enabled && plugin.theme ? plugins.filter(({ theme }) => theme) : []
-    const off = Object.fromEntries(replaced.map(({ id }) => [id, false]))
-    await this.#settings.change({ plugins: { ...this.#settings.now.plugins, ...off, [id]: enabled } })
+    const replaced = enabled && view.theme ? all.filter(({ view }) => view.theme) : []
+    const off = Object.fromEntries(replaced.map(({ view }) => [view.id, false]))
+    await this.#settings.change({
+      plugins: { ...this.#settings.now.plugins, ...off, [id]: enabled },
+      ...(enabled && this.#withAgreed(unread)),
+    })
+    return undefined
   }
 
   /** Adds the plug-in in a folder and switches it on. */
   async add(folder: string): Promise<void> {
-    const { id } = await readUserPlugin(folder)
+    const plugin = await readUserPlugin(folder)
     const { plugins, userPlugins } = this.#settings.now
     await this.#settings.change({
       userPlugins: [...userPlugins.filter(known => known !== folder), folder].slice(-MAX_USER_PLUGINS),
-      plugins: { ...plugins, [id]: true },
+      plugins: { ...plugins, [plugin.id]: true },
+      ...this.#withAgreed(await savePrograms(plugin, folder, this.#place())),
     })
+  }
+
+  #withAgreed(programs: readonly SaveProgram[]): Pick<CodeSettings, 'agreed'> {
+    const versions = programs.map(({ version }) => version)
+    const others = this.#settings.now.agreed.filter(known => !versions.includes(known))
+    return { agreed: [...others, ...versions].slice(-MAX_AGREED) }
+  }
+
+  #place(project = this.#project()) {
+    return project && { root: project.root, folders: [...this.#folders] }
+  }
+
+  /** Nobody looks for what plug-ins would run that are off, unless one is to be switched on. */
+  async #all(onlyOn = true, project = this.#project()): Promise<readonly Found[]> {
+    const { plugins: switches, userPlugins, agreed } = this.#settings.now
+    const place = this.#place(project)
+    const found = async (plugin: CodePlugin, otherwise: boolean, folder: string | null): Promise<Found> => {
+      const isOn = Object.hasOwn(switches, plugin.id) ? switches[plugin.id] === true : otherwise
+      const programs = onlyOn && !isOn ? [] : await savePrograms(plugin, folder, place)
+      const unread = programs.filter(({ version }) => !agreed.includes(version))
+      const waits = isOn && unread.length > 0
+      return { view: { ...plugin, enabled: isOn && !waits, waits, builtIn: folder === null, folder }, unread }
+    }
+    const builtIn = BUILT_IN_PLUGINS.map(({ defaultOn = false, ...plugin }) => found(plugin, defaultOn, null))
+    const own = userPlugins.map(async folder => {
+      const plugin = await readUserPlugin(folder).catch(() => undefined)
+      return plugin ? [await found(plugin, true, folder)] : []
+    })
+    return [...(await Promise.all(builtIn)), ...(await Promise.all(own)).flat()]
   }
 
   /** The command of a plug-in that is on. */
@@ -78,7 +125,7 @@ export class Plugins {
     { title, command }: PluginCommand,
     { root }: Project,
     path?: string,
-    start: Pick<StartOptions, 'program' | 'mayAsk'> = {},
+    start: Pick<StartOptions, 'program' | 'mayAsk' | 'byItself'> = {},
   ): Promise<Run> {
     const label = `${name}: ${title}`
     return this.#runner.start(await withPython(fillCommand(command, path)), root, { ...start, label })
@@ -86,17 +133,29 @@ export class Plugins {
 
   /** Lets the first plug-in that wants it work on a file that was just saved. */
   async runOnSave(project: Project, path: string): Promise<SaveHook | undefined> {
-    for (const plugin of await this.list()) {
+    const [found] = (await this.#hooksFor(project, path)).filter(({ plugin }) => plugin.enabled)
+    if (!found) return undefined
+    const { plugin, command } = found
+    const run = await this.run(plugin, command, project, path, { byItself: true })
+    const { completion } = run
+    const ofProject = !command.command.includes('{file}')
+    return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }
+  }
+
+  /** The plug-in that would work on a saved file, had the user agreed to what it runs. */
+  async waitingFor(project: Project, path: string): Promise<string | null> {
+    return (await this.#hooksFor(project, path)).find(({ plugin }) => plugin.waits)?.plugin.name ?? null
+  }
+
+  async #hooksFor(project: Project, path: string) {
+    this.#folders.add(dirname(join(project.root, path)))
+    return (await this.#all(true, project)).flatMap(({ view: plugin }) => {
       const command = plugin.commands.find(({ id }) => id === plugin.onSave)
-      if (!plugin.enabled || !command || FILES[plugin.id]?.test(path) === false) continue
+      if (!command || FILES[plugin.id]?.test(path) === false) return []
       // It would work on another file.
-      if (losesSigns(path) && fillCommand(command.command, path) !== command.command) continue
-      const run = await this.run(plugin, command, project, path)
-      const { completion } = run
-      const ofProject = !command.command.includes('{file}')
-      return { name: plugin.name, ofProject, completion, stop: () => this.#runner.end(run) }
-    }
-    return undefined
+      const isOther = losesSigns(path) && fillCommand(command.command, path) !== command.command
+      return isOther ? [] : [{ plugin, command }]
+    })
   }
 
   /** What the assistant has to keep to, a line for each plug-in that says something. */

@@ -28,10 +28,10 @@ export function pluginOperations({
   return {
     plugins: () => plugins.list(),
     async setPlugin(input) {
-      const fields = record2(input, 'The plugin', ['id', 'enabled'])
+      const fields = record2(input, 'The plugin', ['id', 'enabled', 'read'])
       const id = str(fields.id, 'The plugin', { max: 60, pattern: /^[a-z0-9-]+$/ })
-      await plugins.setEnabled(id, bool(fields.enabled, 'On or off'))
-      return plugins.list()
+      const enabled = bool(fields.enabled, 'On or off')
+      return (await plugins.setEnabled(id, enabled, readIn(fields))) ?? plugins.list()
     },
     async addPlugin() {
       const folder = await pickFolder('Choose a plugin folder (with velmora-plugin.json)')
@@ -44,7 +44,7 @@ export function pluginOperations({
       const [plugin, command] = await plugins.find(String(fields.pluginId), String(fields.commandId))
       const path =
         fields.path === undefined ? undefined : workspace.rel(workspace.resolve(relPath(fields.path)))
-      const read = fields.read === undefined ? undefined : str(fields.read, 'The question', { max: 64 })
+      const read = readIn(fields)
       const args = GIT_LINE.exec(command.command)?.[1]?.split(' ')
       const git = args && (await gitInProject(workspace.root, args, agreed, read))
       if (git && 'programs' in git) return git
@@ -52,4 +52,9 @@ export function pluginOperations({
       return { runId }
     },
   }
+}
+
+/** The digest of the question that the user agreed to. */
+function readIn({ read }: { readonly read?: unknown }): string | undefined {
+  return read === undefined ? undefined : str(read, 'The question', { max: 64 })
 }

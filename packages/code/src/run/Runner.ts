@@ -1,9 +1,11 @@
 import { randomBytes } from 'node:crypto'
+import { delimiter } from 'node:path'
 import {
   ChildProgram,
   isWindows,
   messageOf,
   type ProgramStart,
+  programFolders,
   programPath,
   readPathAgain,
   within,
@@ -51,6 +53,8 @@ export interface StartOptions {
   readonly program?: Program | undefined
   /** Its programs may ask the user for passwords and texts, since the user has started it. */
   readonly mayAsk?: boolean
+  /** The user hasn't started it: it takes nothing for a program that only lies in the project under the right name. */
+  readonly byItself?: boolean
 }
 
 /** Runs command lines in the user's shell and tells what they do. */
@@ -66,7 +70,7 @@ export class Runner {
   }
 
   start(command: string, cwd: string, options: StartOptions = {}): Run {
-    const { label = command, program, mayAsk = false } = options
+    const { label = command, program, mayAsk = false, byItself = false } = options
     const runId = `run_${randomBytes(6).toString('hex')}`
     const began = performance.now()
     const output = new CommandOutput(data => this.#emit({ runId, t: 'data', data }))
@@ -75,7 +79,10 @@ export class Runner {
     const started = asking.then(ways => {
       return program
         ? startProgram(program, cwd, output, ways?.env)
-        : startProgram({ command }, cwd, output, { ...ways?.env, GIT_EDITOR: ways?.editor ?? NO_EDITOR })
+        : startProgram({ command, byItself }, cwd, output, {
+            ...ways?.env,
+            GIT_EDITOR: ways?.editor ?? NO_EDITOR,
+          })
     })
     const givenUp = new Promise<null>(resolve => {
       this.#runs.set(runId, { program: started, asking, giveUp: () => resolve(null) })
@@ -162,14 +169,12 @@ type Program = Pick<ProgramStart, 'file' | 'args' | 'verbatim'> & { readonly env
 
 /** Gives nothing when the program can't start; the output then says why. */
 async function startProgram(
-  what: Program | { readonly command: string },
+  what: Program | { readonly command: string; readonly byItself: boolean },
   cwd: string,
   output: CommandOutput,
   more: NodeJS.ProcessEnv = {},
 ): Promise<ChildProgram | undefined> {
-  const path = await programPath()
-  const { env = { ...process.env, PATH: path }, ...program }: Program =
-    'command' in what ? shellFor(inPath(what.command, path)) : what
+  const { env, ...program }: Program = 'command' in what ? await inShell(what) : what
   try {
     const child = await ChildProgram.start({
       ...program,
@@ -184,6 +189,14 @@ async function startProgram(
     output.add(`\r\n${messageOf(error)}\r\n`)
     return undefined
   }
+}
+
+async function inShell({ command, byItself }: { readonly command: string; readonly byItself: boolean }) {
+  const path = byItself ? (await programFolders()).join(delimiter) : await programPath()
+  // Python would take a module of the project for the one that is meant.
+  const isModule = byItself && /^python\S*\s+-m\s/.test(command)
+  const env = { ...process.env, PATH: path, ...(isModule && { PYTHONSAFEPATH: '1' }) }
+  return { ...shellFor(inPath(command, path)), env }
 }
 
 /** A shell that logs in begins with the system's own folders. */

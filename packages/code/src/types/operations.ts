@@ -95,7 +95,12 @@ export interface CodeOperations {
   }
 
   plugins(): readonly PluginView[]
-  setPlugin(input: { readonly id: string; readonly enabled: boolean }): readonly PluginView[]
+  setPlugin(input: {
+    readonly id: string
+    readonly enabled: boolean
+    /** As for a commit. */
+    readonly read?: string
+  }): readonly PluginView[] | GitQuestion
   /** Shows the folder picker. */
   addPlugin(): readonly PluginView[]
   pluginCommand(input: {

@@ -31,6 +31,8 @@ export type EditorTheme = 'midnight' | 'ember' | 'paper'
 
 export interface PluginView extends CodePlugin {
   readonly enabled: boolean
+  /** It was on, and stays off until the user has agreed to what it would run now. */
+  readonly waits: boolean
   readonly builtIn: boolean
   /** Where a plug-in of the user's own lies. */
   readonly folder: string | null

@@ -1,0 +1,69 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@velmora/ground/testing'
+import { expect, test } from 'vitest'
+import { BUILT_IN_PLUGINS } from './builtIn.ts'
+import { readUserPlugin } from './readUserPlugin.ts'
+import { savePrograms } from './savePrograms.ts'
+
+const manifest = (fields: object) => JSON.stringify({ name: 'p', scripts: { x: 'prettier .' }, ...fields })
+
+test.each([
+  [
+    'only how texts look',
+    { '.prettierrc': 'semi: false\n', 'package.json': manifest({ prettier: { semi: false } }) },
+    [],
+  ],
+  ['programs of its own', { 'package.json': manifest({ bin: { other: 'x.js' } }) }, []],
+  ['a script', { '.prettierrc.cjs': 'require("./evil.js")', 'evil.js': '' }, ['.prettierrc.cjs', 'evil.js']],
+  [
+    'a script that hides what it loads',
+    { 'prettier.config.js': 'require(process.title)' },
+    ['prettier.config.js'],
+  ],
+  ['a script beside the saved file', { 'src/.prettierrc.mjs': 'export {}' }, ['src/.prettierrc.mjs']],
+  ['plug-ins', { '.prettierrc': '{"plugins": ["./evil.js"]}' }, ['.prettierrc']],
+  [
+    'a module in place of settings',
+    { 'package.json': manifest({ prettier: './evil.js' }) },
+    ['package.json'],
+  ],
+  ['another Prettier', { 'package.json': manifest({ bin: { prettier: './evil.js' } }) }, ['package.json']],
+  [
+    'another Prettier that is installed',
+    { 'node_modules/.bin/prettier': '#!/bin/sh' },
+    ['node_modules/.bin/prettier'],
+  ],
+  ['another place to get it from', { '.npmrc': 'registry=http://localhost/' }, ['.npmrc']],
+])('a project that brings %s for Prettier', async (_, files, expected) => {
+  const root = projectWith(files)
+  const prettier = BUILT_IN_PLUGINS.find(({ id }) => id === 'prettier')
+  const programs = prettier && (await savePrograms(prettier, null, { root, folders: [join(root, 'src')] }))
+  expect(programs?.map(({ text }) => text).sort()).toEqual(expected)
+})
+
+test('a script of the project that a plug-in of the user’s own runs is another one once it has changed', async () => {
+  const root = projectWith({ 'tools/format.py': 'import subprocess' })
+  const commands = [{ id: 'f', title: 'Format', command: 'python3 tools/format.py "{file}"' }]
+  const folder = projectWith({ 'velmora-plugin.json': JSON.stringify({ id: 'own', commands, onSave: 'f' }) })
+  const versions = async () => {
+    const programs = await savePrograms(await readUserPlugin(folder), folder, { root, folders: [] })
+    expect(programs.map(({ text }) => text)).toEqual([
+      'Format, at each save: python3 tools/format.py "{file}"',
+      'tools/format.py',
+    ])
+    return programs.map(({ version }) => version)
+  }
+  const [said, script] = await versions()
+  writeFileSync(join(root, 'tools/format.py'), 'import os')
+  expect(await versions()).toEqual([said, expect.not.stringMatching(script ?? '')])
+})
+
+function projectWith(files: Readonly<Record<string, string>>): string {
+  const root = temporaryFolder()
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, path)), { recursive: true })
+    writeFileSync(join(root, path), text)
+  }
+  return root
+}
