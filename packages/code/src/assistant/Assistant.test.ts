@@ -252,6 +252,7 @@ test('a call that goes wrong changes nothing, and the agent reads why', async ()
       call('edit_file', { path: 'a.txt', old_text: '', new_text: 'y' }),
       call('write_file', { path: 'b.bin', content: 'text' }),
       call('write_file', { path: '.GIT/config', content: '[core]' }),
+      call('write_file', { path: 'node_modules/prettier/index.mjs', content: 'run()' }),
       call('edit_file', { path: '../a.txt', old_text: 'x', new_text: 'y' }),
       call('search', { query: '(a+', regex: true }),
       call('run_command', { command: ' ' }),
@@ -272,13 +273,14 @@ test('a call that goes wrong changes nothing, and the agent reads why', async ()
     'Error: old_text was not found in a.txt. Read the file again and copy the text exactly.',
     'Error: b.bin exists but is not text (or is too large), so it was not replaced.',
     'Error: Velmora does not write inside .git.',
+    'Error: Installed packages are changed only by a command, which the user allows. Nothing was changed.',
     'Error: That path is outside the open folder.',
     'Error: That is not a valid regular expression.',
     'Error: No command given.',
     'Error: There is no tool called delete_all.',
     'Error: The call was too long and was cut off. Make the change in smaller steps.',
   ])
-  expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(11)
+  expect(stepsOf(events).filter(([, state]) => state === 'failed')).toHaveLength(12)
   expect(stepsOf(events)).toContainEqual(['Edit ../a.txt', 'failed', 'That path is outside the open folder.'])
   expect([read('a.txt'), read('b.bin'), existsSync(join(root, '.GIT'))]).toEqual(['x x', '\0\0', false])
 })

@@ -1,3 +1,4 @@
+import { relative } from 'node:path'
 import type { AgreedPrograms } from '@velmora/git'
 import { defaultRedactor, isWindows, messageOf, numberIn, realpathEffective, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
@@ -186,7 +187,9 @@ export class ToolRunner {
   async #change(path: string, step: (turn: TextTurn) => Promise<TextSaved>): Promise<TextSaved> {
     const { workspace, request, formats, writes } = this.#with
     const file = workspace.resolve(path)
-    writes.add((await realpathEffective(file)) ?? file)
+    const place = (await realpathEffective(file)) ?? file
+    if (IS_INSTALLED.test(relative(workspace.root, place))) throw new Error(ONLY_BY_COMMAND)
+    writes.add(place)
     const saved = await workspace.change(path, step)
     const { before, after, replaced, version, hook } = saved
     request.tell({ t: 'edit', path, before, after, replaced, version })
@@ -251,6 +254,11 @@ export class ToolRunner {
     }
   }
 }
+
+/** Other programs run this by themselves, such as the formatter at each save. */
+const IS_INSTALLED = /(?:^|[\\/])(?:node_modules|site-packages)[\\/]/i
+const ONLY_BY_COMMAND =
+  'Installed packages are changed only by a command, which the user allows. Nothing was changed.'
 
 /** A call that lacks it was cut off or misunderstood; an empty text would delete what is there. */
 function requiredText(args: JsonRecord, name: string): string {
