@@ -86,7 +86,7 @@ export class CodeProject {
         if (replaces !== undefined && present !== undefined && present !== replaces && present !== content)
           return { present }
         files.set(path, content)
-        return { mtime: 0, ranOnSave: null, waits: null, version: content }
+        return { mtime: 0, ranOnSave: null, version: content }
       },
       create: ({ path, kind }) => {
         if (kind === 'file') files.set(path, '')

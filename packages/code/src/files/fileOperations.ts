@@ -53,8 +53,8 @@ export function fileOperations({ need, reveal, plugins }: Collaborators): Answer
       const saved = await workspace.write(path, content, versionOf(fields.replaces))
       if ('present' in saved) return saved
       const { mtime, version, hook } = saved
-      const waits = hook ? null : await plugins.waitingFor(workspace, path)
-      return { mtime, version, ranOnSave: hook?.name ?? null, waits }
+      const waits = hook ? undefined : await plugins.waitingFor(workspace, path)
+      return { mtime, version, ranOnSave: hook?.name ?? null, ...(waits && { waits }) }
     },
     create(input) {
       const { path, kind } = record2(input, 'The new item', ['path', 'kind'])

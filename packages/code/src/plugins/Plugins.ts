@@ -143,8 +143,8 @@ export class Plugins {
   }
 
   /** The plug-in that would work on a saved file, had the user agreed to what it runs. */
-  async waitingFor(project: Project, path: string): Promise<string | null> {
-    return (await this.#hooksFor(project, path)).find(({ plugin }) => plugin.waits)?.plugin.name ?? null
+  async waitingFor(project: Project, path: string): Promise<string | undefined> {
+    return (await this.#hooksFor(project, path)).find(({ plugin }) => plugin.waits)?.plugin.name
   }
 
   async #hooksFor(project: Project, path: string) {

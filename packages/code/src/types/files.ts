@@ -36,7 +36,7 @@ export interface FileSaved {
   /** The plug-in that now works on the file, if one does. */
   readonly ranOnSave: string | null
   /** The plug-in that would, and waits until the user has agreed to what it runs. */
-  readonly waits: string | null
+  readonly waits?: string
   readonly version: FileVersion
 }
 
