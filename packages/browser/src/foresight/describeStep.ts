@@ -74,7 +74,7 @@ export function describeStep(
         !entered.slice(0, index).some(other => other.label === label && saysSame(other.value, value)),
     ),
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
-    ...detail('Chosen', chosenIn(part, chosen).join(', ')),
+    ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
     ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, coloured))),
   ]

@@ -20,8 +20,8 @@ export function earlierEntries(
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
 }
 
-/** Shorter ones stand within many a word. */
-const MIN_PART = 4
+/** Shorter ones stand within many a text. */
+const MIN_PART = 12
 
 function isAmong(texts: readonly string[], entry: string): boolean {
   const wanted = withOneBlank(entry)

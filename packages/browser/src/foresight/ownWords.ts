@@ -8,7 +8,7 @@ import { elementsAround, elementsIn } from '../session/surroundings.ts'
 import { contentOf, isChecked, isHidden, labelOfField } from './fieldContent.ts'
 
 /** They lead elsewhere, or do something else, and say nothing of what stands beside them. */
-const TOOLS: ReadonlySet<string> = new Set(['navigation', 'toolbar', 'menubar', 'menu', 'tablist'])
+const TOOLS: ReadonlySet<string> = new Set(['navigation', 'search', 'toolbar', 'menubar', 'menu', 'tablist'])
 
 /** Whether an element stands among them. */
 export function isTool(element: SnapshotElement): boolean {
