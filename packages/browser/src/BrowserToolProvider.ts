@@ -154,6 +154,7 @@ export class BrowserToolProvider extends McpToolProvider {
         : { view: this.#session }
       if (look.refusal) return look.refusal
       running = mapping
+      if (mapping.opensPage) this.#session.notePressed(undefined)
       const before = this.#session.reading()
       const hands = this.#hands(mapping, input, look.view, signal)
       const { consequential, reversible } = mapping.classify(input, look.view)

@@ -1,5 +1,6 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { expect, it } from 'vitest'
+import { parseAriaSnapshot } from './ariaSnapshot.ts'
 import { BrowserSession } from './BrowserSession.ts'
 import type { PageView } from './PageReading.ts'
 
@@ -55,6 +56,18 @@ it('finds a button again whose label only counts on, and none that has become an
   expect(later && found(session.seenIn(later))).toEqual(['e4', undefined, 'e3'])
   session.judgeBy(later)
   expect(found(session)).toEqual(['e4', undefined, 'e3'])
+})
+
+it.each([
+  ['Next ›', true],
+  ['Cancel', false],
+])('what was entered before "%s" is still to be sent on the next page: %s', (name, isWrittenOn) => {
+  const { session } = after()
+  session.noteEntered([{ label: 'Title', value: 'Party' }])
+  session.notePressed(parseAriaSnapshot(`- button "${name}" [ref=e1]`).get('e1'))
+  for (const page of [other, PAGE])
+    session.apply('browser_click', { content: [{ type: 'text', text: page }], isError: false }, {})
+  expect('isWrittenOn' in session.page()).toBe(isWrittenOn)
 })
 
 it('follows the tabs', () => {

@@ -1,6 +1,9 @@
 import type { ToolInput } from '@velmora/core/tools'
 import { textIn } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
+import { labelOf } from '../consequence/fields.ts'
+import { normalizeLabel, withoutSigns } from '../consequence/phrases.ts'
+import { NEXT } from '../consequence/words/index.ts'
 import { isBlankPage } from './addresses.ts'
 import {
   type AnswerSection,
@@ -56,8 +59,9 @@ export class BrowserSession implements PageView {
   #shown: PageReading | null = null
   /** What the last step pressed. A dialog that opens then asks about it. */
   #pressed: SnapshotElement | undefined
-  /** On this page, since anything was last sent. */
+  /** On this page, since anything was last sent, and on those before it that only led on to it. */
   #entries: readonly Entry[] = []
+  #goesOn = false
   /** By address what links said that led there, on any page. */
   readonly #links = new Map<string, readonly string[]>()
   #modal: ModalState | null = null
@@ -95,6 +99,7 @@ export class BrowserSession implements PageView {
 
   notePressed(element: SnapshotElement | undefined): void {
     this.#pressed = element
+    this.#goesOn = element !== undefined && NEXT(withoutSigns(normalizeLabel(labelOf(element))))
   }
 
   entries(): readonly Entry[] {
@@ -220,7 +225,7 @@ export class BrowserSession implements PageView {
 
   #setPage({ url, title, httpStatus }: PageReport): void {
     const isSame = this.#page.kind === 'page' && this.#page.url === url
-    if (!isSame) this.#entries = []
+    if (!isSame && !this.#goesOn) this.#entries = []
     if (!isSame) this.#dropElements()
     this.#page = isBlankPage(url) ? { kind: 'blank' } : { kind: 'page', url, title, httpStatus }
   }
