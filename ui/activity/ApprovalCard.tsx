@@ -1,4 +1,4 @@
-import { NOTE_LIMIT } from '@velmora/core/types'
+import { NOTE_LIMIT, summaryAlone } from '@velmora/core/types'
 import { type FormEvent, type KeyboardEvent, useId, useRef, useState } from 'react'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, showWhole, takeFocus } from '../kit/index.ts'
@@ -9,7 +9,7 @@ import { ActionHeading } from './ActionHeading.tsx'
 import { ApprovalDetails } from './ApprovalDetails.tsx'
 import { ApprovalPreview, isCut } from './ApprovalPreview.tsx'
 import { actionParts } from './actionParts.ts'
-import { askedBecause, grantedNoun, withoutCause } from './askedBecause.ts'
+import { askedBecause, grantedNoun } from './askedBecause.ts'
 import { DecisionCard, taskLine } from './DecisionCard.tsx'
 import { ForeseenPicture } from './ForeseenPicture.tsx'
 import { useDecision } from './useDecision.ts'
@@ -35,7 +35,7 @@ export function ApprovalCard({ approval, first, paused, taskTitle, onOpenTask }:
   const detailsId = useId()
   const text = useRef<HTMLDivElement>(null)
 
-  const { heading, others } = actionParts({ ...action, summary: withoutCause(action) })
+  const { heading, others } = actionParts({ ...action, summary: summaryAlone(action) })
   const shown = { details: approval.details ?? [], targets: others }
   const { reason, warnings } = askedBecause(approval)
   const expired = !(Date.parse(expiresAt) > Date.now())

@@ -17,19 +17,14 @@ test.each<[DecisionCause | undefined, Partial<Action>, string]>([
     { kind: 'class', class: 'communicate' },
     {
       class: 'communicate',
-      tool: 'browser_click',
-      summary: 'Click button "F8" on a.example (it may send something)',
+      because: { words: 'it may send something', isClause: true },
     },
     'Velmora asks because it may send something.',
   ],
   [
-    { kind: 'class', class: 'system' },
-    {
-      class: 'system',
-      tool: 'desktop_type',
-      summary: 'Type into cmd.exe (it can run a command)',
-    },
-    'Velmora asks because it can run a command.',
+    { kind: 'class', class: 'delete' },
+    { class: 'delete', because: { words: 'deletes or cancels something' } },
+    'Velmora always asks before it deletes.',
   ],
   [{ kind: 'rule', note: 'ask me on Fridays' }, { class: 'delete' }, 'As it was recorded.'],
   [undefined, { class: 'delete' }, 'As it was recorded.'],

@@ -57,7 +57,10 @@ const CLASS_REASONS: Readonly<Record<ActionClass, string>> = {
 function plainReason({ cause, reason, action, grantTargets }: ApprovalView): string {
   switch (cause?.kind) {
     case 'class':
-      return uncertainty(action) ?? CLASS_REASONS[action.class]
+      // Where nobody can tell what a step does, its class says too much.
+      return action.because?.isClause
+        ? `Velmora asks because ${action.because.words}.`
+        : CLASS_REASONS[action.class]
     case 'outside_grants': {
       // Such an answer opens nothing.
       if (isCommand(action) && grantTargets.length === 0) return CLASS_REASONS[action.class]
@@ -67,24 +70,6 @@ function plainReason({ cause, reason, action, grantTargets }: ApprovalView): str
     default:
       return reason
   }
-}
-
-/** Steps in the browser and on the desktop end their summaries with what speaks for asking. */
-function causeIn({ tool, summary }: ApprovalView['action']): RegExpExecArray | null {
-  return /^(?:browser|desktop)_/.test(tool) ? / \(([^()]+)\)$/.exec(summary) : null
-}
-
-/** The summary without what the card says below it. */
-export function withoutCause(action: ApprovalView['action']): string {
-  return action.summary.slice(0, causeIn(action)?.index)
-}
-
-/** Where nobody can tell what a step does, its class says too much: "it may save, send or change something". */
-function uncertainty(action: ApprovalView['action']): string | undefined {
-  const cause = causeIn(action)?.[1]
-  return cause && /^(?:it|the|a|what|pressing|accepting) /.test(cause)
-    ? `Velmora asks because ${cause}.`
-    : undefined
 }
 
 const NOUNS: Readonly<Record<TargetKind, string>> = {

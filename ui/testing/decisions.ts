@@ -1,4 +1,4 @@
-import type { Action, ActionDraft } from '@velmora/core/types'
+import { type Action, type ActionDraft, summaryWith } from '@velmora/core/types'
 import type { ApprovalView } from '../../src/shared/bridge/index.ts'
 import { HEADLINES, minutesAgo, sampleApproval, sampleId } from './samples.ts'
 
@@ -42,7 +42,7 @@ export const APPROVALS = {
     {
       class: 'communicate',
       tool: 'browser_click',
-      summary: 'Click button "Send" on mail.example.com (sends a message to other people)',
+      ...summaryWith('Click button "Send" on mail.example.com', { words: 'sends or submits something' }),
       targets: [
         { kind: 'url', value: 'https://mail.example.com/compose?draft=8812' },
         { kind: 'text', value: 'button "Send"' },

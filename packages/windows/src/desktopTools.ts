@@ -4,6 +4,7 @@ import {
   type ActionDraft,
   FOREGROUND_RESOURCE,
   recordSchema,
+  summaryWith,
   type Target,
   type ToolDescriptor,
   type ToolInput,
@@ -146,10 +147,15 @@ export function desktopTools(
         const text = textIn(input, 'text')
         const { reason, ...judged } = classifyTyping(text, windowOf(input))
         return {
-          ...draft(judged.class, withReason(`Type into ${appOf(input)}`, reason), [
-            { kind: 'app', value: appOf(input) },
-            { kind: 'text', value: text },
-          ]),
+          ...draft(
+            judged.class,
+            `Type into ${appOf(input)}`,
+            [
+              { kind: 'app', value: appOf(input) },
+              { kind: 'text', value: text },
+            ],
+            reason,
+          ),
           ...judged,
           needsForeground: true,
         }
@@ -168,12 +174,16 @@ export function desktopTools(
       timeoutMs: 20_000,
       classify(input) {
         const { label, reason, ...judged } = classifyKeys(textsIn(input, 'keys'), windowOf(input))
-        const summary = withReason(`Press ${label || 'a key'} in ${appOf(input)}`, reason)
         return {
-          ...draft(judged.class, summary, [
-            { kind: 'app', value: appOf(input) },
-            { kind: 'text', value: label },
-          ]),
+          ...draft(
+            judged.class,
+            `Press ${label || 'a key'} in ${appOf(input)}`,
+            [
+              { kind: 'app', value: appOf(input) },
+              { kind: 'text', value: label },
+            ],
+            reason,
+          ),
           ...judged,
           needsForeground: true,
         }
@@ -190,14 +200,15 @@ export function appName(window: HelperWindow | undefined): string {
   return window?.processName ?? UNKNOWN_APP
 }
 
-function withReason(summary: string, reason: string): string {
-  return reason ? `${summary} (${reason})` : summary
-}
-
-function draft(actionClass: ActionClass, summary: string, targets: readonly Target[] = []): ActionDraft {
+function draft(
+  actionClass: ActionClass,
+  summary: string,
+  targets: readonly Target[] = [],
+  reason = '',
+): ActionDraft {
   return {
     class: actionClass,
-    summary,
+    ...summaryWith(summary, reason ? { words: reason, isClause: true } : undefined),
     targets,
     consequential: false,
     reversible: actionClass === 'observe' || actionClass === 'navigate',

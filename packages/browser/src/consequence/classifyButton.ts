@@ -7,7 +7,7 @@ import { isInContentList } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
-import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE } from './verdict.ts'
+import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, REASONS, UNSURE } from './verdict.ts'
 import {
   ADDS_THING,
   APPLY,
@@ -57,7 +57,7 @@ export function classifyButton(
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
-  if (isPurchase && goesOn) return { cls: 'purchase', reason: 'continues a checkout or payment' }
+  if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
   const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
   return isKnown ? HARMLESS : UNSURE
 }

@@ -1,11 +1,11 @@
-import type { ActionClass } from '@velmora/core/tools'
+import type { ActionClass, AskedFor } from '@velmora/core/tools'
 import type { SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { Matcher } from './phrases.ts'
 
 /** What a step in the browser is likely to cause. */
 export interface ConsequenceVerdict {
   readonly cls: ActionClass
-  /** Why, in a few words; empty for what is harmless. */
+  /** Why: one of `DEEDS`, or a clause such as "it may send something"; empty for what is harmless. */
   readonly reason: string
 }
 
@@ -19,6 +19,8 @@ export const REASONS = {
   publish: 'publishes something',
   communicate: 'sends or submits something',
   credential: 'enters a password, code or card detail',
+  checkout: 'continues a checkout or payment',
+  upload: 'sends local files to the site',
   unsure: 'it may save, send or change something',
   unknown: 'the element is not in the latest page snapshot',
   unlabelled: 'the element has no label, so its effect is unknown',
@@ -30,6 +32,23 @@ export const UNLABELLED: ConsequenceVerdict = { cls: 'communicate', reason: REAS
 export const UNSURE: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.unsure }
 
 export const ENTERS_SECRET: ConsequenceVerdict = { cls: 'credential', reason: REASONS.credential }
+
+/** Reasons that say what the step does, as its class does. */
+const DEEDS: readonly string[] = [
+  REASONS.security,
+  REASONS.purchase,
+  REASONS.delete,
+  REASONS.publish,
+  REASONS.communicate,
+  REASONS.credential,
+  REASONS.checkout,
+  REASONS.upload,
+]
+
+export function askedFor({ reason }: ConsequenceVerdict): AskedFor | undefined {
+  if (!reason) return undefined
+  return { words: reason, ...(!DEEDS.includes(reason) && { isClause: true }) }
+}
 
 /** The verdict on an element, which counts only for one that the latest snapshot shows. */
 export function unknownOr(

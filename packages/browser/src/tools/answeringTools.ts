@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
-import { type ConsequenceVerdict, mostSevere } from '../consequence/verdict.ts'
+import { type ConsequenceVerdict, mostSevere, REASONS } from '../consequence/verdict.ts'
 import { stageUploads, stagingDir, uploadPaths } from '../uploads.ts'
 import {
   type BrowserToolSpec,
@@ -18,6 +18,8 @@ import {
 import { writtenFile } from './results.ts'
 
 // What a page asks of its user, and what the user takes from it.
+
+const UPLOADS: ConsequenceVerdict = { cls: 'communicate', reason: REASONS.upload }
 
 export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   return {
@@ -46,7 +48,7 @@ export function uploadFiles({ profileDir, outputDir, actionTimeoutMs }: ToolSett
       }
       const name = more.length > 0 ? `${files.length} files` : basename(first)
       const site = where(page).replace(/^on /, 'to ')
-      return browserDraft('communicate', `Upload ${name} ${site} (sends local files to the site)`, [
+      return judgedDraft(UPLOADS, `Upload ${name} ${site}`, [
         ...pageTargets(page),
         ...files.map(value => ({ kind: 'path' as const, value })),
       ])

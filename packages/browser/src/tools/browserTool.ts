@@ -2,6 +2,7 @@ import {
   type ActionClass,
   type ActionDraft,
   ALWAYS_ASK_CLASSES,
+  summaryWith,
   type Target,
   type ToolInput,
   type ToolResult,
@@ -9,7 +10,7 @@ import {
 import { maskedAddress, textIn } from '@velmora/ground'
 import type { McpToolMapping, McpToolResult } from '@velmora/mcp'
 import { labelOf } from '../consequence/fields.ts'
-import type { ConsequenceVerdict } from '../consequence/verdict.ts'
+import { askedFor, type ConsequenceVerdict } from '../consequence/verdict.ts'
 import { siteOf } from '../session/addresses.ts'
 import { REF_PATTERN, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import type { AnswerFacts, BrowserSession, PageState } from '../session/BrowserSession.ts'
@@ -129,12 +130,15 @@ export function browserDraft(
 
 /** What a verdict says of a step, with its reason at the end of the summary. */
 export function judgedDraft(
-  { cls, reason }: ConsequenceVerdict,
+  verdict: ConsequenceVerdict,
   summary: string,
   targets: readonly Target[],
   reversible?: boolean,
 ): ActionDraft {
-  return browserDraft(cls, reason ? `${summary} (${reason})` : summary, targets, reversible)
+  return {
+    ...browserDraft(verdict.cls, summary, targets, reversible),
+    ...summaryWith(summary, askedFor(verdict)),
+  }
 }
 
 export function refField(description?: string) {

@@ -13,6 +13,7 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
   return {
     class: draft.class,
     summary: plainLine(draft.summary),
+    ...(draft.because && { because: draft.because }),
     targets,
     consequential: draft.consequential || ALWAYS_ASK_CLASSES.includes(draft.class),
     reversible: draft.reversible,

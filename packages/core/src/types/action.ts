@@ -45,10 +45,38 @@ export interface Target {
   readonly value: string
 }
 
+/** Why somebody should look at an action before it is done. */
+export interface AskedFor {
+  /** In a few words: "sends or submits something". */
+  readonly words: string
+  /** They are a clause, and say what the class doesn't: "it may send something". */
+  readonly isClause?: true
+}
+
+/** The summary and the reason of an action, as the tools give them. */
+export function summaryWith(
+  summary: string,
+  because: AskedFor | undefined,
+): Pick<ActionDraft, 'summary' | 'because'> {
+  return because ? { summary: summary + endingOf(because), because } : { summary }
+}
+
+/** Where the reason is told apart from the summary. */
+export function summaryAlone({ summary, because }: Pick<ActionDraft, 'summary' | 'because'>): string {
+  const ending = because ? endingOf(because) : ''
+  return ending && summary.endsWith(ending) ? summary.slice(0, -ending.length) : summary
+}
+
+function endingOf({ words }: AskedFor): string {
+  return ` (${words})`
+}
+
 /** A tool's own classification of one call. */
 export interface ActionDraft {
   readonly class: ActionClass
   readonly summary: string
+  /** What speaks for asking first. The summary ends with it, which `summaryWith` sees to. */
+  readonly because?: AskedFor
   readonly targets: readonly Target[]
   readonly consequential: boolean
   readonly reversible: boolean
