@@ -17,7 +17,7 @@ export function chain(engine: EngineContext, task: Task): Task[] {
 }
 
 export function childrenOf(engine: EngineContext, taskId: string): Task[] {
-  return engine.store.listTasks({ parentId: taskId })
+  return engine.store.delegatedTasks(taskId)
 }
 
 /** What started the whole tree: a delegated task of a scheduled one is still a scheduled run. */

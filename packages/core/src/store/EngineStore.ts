@@ -117,6 +117,18 @@ export class EngineStore {
 
   insertTask(task: Task): void {
     this.#tasks.insert(task)
+    if (task.parentId !== null) this.db.forget('delegated', task.parentId)
+  }
+
+  /** What a task has delegated, the newest first. Each of its steps asks for it. */
+  delegatedTasks(taskId: string): Task[] {
+    this.db.refresh()
+    const known = this.db.recall<readonly string[]>('delegated', taskId)
+    if (known) return known.flatMap(id => this.getTask(id) ?? [])
+    const tasks = this.listTasks({ parentId: taskId })
+    const ids = tasks.map(({ id }) => id)
+    this.db.remember('delegated', taskId, ids, ids.join().length)
+    return tasks
   }
 
   updateTask(id: string, patch: Partial<Task>): Task {
@@ -185,6 +197,9 @@ export class EngineStore {
 
   insertToolCall(call: ToolCall): void {
     this.#toolCalls.insert(call)
+    const last = this.db.recall<number>('last calls', call.taskId)
+    if (last !== undefined)
+      this.db.remember('last calls', call.taskId, Math.max(last, call.seq), call.taskId.length)
   }
 
   updateToolCall(id: string, patch: Partial<ToolCall>): ToolCall {
@@ -229,8 +244,13 @@ export class EngineStore {
   }
 
   nextToolCallSeq(taskId: string): number {
-    const sql = 'SELECT COALESCE(MAX(seq), 0) + 1 AS next FROM tool_calls WHERE task_id = ?'
-    return this.db.get<{ next: number }>(sql, taskId)?.next ?? 1
+    this.db.refresh()
+    const known = this.db.recall<number>('last calls', taskId)
+    if (known !== undefined) return known + 1
+    const sql = 'SELECT COALESCE(MAX(seq), 0) AS last FROM tool_calls WHERE task_id = ?'
+    const last = this.db.get<{ last: number }>(sql, taskId)?.last ?? 0
+    this.db.remember('last calls', taskId, last, taskId.length)
+    return last + 1
   }
 
   insertApproval(approval: Approval): void {

@@ -261,6 +261,23 @@ it('lists tasks as they are now, without what only the model needs', async () =>
   store.close()
 })
 
+it('knows what a task has delegated, also when that is taken back', async () => {
+  const store = await newStore()
+  const ids = () => store.delegatedTasks('top').map(({ id }) => id)
+  store.insertTask(sampleTask('top'))
+  expect(ids()).toEqual([])
+  store.insertTask(sampleTask('a', { parentId: 'top', createdAt: '2026-01-01T00:00:00.000Z' }))
+  expect(ids()).toEqual(['a'])
+  const failing = () => {
+    store.insertTask(sampleTask('b', { parentId: 'top', createdAt: '2026-01-02T00:00:00.000Z' }))
+    expect(ids()).toEqual(['b', 'a'])
+    throw new Error('Taken back.')
+  }
+  expect(() => store.transaction(failing)).toThrow('Taken back.')
+  expect(ids()).toEqual(['a'])
+  store.close()
+})
+
 it('numbers messages from 0, events and calls from 1', async () => {
   const store = await newStore()
   expect(store.appendMessage('t', { role: 'user', content: [] })).toBe(0)
