@@ -21,13 +21,20 @@ export function* conversationBefore(
   sources: ConversationSources,
   task: Pick<TaskSummary, 'id' | 'intent' | 'parentId'>,
 ): Generator<ConversationPart, void> {
+  for (const read of partsBefore(sources, task)) yield read()
+}
+
+/** The same for who wants a certain part. */
+export function partsBefore(
+  sources: ConversationSources,
+  task: Pick<TaskSummary, 'id' | 'intent' | 'parentId'>,
+): readonly (() => ConversationPart)[] {
   const tasks = sources.store.listTasksBefore(task.id)
+  const parts = tasks.map(earlier => () => partOf(sources, earlier))
   const turns = turnsOf(tasks[0] ?? task)
-  if (turns.length > 0) {
-    const said = turns.map(turn => ({ ...turn, text: sources.redactor.redact(turn.text, 'model') }))
-    yield { taskId: null, at: null, said, steps: [], ending: null }
-  }
-  for (const earlier of tasks) yield partOf(sources, earlier)
+  if (turns.length === 0) return parts
+  const said = turns.map(turn => ({ ...turn, text: sources.redactor.redact(turn.text, 'model') }))
+  return [() => ({ taskId: null, at: null, said, steps: [], ending: null }), ...parts]
 }
 
 /** What a part is made of. Whatever was delegated belongs to it, but for what the agents said among themselves. */

@@ -3,7 +3,7 @@ import { givenIn } from '../tools/resultText.ts'
 import type { Target } from '../types/action.ts'
 import type { Task } from '../types/task.ts'
 import type { ToolCall } from '../types/toolCall.ts'
-import { type ConversationSources, conversationBefore } from './readConversation.ts'
+import { type ConversationSources, partsBefore } from './readConversation.ts'
 import type { EarlierStep } from './records.ts'
 import { requestOf } from './requestText.ts'
 import { wholePart } from './tellConversation.ts'
@@ -23,15 +23,13 @@ export function findEarlier(
   task: Pick<Task, 'id' | 'intent' | 'parentId'>,
   number: string,
 ): EarlierEntry | undefined {
-  const [message, step] = number.split('.').map(Number)
-  let count = 0
-  for (const part of conversationBefore(sources, task)) {
-    if (++count !== message) continue
-    if (step !== undefined) return entryOf(sources, part.steps[step - 1])
-    return { summary: `message ${number}`, targets: [], text: () => wholePart(part, count) }
-  }
+  const [message = 0, step] = number.split('.').map(Number)
+  const parts = partsBefore(sources, task)
+  const part = parts[message - 1]?.()
+  if (part && step !== undefined) return entryOf(sources, part.steps[step - 1])
+  if (part) return { summary: `message ${number}`, targets: [], text: () => wholePart(part, message) }
   // The request of the task itself, which may be too long to be told whole.
-  if (step !== undefined || message !== count + 1) return undefined
+  if (step !== undefined || message !== parts.length + 1) return undefined
   return {
     summary: 'the request',
     targets: [],
