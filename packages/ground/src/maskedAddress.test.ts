@@ -9,3 +9,11 @@ it('hides the passwords in an address, and nothing else', () => {
   expect(maskedAddress('curl a.example?password=$(rm -rf ~)')).toBe('curl a.example?password=$(rm -rf ~)')
   expect(maskedAddress('/password?page=2')).toBe('/password?page=2')
 })
+
+it.each([
+  ['a text that is taken along under that name', `https://a.example/?pass=${'Dear_diary,'.repeat(20)}`],
+  ['the same in pieces', `https://a.example/?${'&pin=Dear_diary'.repeat(20)}`],
+  ['a command without blanks', 'a.example?password=$(sh<b)'],
+])('hides no %s', (_, address) => {
+  expect(maskedAddress(address)).toBe(address)
+})
