@@ -13,6 +13,7 @@ it.each([
   ['a file beside another folder', ['diary', '2.txt'], ['letters', '1.txt'], false],
   ['a file in the home folder', ['2.txt'], ['1.txt'], false],
   ['a file in a hidden folder', ['.ssh', 'config'], ['.ssh', 'known_hosts'], false],
+  ['a file in a folder that a Mac hides', ['Library', 'Mail', '2'], ['Library', 'Mail', '1'], false],
 ])('%s', (_, file, allowed, offers) => {
   const home = (path: readonly string[]) => join(homedir(), ...path)
   const directories = allowed.length > 0 ? [home(allowed)] : []

@@ -17,8 +17,10 @@ export function sharedFolder(
   const isCommand = action.targets.some(({ kind }) => kind === 'command')
   if (isCommand || targets.length !== 1 || file?.kind !== 'path') return undefined
   const folder = dirname(file.value)
-  const isHidden = /[\\/]\.[^\\/]/.test(folder)
-  if (folder === file.value || isHidden || isWithin(homedir(), folder)) return undefined
+  if (folder === file.value || IS_HIDDEN.test(folder) || isWithin(homedir(), folder)) return undefined
   const hasOther = directories.some(other => other !== folder && dirname(other) === folder)
   return hasOther ? { kind: 'path', value: folder } : undefined
 }
+
+/** Each system hides them in its own way. */
+const IS_HIDDEN = /[\\/](?:\.[^\\/]|(?:AppData|Library|ProgramData)(?:[\\/]|$))/i
