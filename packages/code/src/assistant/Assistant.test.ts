@@ -293,6 +293,16 @@ describe('a command of the agent', () => {
   const waiting = ({ t, ...event }: CodeAiEvent) =>
     t === 'tool' && 'tool' in event && event.tool.state === 'needs_approval'
 
+  test('is shown with what hides in it', async () => {
+    const { chat, ai, service } = await open([
+      call('run_command', { command: `ls #\u202e${'\n'.repeat(200)}id` }),
+    ])
+    await chat({})
+    await until(() => ai.some(waiting), 20_000)
+    service.stopAssistant()
+    expect(ai.find(waiting)).toMatchObject({ tool: { title: 'Run ls #\\u202E\n…[200 blanks]…\nid' } })
+  })
+
   test('waits for the user', async () => {
     const { chat, code, ai, eventsOf, server, runs } = await open(script)
     const chatId = await chat({})

@@ -1,6 +1,14 @@
 import { relative } from 'node:path'
 import type { AgreedPrograms } from '@velmora/git'
-import { defaultRedactor, isWindows, messageOf, numberIn, realpathEffective, textIn } from '@velmora/ground'
+import {
+  defaultRedactor,
+  isWindows,
+  messageOf,
+  numberIn,
+  plainText,
+  realpathEffective,
+  textIn,
+} from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { TextSaved, TextTurn } from '../files/TextTurn.ts'
@@ -199,7 +207,8 @@ export class ToolRunner {
 
   async #command(command: string, tell: Tell, id: string): Promise<string> {
     const { workspace, request, runner, known, staged, autoRun } = this.#with
-    const title = `Run ${command}`
+    // Signs that nobody sees, or that turn others round, would hide a part of it.
+    const title = `Run ${plainText(command)}`
     tell({ title, state: 'running' })
     if (command === '') throw new Error('No command given.')
     if (isWindows() && /[\r\n]/.test(command))

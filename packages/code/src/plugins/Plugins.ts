@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path'
-import { digestOf } from '@velmora/ground'
+import { digestOf, plainLine } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
 import type { SaveHook } from '../files/SavedFile.ts'
 import type { Workspace } from '../files/Workspace.ts'
@@ -58,7 +58,7 @@ export class Plugins {
     const { unread, view } = plugin
     if (enabled && unread.length > 0) {
       const digest = digestOf(unread.map(({ version }) => version))
-      if (read !== digest) return { programs: unread.map(({ text }) => text).join('\n'), digest }
+      if (read !== digest) return { programs: unread.map(({ text }) => plainLine(text)).join('\n'), digest }
     }
     // The editor has one theme at a time.
     const replaced = enabled && view.theme ? all.filter(({ view }) => view.theme) : []
