@@ -15,7 +15,7 @@ export function earlierEntries(
   if (entries.length === 0) return ''
   const shown = [...elementsIn(root)].flatMap(({ name, text, content }) => [name, text, ...content])
   const texts = shown.filter(part => typeof part === 'string')
-  const known = told.flatMap(({ value }) => value.split(/\n| · |, /))
+  const known = told.flatMap(({ value }) => [value, ...value.split(/\n| · |, /)])
   const left = entries.filter(({ value }) => isAmong(texts, value) && !isAmong(known, value))
   return left.map(({ label, value }) => (label ? `${label}: ${value}` : value)).join('\n')
 }

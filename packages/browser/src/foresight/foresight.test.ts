@@ -258,6 +258,9 @@ it('tells what was entered before, where a cell is a field only while one writes
   ]
   expect(earlierEntries(entries, root, [])).toBe('Payee: Corner shop\n54.2')
   expect(earlierEntries(entries, root, [{ label: 'Beside it', value: 'Corner shop · $54.20' }])).toBe('')
+  const text = 'Leeks · water them daily,\nand carrots'
+  const page = readingOf(`- textbox "Plan": ${JSON.stringify(text)}`).root
+  expect(earlierEntries([{ label: 'Plan', value: text }], page, [{ label: 'Plan', value: text }])).toBe('')
 })
 
 it('tells all of a form in which a single box is left open', () => {
