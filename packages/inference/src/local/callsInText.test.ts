@@ -25,3 +25,11 @@ test.each([
 ])('takes %s as it is', (_, text) => {
   expect(callsInText(text, tools)).toBeUndefined()
 })
+
+test('blanks in which a model lost itself take no time', () => {
+  const begun = process.cpuUsage()
+  const blanks = '\n'.repeat(100_000)
+  for (const text of [`<tool_call>{${blanks}}`, `\`\`\`json${blanks}{`])
+    expect(callsInText(text, tools)).toBeUndefined()
+  expect(process.cpuUsage(begun).user / 1000).toBeLessThan(1_000)
+})

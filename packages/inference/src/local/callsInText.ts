@@ -2,8 +2,9 @@ import { stripThinking } from '@velmora/core/types'
 import { isRecord, parseJson, parseRecord, textIn } from '@velmora/ground'
 import type { ChatToolCall } from './chatMessages.ts'
 
-const TAGGED = /<tool_call>\s*([\s\S]*?)\s*(?:<\/tool_call>|$)/g
-const FENCED = /^```\w*\s*\n([\s\S]*?)\n?```$/
+// A model may lose itself in blanks, so no pattern tries them in more than one way.
+const TAGGED = /<tool_call>([\s\S]*?)(?:<\/tool_call>|$)/g
+const FENCED = /^```\w*\s([\s\S]*)```$/
 
 interface CallsInText {
   readonly calls: readonly ChatToolCall[]
