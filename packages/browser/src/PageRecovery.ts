@@ -1,4 +1,4 @@
-import { failure, type ToolResult } from '@velmora/core/tools'
+import { advised, failure, type ToolResult } from '@velmora/core/tools'
 import type { JsonRecord } from '@velmora/ground'
 import type { AutomationServer } from './AutomationServer.ts'
 import { siteOf } from './session/addresses.ts'
@@ -44,8 +44,14 @@ export class PageRecovery {
     return {
       ...failure(
         page.kind === 'unknown'
-          ? 'Velmora has lost track of the browser page, so this step was not run. Open an address with browser_navigate to continue.'
-          : `Velmora had lost track of the browser page, so this step was not run. It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`,
+          ? advised(
+              'Velmora has lost track of the browser page, so this step was not run.',
+              'Open an address with browser_navigate to continue.',
+            )
+          : advised(
+              'Velmora had lost track of the browser page, so this step was not run.',
+              `It has found the page again (${now}): take a new snapshot, then repeat the step if it still applies.`,
+            ),
       ),
       data: pageData(page),
     }
@@ -56,12 +62,12 @@ export class PageRecovery {
     readOnly,
     timeoutMs,
   }: Pick<BrowserMapping, 'readOnly' | 'timeoutMs'>): Promise<ToolResult> {
-    const next = (await this.#stopLoading())
-      ? 'Velmora stopped it, and the tab now shows a blank page.'
-      : 'Open another address to continue.'
+    const fact = `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading.`
     return {
       ...failure(
-        `The browser did not answer within ${wholeSeconds(timeoutMs)} seconds; the page may still be loading. ${next}`,
+        (await this.#stopLoading())
+          ? `${fact} Velmora stopped it, and the tab now shows a blank page.`
+          : advised(fact, 'Open another address to continue.'),
         readOnly ? 'none' : 'unknown',
       ),
       data: pageData(this.#deps.session.page()),
@@ -72,12 +78,15 @@ export class PageRecovery {
   async afterSlowLoad({ requestedUrl }: JsonRecord): Promise<ToolResult> {
     const { navigationTimeoutMs, session } = this.#deps
     const stoppedLoading = await this.#stopLoading()
-    const next = stoppedLoading
-      ? 'so Velmora stopped it. The tab now shows a blank page; open another address, or try this one again later.'
-      : 'and Velmora could not stop it. Open another address to continue.'
+    const fact = `The page did not finish loading within ${wholeSeconds(navigationTimeoutMs)} seconds,`
     return {
       ...failure(
-        `The page did not finish loading within ${wholeSeconds(navigationTimeoutMs)} seconds, ${next}`,
+        stoppedLoading
+          ? advised(
+              `${fact} so Velmora stopped it.`,
+              'The tab now shows a blank page; open another address, or try this one again later.',
+            )
+          : advised(`${fact} and Velmora could not stop it.`, 'Open another address to continue.'),
       ),
       data: {
         ...pageData(session.page()),

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import {
+  advised,
   applied,
   failure,
   found,
@@ -199,8 +200,8 @@ export class DesktopProvider implements ToolProvider {
     this.#remember(readWindow(answer.window))
     const app = this.#appOf(input)
     if (answer.focused === true) return applied(`${app} is now in front.`, answer)
-    const advice = 'Ask the user to click it, then try again.'
-    return failure(`Could not bring ${app} to the front (${textIn(answer, 'method')}). ${advice}`, 'applied')
+    const fact = `Could not bring ${app} to the front (${textIn(answer, 'method')}).`
+    return failure(advised(fact, 'Ask the user to click it, then try again.'), 'applied')
   }
 
   async #type(input: ToolInput, ask: Ask): Promise<ToolResult> {

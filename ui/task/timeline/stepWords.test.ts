@@ -20,25 +20,35 @@ test.each<[PolicyDecision['effect'], PolicyDecision['cause'], string | null]>([
 })
 
 test.each([
+  ['"/home/ana/a. b.txt" already exists.', 'Use mode "overwrite".', '"/home/ana/a. b.txt" already exists.'],
+  ['"/a" looks like a binary file;', 'files_read only returns text.', '"/a" looks like a binary file.'],
   [
-    '"/home/ana/a. b.txt" already exists. Use mode "overwrite" or "append" to change it.',
-    '"/home/ana/a. b.txt" already exists.',
+    'The user stopped "python"; what it had done stays.',
+    null,
+    'You stopped "python"; what it had done stays.',
   ],
-  ['"/a" looks like a binary file; files_read only returns text.', '"/a" looks like a binary file.'],
-  ['The user stopped "python"; what it had done stays.', 'You stopped "python"; what it had done stays.'],
   [
     'Could not read "/a/b. c.txt": ENOENT: no such file or directory, stat \'/a/b. c.txt\'',
+    null,
     'Could not read "/a/b. c.txt": no such file or directory.',
   ],
   [
     'Could not write "/a": ENOSPC: no space left on device, write',
+    null,
     'Could not write "/a": no space left on device.',
   ],
-  ['Timed out after 30 seconds.', 'Timed out after 30 seconds.'],
-  ['www.example.com could not be found.', 'www.example.com could not be found.'],
-])('%s', (error, words) => {
-  expect(errorWords({ error })).toBe(words)
-  expect(errorWords({ error, errorIsCode: true })).toBeNull()
+  ['', 'Give a time to wait.', null],
+])('%s', (fact, advice, words) => {
+  const error = [fact, advice].filter(Boolean).join(' ')
+  expect(errorWords({ error, advice })).toBe(words)
+  expect(errorWords({ error, advice, errorIsCode: true })).toBeNull()
+  // Records of earlier versions don't tell the advice apart.
+  if (fact) expect(errorWords({ error })).toBe(words)
+})
+
+test('all that is said to the user stays', () => {
+  const error = 'Chrome is not installed. Choose another browser in Velmora’s settings.'
+  expect(errorWords({ error, advice: null })).toBe(error)
 })
 
 test('a step names no reference that only the agent knows', () => {

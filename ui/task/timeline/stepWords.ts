@@ -1,4 +1,4 @@
-import type { PolicyDecision, ToolCall } from '@velmora/core/types'
+import { factIn, type PolicyDecision, type ToolCall } from '@velmora/core/types'
 
 /*
  * What the engine and the tools say about a step is written for the agent. The user reads what it means for them, or
@@ -31,18 +31,20 @@ export function summaryWords(summary: string): string {
   )
 }
 
-/** A remark that names a tool, such as "files_read". */
-const ABOUT_TOOL = /; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/
-
 /** How the system tells of a failure: a code, the reason, the call, and a path that the sentence has named already. */
 const SYSTEM_FAILURE = /\bE[A-Z0-9]{2,}: ([^,]+), [a-z_]+(?: '.*)?$/s
 
-/** The fact at the beginning of a tool's error; what follows advises the agent. */
-export function errorWords({ error, errorIsCode }: Pick<ToolCall, 'error' | 'errorIsCode'>): string | null {
-  if (!error || errorIsCode) return null
+/** What went wrong, as the user reads it. */
+export function errorWords(
+  call: Pick<ToolCall, 'error' | 'errorIsCode'> & Partial<Pick<ToolCall, 'advice'>>,
+): string | null {
+  if (!call.error || call.errorIsCode) return null
+  const fact = call.advice === undefined ? firstSentence(call.error) : factIn(call)
+  return fact.replace(SYSTEM_FAILURE, '$1.').replace(/^The user /, 'You ') || null
+}
+
+/** Records of earlier versions don't tell the advice to the agent apart. It followed the first sentence, or a semicolon. */
+function firstSentence(error: string): string {
   const [sentence] = /^(?:"[^"]*"|[^"])+?[.!?](?=\s|$)/s.exec(error) ?? [error]
-  return sentence
-    .replace(ABOUT_TOOL, '.')
-    .replace(SYSTEM_FAILURE, '$1.')
-    .replace(/^The user /, 'You ')
+  return sentence.replace(/; [^";]*\b[a-z]+_[a-z_]+\b[^";]*$/, '.')
 }

@@ -1,4 +1,4 @@
-import type { ToolInput, ToolResult } from '@velmora/core/tools'
+import { advised, type ToolInput, type ToolResult } from '@velmora/core/tools'
 import { isRecord } from '@velmora/ground'
 import type { McpToolResult } from '@velmora/mcp'
 import type { FormField } from '../consequence/classifyEntry.ts'
@@ -44,7 +44,8 @@ export async function fillFields(fields: readonly FormField[], hands: Hands): Pr
     content: [...results.flatMap(({ content }) => content), ...(await notesOn(entered, hands))],
     data: results.at(-1)?.data ?? null,
     ...(problems.length > 0 && {
-      error: `${filled} of ${fields.length} fields are filled. ${problems.join(' ')}`,
+      // Each problem may say what to do about it.
+      ...advised(`${filled} of ${fields.length} fields are filled.`, problems.join(' ')),
     }),
     sideEffect: isUnsure ? 'unknown' : filled > 0 ? 'applied' : 'none',
     untrusted: true,

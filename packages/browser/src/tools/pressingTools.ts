@@ -1,4 +1,4 @@
-import { failure, recordSchema, type ToolInput } from '@velmora/core/tools'
+import { advised, failure, recordSchema, type ToolInput } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { classifyActivation } from '../consequence/classifyActivation.ts'
 import { classifyDrop } from '../consequence/classifyDrop.ts'
@@ -76,8 +76,10 @@ export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
   }
 }
 
-const PRESS_A_CELL =
-  'The cells of this row are pressed one by one, so nothing was clicked. Take a new snapshot, and click the cell that you mean by its own ref.'
+const PRESS_A_CELL = advised(
+  'The cells of this row are pressed one by one, so nothing was clicked.',
+  'Take a new snapshot, and click the cell that you mean by its own ref.',
+)
 
 function clickArgs(input: ToolInput, view: PageView): ToolInput {
   const modifiers = textsIn(input, 'modifiers')

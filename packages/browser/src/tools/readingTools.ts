@@ -1,4 +1,4 @@
-import { DEFAULT_RESULT_MAX_CHARS, recordSchema } from '@velmora/core/tools'
+import { advised, DEFAULT_RESULT_MAX_CHARS, recordSchema } from '@velmora/core/tools'
 import { numberIn, textIn } from '@velmora/ground'
 import {
   type BrowserToolSpec,
@@ -57,7 +57,9 @@ export function readPage({ session }: ToolSetting): BrowserToolSpec {
       const outline = reading && pageOutline(reading, wish, MAX_OUTLINE)
       return {
         data: { elements: session.elementCount(), snapshotTaken: reading !== null },
-        ...(outline === undefined && { error: 'The page no longer has this element. Take a new snapshot.' }),
+        ...(outline === undefined && {
+          error: advised('The page no longer has this element.', 'Take a new snapshot.'),
+        }),
         show: text => text.replace(/(?<=^```yaml\n).*(?=\n```$)/ms, () => outline ?? ''),
       }
     },

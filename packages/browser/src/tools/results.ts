@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { failure, type ToolResult } from '@velmora/core/tools'
+import { advised, asProblem, failure, type Problem, type ToolResult } from '@velmora/core/tools'
 import { isRecord, type Json, type JsonRecord, textIn } from '@velmora/ground'
 import { defaultFromServerResult, type McpToolResult } from '@velmora/mcp'
 import { isBlankPage, sameSite, siteOf } from '../session/addresses.ts'
@@ -12,7 +12,7 @@ export interface ResultExtras {
   readonly data?: JsonRecord
   readonly verification?: NonNullable<ToolResult['verification']>
   /** Why the step did nothing, though the server calls it done. */
-  readonly error?: string | undefined
+  readonly error?: string | Problem | undefined
   /** Gives the server's text as the model gets it. */
   readonly show?: (text: string) => string
 }
@@ -34,7 +34,7 @@ export function buildResult(
       part.type === 'text' ? { ...part, text: shown(withoutColours(part.text)) } : part,
     ),
     data: { ...pageData(page), ...data },
-    ...(error !== undefined && { error }),
+    ...(error !== undefined && asProblem(error)),
     sideEffect: readOnly || refusal !== undefined ? 'none' : sideEffectOf(facts),
     ...(verification && { verification }),
     untrusted: true,
@@ -64,7 +64,7 @@ export function addressInData(data: Json): string | null | undefined {
 export function changedPage(page: PageState, change: string, outcome: string): ToolResult {
   const next = 'Take a new snapshot, then repeat the step if it still applies.'
   return {
-    ...failure(`${change} since the page was last read, so ${outcome}. ${next}`),
+    ...failure(advised(`${change} since the page was last read, so ${outcome}.`, next)),
     data: pageData(page),
   }
 }
@@ -123,11 +123,13 @@ export function verifyNavigation(
   return verdict(true, `The open page is on ${site}, the requested site.`)
 }
 
-export const ASKS_FIRST =
-  'A dialog or file chooser is open on the page. Answer it with browser_handle_dialog or browser_file_upload first.'
+export const ASKS_FIRST = advised(
+  'A dialog or file chooser is open on the page.',
+  'Answer it with browser_handle_dialog or browser_file_upload first.',
+)
 
 /** What the server's failures mean for the model, in this order. */
-const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
+const FAILURES: readonly (readonly [RegExp, (found: string) => string | Problem])[] = [
   [
     /Browser "([a-z-]+)" is not installed|Chromium distribution '([a-z-]+)' is not found|Failed to launch ([a-z-]+) because executable doesn't exist/,
     name =>
@@ -136,42 +138,56 @@ const FAILURES: readonly (readonly [RegExp, (found: string) => string])[] = [
   [TIMEOUT, ms => `The browser gave up waiting after ${wholeSeconds(Number(ms))} seconds.`],
   [
     /Ref ((?:f\d+)?e\d+) not found|"aria-ref=(\w+)" does not match any elements/,
-    ref => `Element ${ref} is not in the current page snapshot. Take a new snapshot and use a ref from it.`,
+    ref =>
+      advised(
+        `Element ${ref} is not in the current page snapshot.`,
+        'Take a new snapshot and use a ref from it.',
+      ),
   ],
   [/does not handle the modal state/, () => ASKS_FIRST],
   [
     /No dialog visible|can only be used when there is related modal state/,
     () => 'There is no dialog or file chooser open for this tool to answer.',
   ],
-  [/No file chooser visible/, () => 'There is no file chooser open. Click the file field on the page first.'],
+  [
+    /No file chooser visible/,
+    () => advised('There is no file chooser open.', 'Click the file field on the page first.'),
+  ],
   [
     /net::ERR_INVALID_AUTH_CREDENTIALS/,
     () =>
-      'The site asks for a name and password before it shows anything. Ask the user to sign in: your question offers them the page.',
+      advised(
+        'The site asks for a name and password before it shows anything.',
+        'Ask the user to sign in: your question offers them the page.',
+      ),
   ],
   [/net::(ERR_[A-Z_]+)/, code => `The page could not be loaded (${code}).`],
   [
     /Element is not a <select> element/,
-    () => 'This is no plain drop-down. Click it, then click the option in the list that opens.',
+    () => advised('This is no plain drop-down.', 'Click it, then click the option in the list that opens.'),
   ],
   [
     /Element is not an <input>|Not a checkbox or radio button/,
-    () => 'This is no field of that kind. Click it, and see in a new snapshot what that does.',
+    () => advised('This is no field of that kind.', 'Click it, and see in a new snapshot what that does.'),
   ],
   [
     new RegExp(HOLDS_MORE),
-    () => 'It holds more than it shows, so it was left as it is. Click into it, and change it by keys.',
+    () =>
+      advised(
+        'It holds more than it shows, so it was left as it is.',
+        'Click into it, and change it by keys.',
+      ),
   ],
   [/did not change its state/, () => 'Clicking it did not change it.'],
   [/File access denied/, () => 'The browser was not allowed to read that file.'],
   [
     /Either time, text or textGone must be provided/,
-    () => 'Give a time to wait, a text to wait for, or a text to wait to disappear.',
+    () => advised('', 'Give a time to wait, a text to wait for, or a text to wait to disappear.'),
   ],
-  [/No open pages available/, () => 'No page is open. Open an address first.'],
+  [/No open pages available/, () => advised('No page is open.', 'Open an address first.')],
 ]
 
-export function friendlyError({ sections, text }: AnswerFacts): string {
+export function friendlyError({ sections, text }: AnswerFacts): string | Problem {
   const section = sections.find(({ title }) => title === 'Error')
   const source = withoutColours(section ? section.lines.join('\n') : text)
   for (const [pattern, sentence] of FAILURES) {

@@ -34,15 +34,15 @@ export function startDelegation(
   { task: parent, agent, call }: JudgedCall,
   control: DelegateControl,
 ): 'done' | 'suspended' {
-  const refuse = (reason: string) => {
-    settleCall(engine, call, failed(reason))
+  const refuse = (reason: string, advice?: string) => {
+    settleCall(engine, call, { ...failed(advice ? `${reason} ${advice}` : reason), advice })
     return 'done' as const
   }
   const targets = delegationTargets(engine, parent, agent)
   const target = targets.find(({ id }) => id === control.agent)
   if (!target) {
-    const available = targets.length > 0 ? ` Available: ${targets.map(({ id }) => id).join(', ')}.` : ''
-    return refuse(`"${control.agent}" is not a specialist this agent may delegate to.${available}`)
+    const available = targets.length > 0 ? `Available: ${targets.map(({ id }) => id).join(', ')}.` : ''
+    return refuse(`"${control.agent}" is not a specialist this agent may delegate to.`, available)
   }
   if (!control.goal) return refuse('A delegation needs a goal.')
 

@@ -90,6 +90,7 @@ function insertCall(
     resultText: null,
     resultData: null,
     error: null,
+    advice: null,
     verification: null,
     startedAt: null,
     endedAt: null,

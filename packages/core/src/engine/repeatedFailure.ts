@@ -1,5 +1,5 @@
 import type { RepeatedFailure } from '../types/taskCause.ts'
-import type { ToolCall } from '../types/toolCall.ts'
+import { factIn, type ToolCall } from '../types/toolCall.ts'
 
 /** A model that goes on after as many equal failures in a row rarely finds another way, and pays for each. */
 export const MAX_EQUAL_FAILURES = 5
@@ -21,6 +21,6 @@ export function repeatedFailure(
     times: MAX_EQUAL_FAILURES,
     tool: last.tool,
     step: last.action?.summary ?? null,
-    error: last.error ?? '',
+    error: factIn(last),
   }
 }

@@ -149,6 +149,8 @@ export interface ToolResult {
   /** For the engine and the interface; never shown to the model. */
   readonly data?: Json
   readonly error?: string
+  /** The end of the error that is for the agent alone. */
+  readonly advice?: string | undefined
   /** A failed result with `unknown` leaves the call uncertain. */
   readonly sideEffect: 'none' | 'applied' | 'unknown'
   /** The text came from outside the program, so the model sees it fenced as data. */

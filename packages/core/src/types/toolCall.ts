@@ -33,6 +33,12 @@ export function answerIn(resultText: string | null | undefined): string | undefi
   return at < 0 ? undefined : resultText?.slice(at + USER_ANSWERED.length)
 }
 
+/** What went wrong, without the advice to the agent. */
+export function factIn({ error, advice }: Pick<ToolCall, 'error' | 'advice'>): string {
+  if (!error || !advice || !error.endsWith(advice)) return error ?? ''
+  return error.slice(0, -advice.length).trim().replace(/;$/, '.')
+}
+
 export interface ToolCall {
   readonly id: string
   readonly taskId: string
@@ -53,6 +59,8 @@ export interface ToolCall {
   readonly resultText: string | null
   readonly resultData: Json
   readonly error: string | null
+  /** The end of the error that is for the agent alone. Absent in records of earlier versions, which don't tell it apart. */
+  readonly advice?: string | null
   /** The error only names how the engine ended the call, and is no sentence for the user. */
   readonly errorIsCode?: true
   readonly verification: CallVerification | null

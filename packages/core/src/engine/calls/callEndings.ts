@@ -8,6 +8,8 @@ export interface CallEnding {
   readonly status: string
   readonly body: string
   readonly error: string
+  /** The end of the error that is for the agent alone. */
+  readonly advice?: string | undefined
   /** The error only names the ending: the user reads the call's state instead. */
   readonly isCode?: true
 }
@@ -21,12 +23,16 @@ export function endedCall(
   callId: string,
   ending: CallEnding,
   endedAt: string,
-): Pick<ToolCall, 'state' | 'resultText' | 'error' | 'errorIsCode' | 'endedAt'> {
+): Pick<ToolCall, 'state' | 'resultText' | 'error' | 'advice' | 'errorIsCode' | 'endedAt'> {
   return { state: ending.state, resultText: endingText(callId, ending), ...errorOf(ending), endedAt }
 }
 
-export function errorOf({ error, isCode }: CallEnding): Pick<ToolCall, 'error' | 'errorIsCode'> {
-  return { error, ...(isCode && { errorIsCode: true }) }
+export function errorOf({
+  error,
+  advice,
+  isCode,
+}: CallEnding): Pick<ToolCall, 'error' | 'advice' | 'errorIsCode'> {
+  return { error, advice: advice ?? null, ...(isCode && { errorIsCode: true }) }
 }
 
 export function failed(reason: string, code?: string): CallEnding {

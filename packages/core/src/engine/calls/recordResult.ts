@@ -20,6 +20,7 @@ export function recordResult(
   finishCall(engine, call, state, text, {
     resultData: result.data ?? null,
     error: result.error ?? null,
+    advice: result.advice ?? null,
     verification,
   })
   const { usage } = engine.mustTask(task.id)

@@ -8,7 +8,7 @@ import { abridge } from '../../tools/resultText.ts'
  * secret isn't recognised, and what follows "Password:" looks like one.
  */
 export function withoutSecrets(redactor: Redactor, result: ToolResult, maxChars: number): ToolResult {
-  const { content, data, error, verification, interrupt } = result
+  const { content, data, error, advice, verification, interrupt } = result
   const clean = (text: string) => redactor.redact(text)
   return {
     ...result,
@@ -17,6 +17,7 @@ export function withoutSecrets(redactor: Redactor, result: ToolResult, maxChars:
     ),
     ...(data !== undefined && { data: storableData(redactor, data) }),
     ...(error !== undefined && { error: clean(error) }),
+    ...(advice !== undefined && { advice: clean(advice) }),
     ...(verification && {
       verification: {
         ...verification,

@@ -1,11 +1,13 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isMissing, messageOf } from '@velmora/ground'
+import { isMissing } from '@velmora/ground'
 import { AgentWrites, isPlainText } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import type { ApprovalDetail } from '../../../types/approval.ts'
+import { factIn } from '../../../types/toolCall.ts'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { ForeseeContext, Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { isAsPermitted } from '../../isAsPermitted.ts'
+import { advised, type Problem, problemIn } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { filesDelete } from './filesDelete.ts'
 import { filesList } from './filesList.ts'
@@ -45,7 +47,7 @@ export class FilesProvider extends BuiltInProvider {
     const check = tool.check(path, input, real)
     const result = isAllowed && (await check.catch(error => failed(tool, path, error)))
     if (result) return { possible: false, result }
-    const problem = await check.then(result => result && (result.error ?? NOTHING), problemOf)
+    const problem = await check.then(result => result && (toldIn(result) || NOTHING), problemOf)
     const notes = problem ? [{ label: NOTE, value: problem }] : []
     const { action, details } = await outlook(tool, input, { abs: path, real }, real)
     return { possible: true, ...(action && { action }), details: [...notes, ...details] }
@@ -55,7 +57,7 @@ export class FilesProvider extends BuiltInProvider {
     const tool = toolNamed(name)
     if (!tool) return refusal(`Unknown file tool "${name}".`)
     const path = await this.#guard(tool, input, ctx)
-    if (!path.ok) return refusal(path.error)
+    if (!path.ok) return refusal(path)
     const held = await holdPlace(path.real)
     if (held === 'no folder') return failed(tool, path.abs, 'its folder does not exist.')
     if (held === 'replaced') return refusal(`Refused: "${path.abs}" was replaced while it was used.`)
@@ -63,7 +65,9 @@ export class FilesProvider extends BuiltInProvider {
     try {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
       if (ctx.approved && !(await isAsShown(tool, input, path, held.at, ctx.approved.details)))
-        return refusal(`"${path.abs}" has changed since the user agreed. Nothing was done. Look at it again.`)
+        return refusal(
+          advised(`"${path.abs}" has changed since the user agreed. Nothing was done.`, 'Look at it again.'),
+        )
       if (ctx.permitted && !isAsPermitted(ctx.permitted, lastingWrite(path))) {
         const { details } = await outlook(tool, input, path, held.at)
         return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
@@ -75,7 +79,7 @@ export class FilesProvider extends BuiltInProvider {
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok
       return isStill ? result : refusal(`Refused: "${path.abs}" was replaced while it was used.`)
     } catch (error) {
-      return failed(tool, path.abs, messageOf(error).replaceAll(held.at, path.abs))
+      return failed(tool, path.abs, error, held.at)
     } finally {
       await held.release()
     }
@@ -130,9 +134,15 @@ const LEADS_ELSEWHERE = 'This leads elsewhere than when the user allowed it. Not
 const NOTHING = 'Nothing is there.'
 
 function problemOf(error: unknown): string {
-  return isMissing(error) ? NOTHING : `This can't work: ${messageOf(error)}`
+  return isMissing(error) ? NOTHING : toldIn(problemIn(error, "This can't work: "))
 }
 
-function failed({ verb }: FileTool, path: string, reason: unknown): ToolResult {
-  return refusal(`Could not ${verb} "${path}": ${messageOf(reason)}`)
+/** What went wrong with a path, which may have been used under another name. */
+function failed({ verb }: FileTool, path: string, reason: unknown, usedAs = path): ToolResult {
+  const { error, advice } = problemIn(reason)
+  return refusal({ error: `Could not ${verb} "${path}": ${error.replaceAll(usedAs, path)}`, advice })
+}
+
+function toldIn({ error, advice }: Partial<Problem>): string {
+  return factIn({ error: error ?? null, advice: advice ?? null })
 }

@@ -2,6 +2,7 @@ import { lstat, unlink } from 'node:fs/promises'
 import { ifPresent, plainLine } from '@velmora/ground'
 import { applied } from '../../applied.ts'
 import type { ToolResult } from '../../contract.ts'
+import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { fileTool, PATH_SCHEMA } from './fileTool.ts'
 
@@ -30,9 +31,8 @@ export const filesDelete = fileTool({
       return outcome(text, { path, deleted: false, absent: true }, 'the file is absent.')
     }
     if (!entry.isDirectory()) return undefined
-    return refusal(
-      `"${path}" is a folder. files_delete removes single files only; it does not delete folders.`,
-    )
+    const advice = 'files_delete removes single files only; it does not delete folders.'
+    return refusal(advised(`"${path}" is a folder.`, advice))
   },
   async run(path, _input, ctx, at) {
     await unlink(at)

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { charsetOfPart, LONGEST_SECRET, numberIn, withoutMark } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { readPart } from './disk.ts'
@@ -40,7 +41,7 @@ export const filesRead = fileTool({
   // Before the file is opened, since opening a pipe would wait for its writer.
   async check(path, _input, at) {
     const status = await stat(at)
-    if (status.isDirectory()) return refusal(`"${path}" is a folder; use files_list instead.`)
+    if (status.isDirectory()) return refusal(advised(`"${path}" is a folder;`, 'use files_list instead.'))
     return status.isFile() ? undefined : refusal(`"${path}" is not a regular file.`)
   },
   async run(path, input, _ctx, at) {
@@ -62,7 +63,10 @@ export const filesRead = fileTool({
       })
       if (text.includes('\0')) {
         return refusal(
-          `"${path}" looks like a binary file (it contains null bytes); files_read only returns text.`,
+          advised(
+            `"${path}" looks like a binary file (it contains null bytes);`,
+            'files_read only returns text.',
+          ),
         )
       }
       const [begin, end] = [from + part.begin, from + part.end]

@@ -16,6 +16,7 @@ import type { ApprovalDetail } from '../../../types/approval.ts'
 import type { CallVerification } from '../../../types/toolCall.ts'
 import { applied } from '../../applied.ts'
 import type { ToolInput } from '../../contract.ts'
+import { advised, type Problem } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { append } from './append.ts'
 import { readPart } from './disk.ts'
@@ -150,8 +151,8 @@ async function whatGoes(at: string, { size }: Stats, content: string): Promise<r
   return [{ label, value: lines.join('\n') }, ...written]
 }
 
-function existsAlready(path: string): string {
-  return `"${path}" already exists. Use mode "overwrite" or "append" to change it.`
+function existsAlready(path: string): Problem {
+  return advised(`"${path}" already exists.`, 'Use mode "overwrite" or "append" to change it.')
 }
 
 /** What to write there. Throws when that can't work. */

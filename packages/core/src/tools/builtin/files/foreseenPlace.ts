@@ -25,8 +25,7 @@ export async function foreseenPlace(
   { ofLinks = false } = {},
 ): Promise<ForeseenPlace> {
   if (guarded.ok) return { canLook: true, path: guarded.abs, real: guarded.real, isAllowed: true }
-  if (!guarded.askable)
-    return { canLook: false, foresight: { possible: false, result: refusal(guarded.error) } }
+  if (!guarded.askable) return { canLook: false, foresight: { possible: false, result: refusal(guarded) } }
   const named = safeResolve(raw)
   if ((await shareBehind(named)) !== undefined) return { canLook: false, foresight: { possible: true } }
   const path = await asOnDisk(named)

@@ -4,6 +4,7 @@ import { realpathEffective, shareBehind, systemPath } from '@velmora/ground'
 import { isKept, OWN_DATA_KEPT, type OwnData } from '../../../policy/ownData.ts'
 import type { Grants } from '../../../policy/rules.ts'
 import { isPathWithin } from '../../../policy/targets.ts'
+import { advised, asProblem, type Problem } from '../../problem.ts'
 import { asOnDisk } from './asOnDisk.ts'
 import type { GrantedPlaces } from './GrantedPlaces.ts'
 import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
@@ -11,7 +12,7 @@ import { isUnc, windowsPathRefusal } from './windowsPaths.ts'
 export type GuardResult =
   | { readonly ok: true; readonly abs: string; readonly real: string }
   /** One sentence for the model. What the user may still allow is `askable`. */
-  | { readonly ok: false; readonly error: string; readonly askable?: boolean }
+  | ({ readonly ok: false; readonly askable?: boolean } & Problem)
 
 /** What counts beside a task's grants. */
 export interface PathRules {
@@ -110,8 +111,9 @@ function leadsOut(path: string): string {
 }
 
 /** Under its own name the user can be asked about it. */
-function leadsElsewhere(path: string, place: string): string {
-  return `"${path}" leads elsewhere than when the user allowed it: to "${place}". Name that path if you need it.`
+function leadsElsewhere(path: string, place: string): Problem {
+  const fact = `"${path}" leads elsewhere than when the user allowed it: to "${place}".`
+  return advised(fact, 'Name that path if you need it.')
 }
 
 /** Models aren't told where the user's own folder is, and call it so. */
@@ -129,8 +131,9 @@ export function safeResolve(input: string): string {
   }
 }
 
-function refused(reason: string): Extract<GuardResult, { readonly ok: false }> {
-  return { ok: false, error: `Refused: ${reason}` }
+function refused(reason: string | Problem): Extract<GuardResult, { readonly ok: false }> {
+  const { error, ...more } = asProblem(reason)
+  return { ok: false, error: `Refused: ${error}`, ...more }
 }
 
 function askable(reason: string): GuardResult {

@@ -7,6 +7,7 @@ import {
   textOfFile,
   withLineEnds,
 } from '@velmora/ground'
+import { AdvisedError } from '../../problem.ts'
 import { omissionMarkIn } from '../../resultText.ts'
 import { readPart } from './disk.ts'
 import { openItself } from './heldPath.ts'
@@ -45,7 +46,7 @@ export async function rewrite(
   { content, passage, isAppended }: Change,
 ): Promise<Buffer> {
   const mark = omissionMarkIn(content)
-  if (mark && !text.includes(mark)) throw new Error(leftOut(mark))
+  if (mark && !text.includes(mark)) throw leftOut(mark)
   if (passage && !isWhole) throw new Error('it is too long to be changed in one place.')
   const written = withLineEnds(content, form.lineEnd)
   const complete = await (passage ? withPassage(text, passage, written) : withSecrets(written, text))
@@ -103,18 +104,23 @@ function replaced(text: string, { begin, end }: Place, content: string): string 
 function onlyPlace(text: string, passage: string): Place {
   const found = [passage, withLineEnds(passage, '\r\n')].find(each => text.includes(each))
   if (found === undefined) {
-    throw new Error(
-      'the passage to replace is not in it. Nothing was changed. Read that part of the file again, and copy the passage exactly.',
+    throw new AdvisedError(
+      'the passage to replace is not in it. Nothing was changed.',
+      'Read that part of the file again, and copy the passage exactly.',
     )
   }
   const pieces = text.split(found)
   const begin = pieces[0]?.length ?? 0
   if (pieces.length === 2) return { begin, end: begin + found.length }
-  throw new Error(
-    `the passage to replace stands in it ${pieces.length - 1} times. Nothing was changed. Give more of the text around the one that you mean.`,
+  throw new AdvisedError(
+    `the passage to replace stands in it ${pieces.length - 1} times. Nothing was changed.`,
+    'Give more of the text around the one that you mean.',
   )
 }
 
-function leftOut(mark: string): string {
-  return `the text holds "${mark}", which stands where Velmora left out a part of what you read. Nothing was changed. To change a long file in one place, give the old passage as "replace" and the new one as "content".`
+function leftOut(mark: string): AdvisedError {
+  return new AdvisedError(
+    'a part of the text is missing. Nothing was changed.',
+    `The text holds "${mark}", which stands where Velmora left out a part of what you read. To change a long file in one place, give the old passage as "replace" and the new one as "content".`,
+  )
 }

@@ -1,4 +1,5 @@
 import { REDACTED } from '@velmora/ground'
+import { AdvisedError } from '../../problem.ts'
 
 /** How many lines above and below a line may belong to the same entry. */
 const MAX_AROUND = 20
@@ -56,15 +57,18 @@ export function putSecretsBack(written: string, present: SeenText, redact: (text
       const original = kept[placeOf(plain, at) ?? -1]
       if (original !== undefined) return withoutReturn(original) + line.slice(plain.length)
       if (isHiding || redact(plain.replaceAll(REDACTED, SAMPLE_SECRET)).includes(REDACTED))
-        throw new Error(lostSecret(plain, at + 1))
+        throw lostSecret(plain, at + 1)
       return line
     })
     .join('\n')
 }
 
-function lostSecret(line: string, number: number): string {
+function lostSecret(line: string, number: number): AdvisedError {
   const shown = line.trim().slice(0, 100)
-  return `line ${number} (${shown}) has ${REDACTED} where Velmora hid a secret from you, and the present file has no such line to take it from. Nothing was changed. Write that line exactly as you read it, or leave it out.`
+  return new AdvisedError(
+    `line ${number} (${shown}) has ${REDACTED} where Velmora hid a secret, and the present file has no such line to take it from. Nothing was changed.`,
+    'Write that line exactly as you read it, or leave it out.',
+  )
 }
 
 /** The lines of a text, and the same lines as the model reads them. */

@@ -22,6 +22,7 @@ import type {
   ToolResult,
 } from '../../contract.ts'
 import { isAsPermitted } from '../../isAsPermitted.ts'
+import { advised } from '../../problem.ts'
 import { refusal } from '../../refusal.ts'
 import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { recordSchema } from '../../schema.ts'
@@ -142,7 +143,7 @@ export class TerminalProvider extends BuiltInProvider {
     const found = await this.#fileOf(given.program)
     if (!found.ok) return refusal(found.error)
     const folder = await guardPath(given.cwd, ctx.grants, this.#paths)
-    if (!folder.ok) return refusal(folder.error)
+    if (!folder.ok) return refusal(folder)
     if (!(await isFolder(folder.abs))) return refusal(noFolder(folder.abs))
 
     const command = { ...given, cwd: folder.abs }
@@ -255,7 +256,9 @@ type Ready = Extract<PreparedGit, { readonly ok: true }>
 const ALSO_RUNS = 'Also runs'
 
 function refused({ error, isElsewhere }: Extract<PreparedGit, { readonly ok: false }>): ToolResult {
-  return refusal(isElsewhere ? `${error} List that folder if you need it, and the user is asked.` : error)
+  return refusal(
+    isElsewhere ? advised(error, 'List that folder if you need it, and the user is asked.') : error,
+  )
 }
 
 const KEPT =

@@ -2,6 +2,7 @@ import { messageOf, textIn } from '@velmora/ground'
 import { BuiltInProvider } from '../../BuiltInProvider.ts'
 import type { Foresight, ToolContext, ToolInput, ToolResult } from '../../contract.ts'
 import { failure } from '../../failure.ts'
+import { problemIn } from '../../problem.ts'
 import { checkUrl, resolveHost } from './address.ts'
 import { RedirectError } from './safeFetch.ts'
 import { publicFetch } from './webClient.ts'
@@ -43,7 +44,7 @@ export class WebToolsProvider extends BuiltInProvider {
       // The engine knows why it stopped the call.
       if (ctx.signal.aborted) throw error
       // The model takes what isn't fenced for Velmora's own words.
-      return { ...failure(messageOf(error)), untrusted: error instanceof RedirectError }
+      return { ...failure(problemIn(error)), untrusted: error instanceof RedirectError }
     }
   }
 }

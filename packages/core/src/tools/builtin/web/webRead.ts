@@ -1,5 +1,6 @@
 import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { AdvisedError } from '../../problem.ts'
 import { DEFAULT_RESULT_MAX_CHARS } from '../../resultText.ts'
 import { pageToMarkdown } from './page.ts'
 import { prettyJson } from './prettyJson.ts'
@@ -57,14 +58,15 @@ export const webRead = webTool({
 function contentOf({ type, text, url }: FetchedPage, selector: string): { title: string; body: string } {
   // Many servers give documents no type of their own.
   if (type.includes('application/pdf') || text.startsWith('%PDF-')) {
-    throw new Error('This is a PDF. Open it with the browser tool to read it.')
+    throw new AdvisedError('This is a PDF.', 'Open it with the browser tool to read it.')
   }
   if (type.includes('json')) return { title: '', body: `\`\`\`json\n${prettyJson(text)}\n\`\`\`` }
   // A news feed isn't a page, though it looks like one: its titles and texts would get lost.
   const isPage = type.includes('html') || (!type.includes('xml') && /^\s*</.test(text))
   if (!isPage && text.includes('\0')) {
-    throw new Error(
-      'This is a picture, an archive or another file that is no text. Open it with the browser tool.',
+    throw new AdvisedError(
+      'This is a picture, an archive or another file that is no text.',
+      'Open it with the browser tool.',
     )
   }
   if (!isPage) return { title: '', body: text }

@@ -1,5 +1,6 @@
 import { defaultRedactor, numberIn, textIn } from '@velmora/ground'
 import { found } from '../../found.ts'
+import { AdvisedError } from '../../problem.ts'
 import { type FetchedPage, safeFetch } from './safeFetch.ts'
 import { isHumanCheck, parseBing, parseDuckDuckGo, type WebSearchResult } from './searchResults.ts'
 import { type WebAccess, webTool } from './webTool.ts'
@@ -28,7 +29,8 @@ export const webSearch = webTool({
     const first = await searchDuckDuckGo(query, web, signal).catch(() => NOTHING)
     const last = first.results.length ? first : await searchBing(query, web, signal)
     const all = last.results
-    if (!all.length && (first.isRefused || last.isRefused)) throw new Error(REFUSED)
+    if (!all.length && (first.isRefused || last.isRefused))
+      throw new AdvisedError(REFUSED, 'Search with the browser instead.')
     if (!all.length) return { ...found(`No results for "${query}".`), untrusted: false }
     const results = all.slice(0, limit)
     const text = [`Results for "${query}":`, ...results.map(describe)].join('\n')
@@ -36,8 +38,7 @@ export const webSearch = webTool({
   },
 })
 
-const REFUSED =
-  'The web search refused an automated request, so nothing is known about the results. Search with the browser instead.'
+const REFUSED = 'The web search refused an automated request, so nothing is known about the results.'
 
 interface Answer {
   readonly results: readonly WebSearchResult[]
