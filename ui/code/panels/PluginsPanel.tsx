@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { PluginCategory, PluginView } from '../../../src/shared/bridge/index.ts'
 import { ErrorNote, Icon, isIconName, Switch } from '../../kit/index.ts'
 import { useAttempt } from '../../store/useAttempt.ts'
@@ -31,6 +31,10 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
   const [category, setCategory] = useState<(typeof PLUGIN_CATEGORIES)[number]>('All')
   const [search, setSearch] = useState('')
   const { error, setError, attempt } = useAttempt()
+  // What they would run may have changed meanwhile.
+  useEffect(() => {
+    velmora.code('plugins').then(onChange, () => {})
+  }, [onChange])
   const wanted = search.toLowerCase()
   const shown = plugins.filter(
     ({ name, description, category: own }) =>
