@@ -242,6 +242,12 @@ test.each<[string, ServedScript, number, object]>([
   expect(server.requests).toHaveLength(requests)
 })
 
+test('the agent reads why several calls of one step failed', async () => {
+  const toolCalls = Array.from({ length: 5 }, () => call('read_file', { path: 'no.txt' }).toolCalls).flat()
+  const { ask } = await open([{ toolCalls }, { text: 'There is no such file.' }])
+  expect(textOf(await ask({}))).toBe('\n\nThere is no such file.')
+})
+
 test('a call that goes wrong changes nothing, and the agent reads why', async () => {
   const files = { 'a.txt': 'x x', 'b.bin': '\0\0' }
   const { ask, read, server, root } = await open(

@@ -45,14 +45,17 @@ export async function agent(
     if (step === 1 && text === '' && calls.length === 0) throw new Error(NO_ANSWER)
     turns.push({ role: 'assistant', content: text, calls })
     if (calls.length === 0) return { tokens: tokens || null, steps: step, ...(cut && { cut }) }
+    const outcomes = new Set<string | undefined>()
     for (const call of calls) {
       signal.throwIfAborted()
       const result = await tools.run(call, cut && call === calls.at(-1))
       turns.push(result)
-      const latest = failureOf(call, result)
-      times = latest === failure ? times + 1 : 1
-      failure = latest
+      outcomes.add(failureOf(call, result))
     }
+    // Of calls that were made at once, the model hasn't read yet why the first one failed.
+    const latest = outcomes.size === 1 ? [...outcomes][0] : undefined
+    times = latest === failure ? times + 1 : 1
+    failure = latest
     if (failure && times >= MAX_EQUAL_FAILURES) return stop(step, FAILS_AGAIN)
   }
   return stop(MAX_STEPS, `I stopped after ${MAX_STEPS} steps. Tell me to continue if there is more to do.`)
