@@ -36,7 +36,7 @@ test('text from outside, errors included, stands in a fence that it cannot close
       UNTRUSTED_NOTE,
     ].join('\n'),
   )
-  expect(textOf({ untrusted: true })).toBe('call_id: tc_1\nstatus: ok')
+  expect(textOf({ untrusted: true, content: [text(''), text('')] })).toBe('call_id: tc_1\nstatus: ok')
 })
 
 test('a long text loses its middle, and a character cut in half is no longer half', () => {

@@ -96,7 +96,7 @@ function headerOf(toolCallId: string, { ok, untrusted, error, verification }: To
 }
 
 function bodyOf(source: string, { content, untrusted, error }: ToolResult, maxChars: number): string {
-  const texts = content.filter(part => part.type === 'text').map(part => part.text)
+  const texts = content.flatMap(part => (part.type === 'text' && part.text.trim() ? [part.text] : []))
   if (untrusted && error && !texts.some(text => text.includes(error))) texts.unshift(error)
   const body = truncate(texts.join('\n'), maxChars)
   return untrusted && body ? fence(source, body) : body
