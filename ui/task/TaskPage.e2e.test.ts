@@ -306,7 +306,8 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
     agentId: 'clerk',
     result: { summary: '$1,291.50', verification: 'unverified', evidence: [] },
   })
-  const next = sampleTask({ title: 'By month', state: 'queued' })
+  const conversation = { id: task.id, title: task.title }
+  const next = sampleTask({ title: 'By month', state: 'queued', conversation })
   const detail = taskDetail(task, [said('$1,291.50', true)])
   const { page, bridge } = await open({
     answers: answerWith(detail, taskDetail(next, [])),
@@ -323,7 +324,8 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
   expect(await reply.inputValue()).toBe('By month\n')
   bridge.answer({ createTask: () => next })
   await reply.press('Enter')
-  await page.getByRole('heading', { name: 'By month' }).waitFor()
+  await page.getByText('Waiting to start').waitFor()
+  expect(await page.getByRole('heading', { level: 1 }).innerText()).toBe('Sum up the invoices')
   expect(bridge.callsOf('createTask')[1]).toEqual([
     {
       intent: 'By month',
@@ -335,7 +337,6 @@ test('A reply goes on from the task in a new one', async ({ open }) => {
     },
   ])
 
-  await page.getByText('Waiting to start').waitFor()
   expect(await reply.evaluate(isFocused)).toBe(true)
 })
 

@@ -55,10 +55,10 @@ function useHeadHeight(head: RefObject<HTMLElement | null>, loaded: boolean): vo
   }, [head, loaded])
 }
 
-/** There from the start, since the focus arrives on it before the task has loaded. */
+/** The conversation's, as in the list; there from the start, since the focus comes to it before the task has loaded. */
 function headingOf({ detail, failure }: LoadedTask, listed: TaskView | undefined): string {
   if (failure)
     return failure.kind === 'missing' ? 'This task no longer exists.' : 'The task could not be loaded.'
   const task = detail?.task ?? listed
-  return task ? cleanTitle(task.title) : 'Task'
+  return task ? cleanTitle((task.conversation ?? task).title) : 'Task'
 }
