@@ -16,3 +16,17 @@ test('A conversation stands once in the list, under its first request, and leads
     ['Sort the invoices', 'b', ['b', 'a']],
   ])
 })
+
+test('The finished runs of a schedule are one entry, beside those that still need the user', () => {
+  const origin = { kind: 'schedule', scheduleId: 'hourly' } as const
+  const tasks = [
+    sampleTask({ id: 'run4', origin, state: 'running' }),
+    sampleTask({ id: 'run3', origin, state: 'awaiting_approval' }),
+    sampleTask({ id: 'run2', origin, state: 'completed' }),
+    sampleTask({ id: 'run1', origin, state: 'failed' }),
+  ]
+  expect(conversationsOf(tasks, 9).map(({ messages }) => messages)).toEqual([
+    ['run4', 'run2', 'run1'],
+    ['run3'],
+  ])
+})

@@ -1,4 +1,5 @@
 import type { TaskView } from '../../../src/shared/bridge/index.ts'
+import { FINISHED_TASK_STATES } from '../../text/index.ts'
 
 export interface Conversation {
   /** Of the task that began it, like the title. */
@@ -10,15 +11,25 @@ export interface Conversation {
   readonly messages: readonly string[]
 }
 
-/** The latest conversations of these tasks, which come newest first: each stands where its latest message would. */
+/**
+ * The latest conversations of these tasks, which come newest first: each stands where its latest message would. What a
+ * schedule has finished is found at its latest run, or an hourly one would soon fill the list.
+ */
 export function conversationsOf(tasks: readonly TaskView[], most: number): readonly Conversation[] {
   const known = new Map(tasks.map(task => [task.id, task]))
   const found = new Map<string, Conversation & { readonly messages: string[] }>()
+  const latestRuns = new Map<string, string>()
   for (const task of tasks) {
     const { id, title } = beginningOf(task, known)
-    const conversation = found.get(id)
-    if (conversation) conversation.messages.push(task.id)
-    else found.set(id, { id, title, task, messages: [task.id] })
+    const schedule = task.origin.kind === 'schedule' ? task.origin.scheduleId : undefined
+    const latestRun = schedule && FINISHED_TASK_STATES.includes(task.state) && latestRuns.get(schedule)
+    const conversation = found.get(id) ?? (latestRun ? found.get(latestRun) : undefined)
+    if (conversation) {
+      conversation.messages.push(task.id)
+      continue
+    }
+    found.set(id, { id, title, task, messages: [task.id] })
+    if (schedule && !latestRuns.has(schedule)) latestRuns.set(schedule, id)
   }
   return [...found.values()].slice(0, most)
 }
