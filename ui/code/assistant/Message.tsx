@@ -67,7 +67,9 @@ function Answer({ message, api, onUndone }: Props) {
     ),
     [api, done, knows],
   )
-  const nothingYet = !done && !waiting && !text && !reasoning && tools.length === 0
+  // Between two steps nothing else would move, and the answer would look finished.
+  const isThinking =
+    !done && !waiting && !tools.some(({ state }) => state === 'running' || state === 'needs_approval')
   return (
     <div className="answer">
       {(reasoning || tools.length > 0) && (
@@ -83,11 +85,11 @@ function Answer({ message, api, onUndone }: Props) {
           ))}
         </div>
       )}
-      {nothingYet && <WritingDots />}
       {text && <Markdown text={text} codeBlock={codeBlock} />}
       {edits.length > 0 && (
         <ChangedFiles chatId={chatId} files={edits} api={api} onUndone={path => onUndone(id, path)} />
       )}
+      {isThinking && <WritingDots />}
       {waiting && (
         <p className="hint" role="status">
           {waiting} Trying again by itself…
