@@ -10,6 +10,7 @@ import { DELEGATE_TOOL } from '../tools/builtin/task/taskToolList.ts'
 import { abridge } from '../tools/resultText.ts'
 import type { Agent } from '../types/agent.ts'
 import type { ModelToolSpec, Task } from '../types/task.ts'
+import { conversationRoom } from './conversationRoom.ts'
 import { delegationTargets } from './delegation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { toolsFor } from './effectiveGrants.ts'
@@ -41,7 +42,7 @@ export async function freeze(
     .map(spec => (spec.name === DELEGATE_TOOL ? withSpecialists(spec, specialists) : spec))
   return engine.atomic(() => {
     const earlier = [...conversationBefore(engine, task)]
-    const room = conversationRoom(engine, model, JSON.stringify([systemPrompt, toolSpecs]))
+    const room = conversationRoom(engine, model, { systemPrompt, toolSpecs })
     const told = tellConversation(earlier, room, (part, number) => tellChanges(engine, part, number))
     const opening = [
       buildTaskMessage(toldRequest(task, room, earlier.length + 1), task.successCriteria),
@@ -53,24 +54,6 @@ export async function freeze(
     const toolNames = tools.map(tool => tool.name)
     return engine.updateTask(task.id, { systemPrompt, toolNames, toolSpecs, model: model.model })
   })
-}
-
-/** In tokens, for a model that doesn't say. */
-const USUAL_CONTEXT = 200_000
-/** Of Velmora's own texts. */
-const CHARS_PER_TOKEN = 4
-/** Of what was said, in whatever language: better too little than a request that the model refuses. */
-const LEAST_CHARS_PER_TOKEN = 3
-
-/** In characters: half of what the prompt, the tools and the answer leave. The other half is for the task itself. */
-function conversationRoom(
-  { options }: EngineContext,
-  { context = USUAL_CONTEXT }: ModelProvider,
-  fixed: string,
-): number {
-  const answer = Math.min(options.maxTokensPerStep, context / 4)
-  const left = context - answer - fixed.length / CHARS_PER_TOKEN
-  return Math.max(0, (left / 2) * LEAST_CHARS_PER_TOKEN)
 }
 
 /** So much of a request is always told whole. */

@@ -114,6 +114,8 @@ export interface ToolContext {
   readonly stopped?: AbortSignal
   /** Begins the call's time anew, since the tool shows that it is at work; for an hour at most. */
   isAtWork?(): void
+  /** How many characters the task's model can still take in. */
+  room?(): number
   /** Records a line in the task's history. */
   log(message: string): void
 }

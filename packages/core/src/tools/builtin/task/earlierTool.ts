@@ -10,6 +10,8 @@ import { recordSchema } from '../../schema.ts'
 
 /** A longer result would lose its middle. This leaves room for the line that says how to go on. */
 const MAX_SHOWN_CHARS = DEFAULT_RESULT_MAX_CHARS - 200
+/** With less, a small model would only turn pages. */
+const MIN_SHOWN_CHARS = 1_000
 
 /**
  * Lets an agent read on in earlier messages and steps of its conversation. What a step touched is judged again: the
@@ -48,13 +50,16 @@ export function earlierTool(sources: ConversationSources): ToolDescriptor {
 export function readEarlier(
   sources: ConversationSources,
   input: ToolInput,
-  { task }: ToolContext,
+  { task, room }: ToolContext,
 ): ToolResult {
   const number = textIn(input, 'number')
   const text = findEarlier(sources, task, number)?.text()
   if (text === undefined) return refusal(`This conversation has no earlier message or step ${number}.`)
   const offset = numberIn(input, 'offset') ?? 0
-  const end = offset + MAX_SHOWN_CHARS
+  // The model has to go on with it afterwards.
+  const half = Math.floor((room?.() ?? Infinity) / 2)
+  const most = Math.min(MAX_SHOWN_CHARS, Math.max(MIN_SHOWN_CHARS, half))
+  const end = offset + most
   const more =
     end < text.length
       ? `\n\n…[truncated: showed characters ${offset} to ${end} of ${text.length}. Call ${EARLIER_TOOL} with offset ${end} to go on.]`
