@@ -121,7 +121,14 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
   await expect(code('addPlugin')).rejects.toThrow('That folder has no velmora-plugin.json.')
   writeFileSync(join(folder, 'velmora-plugin.json'), JSON.stringify(manifest))
   picks.push(folder)
-  expect((await code('addPlugin')).at(-1)).toMatchObject({ id: 'user-mark', enabled: true, folder })
+  expect((await code('addPlugin')).at(-1)).toMatchObject({ id: 'user-mark', waits: true, folder })
+  const agree = async (programs: string) => {
+    const question = await code('setPlugin', { id: 'user-mark', enabled: true })
+    if (!('programs' in question)) throw new Error('Nobody was asked.')
+    expect(question.programs).toBe(programs)
+    await code('setPlugin', { id: 'user-mark', enabled: true, read: question.digest })
+  }
+  await agree('Mark, at each save: echo marked >> {file}')
 
   const saved = await code('write', { path: 'src//x;touch pwned;.txt', content: 'text\n' })
   expect(saved).toMatchObject({ ranOnSave: 'Marker' })
@@ -146,10 +153,7 @@ test('a plug-in of the user’s own works on the saved file, and on no other', a
     waits: 'Marker',
   })
   await expect(code('pluginCommand', call)).rejects.toThrow('Turn Marker on first.')
-  const question = await code('setPlugin', { id: 'user-mark', enabled: true })
-  if (!('programs' in question)) throw new Error('Nobody was asked.')
-  expect(question.programs).toBe('Mark, at each save: touch pwned')
-  await code('setPlugin', { id: 'user-mark', enabled: true, read: question.digest })
+  await agree('Mark, at each save: touch pwned')
   expect(await code('write', { path: 'a.txt', content: 'b' })).toMatchObject({ ranOnSave: 'Marker' })
 })
 

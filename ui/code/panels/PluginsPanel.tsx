@@ -52,6 +52,12 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
     const changed = (await turn(enabled)) ?? (await turn(false))
     if (changed) onChange(changed)
   }
+  const add = async () => {
+    const all = await velmora.code('addPlugin')
+    onChange(all)
+    const added = all.at(-1)
+    if (added?.waits) await toggle(added, true)
+  }
   return (
     <>
       <div className="pane-form">
@@ -87,11 +93,7 @@ export function PluginsPanel({ api, plugins, onChange }: Props) {
             onRun={commandId => void run(plugin.id, commandId)}
           />
         ))}
-        <button
-          type="button"
-          className="button small add-plugin"
-          onClick={() => void attempt(async () => onChange(await velmora.code('addPlugin')))}
-        >
+        <button type="button" className="button small add-plugin" onClick={() => void attempt(add)}>
           <Icon name="plus" size={14} />
           Add your own plugin
         </button>

@@ -24,5 +24,5 @@ function isQuestion(answer: object | null): answer is GitQuestion {
 }
 
 function textOf({ programs }: GitQuestion, what: string): string {
-  return `${what}:\n\n${programs}\n\nAgree only if you trust where the project comes from. Velmora asks again whenever any of it may have changed.`
+  return `${what}:\n\n${programs}\n\nAgree only if you trust where this comes from. Velmora asks again whenever any of it may have changed.`
 }

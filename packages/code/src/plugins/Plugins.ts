@@ -53,15 +53,17 @@ export class Plugins {
   /** Asks first where the plug-in would run by itself what the user hasn't agreed to yet. */
   async setEnabled(id: string, enabled: boolean, read?: string): Promise<GitQuestion | undefined> {
     const all = await this.#all(false)
-    const plugin = all.find(({ view }) => view.id === id)
-    if (!plugin) throw new InvalidInput('That plugin is not installed.')
-    const { unread, view } = plugin
+    // Those in two folders may share one id, and then one switch.
+    const named = all.filter(({ view }) => view.id === id)
+    if (named.length === 0) throw new InvalidInput('That plugin is not installed.')
+    const unread = named.flatMap(plugin => plugin.unread)
     if (enabled && unread.length > 0) {
       const digest = digestOf(unread.map(({ version }) => version))
       if (read !== digest) return { programs: unread.map(({ text }) => plainLine(text)).join('\n'), digest }
     }
     // The editor has one theme at a time.
-    const replaced = enabled && view.theme ? all.filter(({ view }) => view.theme) : []
+    const isTheme = named.some(({ view }) => view.theme)
+    const replaced = enabled && isTheme ? all.filter(({ view }) => view.theme) : []
     const off = Object.fromEntries(replaced.map(({ view }) => [view.id, false]))
     await this.#settings.change({
       plugins: { ...this.#settings.now.plugins, ...off, [id]: enabled },
@@ -70,14 +72,13 @@ export class Plugins {
     return undefined
   }
 
-  /** Adds the plug-in in a folder and switches it on. */
+  /** Adds the plug-in in a folder, which waits until the user has agreed to what it runs. */
   async add(folder: string): Promise<void> {
-    const plugin = await readUserPlugin(folder)
+    const { id } = await readUserPlugin(folder)
     const { plugins, userPlugins } = this.#settings.now
     await this.#settings.change({
       userPlugins: [...userPlugins.filter(known => known !== folder), folder].slice(-MAX_USER_PLUGINS),
-      plugins: { ...plugins, [plugin.id]: true },
-      ...this.#withAgreed(await savePrograms(plugin, folder, this.#place())),
+      plugins: { ...plugins, [id]: true },
     })
   }
 

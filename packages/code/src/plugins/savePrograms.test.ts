@@ -42,22 +42,27 @@ test.each([
   expect(programs?.map(({ text }) => text).sort()).toEqual(expected)
 })
 
-test('a script of the project that a plug-in of the user’s own runs is another one once it has changed', async () => {
-  const root = projectWith({ 'tools/format.py': 'import subprocess' })
-  const commands = [{ id: 'f', title: 'Format', command: 'python3 tools/format.py "{file}"' }]
-  const folder = projectWith({ 'velmora-plugin.json': JSON.stringify({ id: 'own', commands, onSave: 'f' }) })
-  const versions = async () => {
-    const programs = await savePrograms(await readUserPlugin(folder), folder, { root, folders: [] })
-    expect(programs.map(({ text }) => text)).toEqual([
-      'Format, at each save: python3 tools/format.py "{file}"',
-      'tools/format.py',
-    ])
-    return programs.map(({ version }) => version)
-  }
-  const [said, script] = await versions()
-  writeFileSync(join(root, 'tools/format.py'), 'import os')
-  expect(await versions()).toEqual([said, expect.not.stringMatching(script ?? '')])
-})
+test.each([
+  ['a script that it names', 'python3 tools/format.py "{file}"', 'tools/format.py', 'import subprocess'],
+  ['the settings of a tool', 'npx eslint --fix "{file}"', 'eslint.config.js', 'export default []'],
+])(
+  'a plug-in of the user’s own runs %s, which is another one once it has changed',
+  async (_, command, file, text) => {
+    const root = projectWith({ [file]: text })
+    const commands = [{ id: 'f', title: 'Format', command }]
+    const folder = projectWith({
+      'velmora-plugin.json': JSON.stringify({ id: 'own', commands, onSave: 'f' }),
+    })
+    const versions = async () => {
+      const programs = await savePrograms(await readUserPlugin(folder), folder, { root, folders: [] })
+      expect(programs.map(program => program.text)).toEqual([`Format, at each save: ${command}`, file])
+      return programs.map(({ version }) => version)
+    }
+    const [said, script] = await versions()
+    writeFileSync(join(root, file), '')
+    expect(await versions()).toEqual([said, expect.not.stringMatching(script ?? '')])
+  },
+)
 
 function projectWith(files: Readonly<Record<string, string>>): string {
   const root = temporaryFolder()

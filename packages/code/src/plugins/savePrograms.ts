@@ -52,13 +52,22 @@ async function programsOfOwn(
 
 async function filesOf(command: string, root: string): Promise<readonly SaveProgram[]> {
   const version = await versionOf([{ path: root, kind: 'shell', text: command, top: root }])
-  if (version) return [...version.files].map(([path, digest]) => programAt(path, digest, root))
+  const settings = version?.looksFurther === false ? [] : await settingsOfTools(root)
+  if (version)
+    return [...[...version.files].map(([path, digest]) => programAt(path, digest, root)), ...settings]
   // What these lead to can't be told, but they themselves can.
   const named = command.split(/[\s"';&|()<>]+/).filter(word => /[\\/]/.test(word))
-  const leads = named.map(
-    (word): Lead => ({ path: resolve(root, word.replace(/^~(?=\/)/, homedir())), kind: 'whole' }),
-  )
-  return (await Promise.all(leads.map(lead => programsAt(lead, root)))).flat()
+  const places = named.map(word => resolve(root, word.replace(/^~(?=\/)/, homedir())))
+  return [...(await allAt(places, root)), ...settings]
+}
+
+/** Installed tools look for their settings at the top of a project, and some of these are scripts: "eslint.config.js". */
+async function settingsOfTools(root: string): Promise<readonly SaveProgram[]> {
+  return allAt(await namesIn(root, /config|rc(?:\.\w+)?$/i), root)
+}
+
+async function allAt(paths: readonly string[], root: string): Promise<readonly SaveProgram[]> {
+  return (await Promise.all(paths.map(path => programsAt({ path, kind: 'whole' }, root)))).flat()
 }
 
 /**
