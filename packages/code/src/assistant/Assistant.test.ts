@@ -235,6 +235,15 @@ test.each<[string, ServedScript, number, object]>([
     1,
     { t: 'error', message: expect.stringContaining('only repeats itself') },
   ],
+  [
+    'itself in its calls',
+    Array(9).fill({
+      ...call('write_file', { path: 'a.txt', content: '0, '.repeat(900) }),
+      stopReason: 'max_tokens',
+    }),
+    2,
+    { t: 'error', message: expect.stringContaining('only repeats itself') },
+  ],
   ['a call that fails', Array(9).fill(call('read_file', { path: 'no.txt' })), 5, { t: 'done', steps: 5 }],
 ])('a model that only repeats %s is not asked for long', async (_, script, requests, end) => {
   const { ask, server } = await open(script)

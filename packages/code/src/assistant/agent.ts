@@ -28,6 +28,7 @@ export async function agent(
   /** How the latest step failed, and how often in a row. */
   let failure: string | undefined
   let times = 0
+  let wasLost = false
   const stop = (steps: number, why: string): Outcome => {
     tell({ t: 'delta', content: `\n\n${why}` })
     turns.push({ role: 'assistant', content: why })
@@ -40,7 +41,10 @@ export async function agent(
     tokens += reply.tokens ?? 0
     if (reasoning !== '') tell({ t: 'reasoning', content: reasoning })
     if (text !== '') tell({ t: 'delta', content: step === 1 ? text : `\n\n${text}` })
-    refuseUseless(reply)
+    // Code may repeat itself, too. A call that was cut off can be made in smaller steps.
+    const isLost = reply.gotNowhere && (wasLost || calls.length === 0)
+    refuseUseless({ ...reply, gotNowhere: isLost })
+    wasLost = reply.gotNowhere
     // After its work, a model may leave it at that.
     if (step === 1 && text === '' && calls.length === 0) throw new Error(NO_ANSWER)
     turns.push({ role: 'assistant', content: text, calls })
