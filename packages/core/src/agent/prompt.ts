@@ -74,6 +74,10 @@ function environmentSection(
     `Operating system: ${os}; locale ${locale}; ${todayIs(date)}.`,
     `Displays: ${screens.join('; ') || 'not available to this task'}.`,
     `Tool groups available to you: ${categories.join(', ') || 'none'}.`,
+    // A guessed name of that folder would be put to the user as a question.
+    ...(categories.includes('files')
+      ? ['Paths in the files tools may begin with "~/", the user\'s own folder.']
+      : []),
   ].join('\n')
 }
 

@@ -13,7 +13,7 @@ function textOf(change: Partial<ToolResult>, maxChars?: number): string {
 
 test('a trusted result is its header and, after a blank line, its text', () => {
   expect(textOf({ content: [text('a'), text('b')] })).toBe('call_id: tc_1\nstatus: ok\n\na\nb')
-  expect(textOf({ ok: false, error: 'No such file.' })).toBe(
+  expect(textOf({ ok: false, error: 'No such file.', content: [text('No such file.')] })).toBe(
     'call_id: tc_1\nstatus: error\nerror: No such file.',
   )
   expect(textOf({ verification: { passed: false, method: 'read back', detail: 'It differs.' } })).toBe(

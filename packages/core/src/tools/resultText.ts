@@ -97,6 +97,8 @@ function headerOf(toolCallId: string, { ok, untrusted, error, verification }: To
 
 function bodyOf(source: string, { content, untrusted, error }: ToolResult, maxChars: number): string {
   const texts = content.flatMap(part => (part.type === 'text' && part.text.trim() ? [part.text] : []))
+  // The header has said it already.
+  if (!untrusted && error && texts.join() === error) return ''
   if (untrusted && error && !texts.some(text => text.includes(error))) texts.unshift(error)
   const body = truncate(texts.join('\n'), maxChars)
   return untrusted && body ? fence(source, body) : body
