@@ -142,6 +142,23 @@ it('gives a small model the ends of a long request, and lets it read the rest', 
   expect(last?.length).toBeLessThan(18_000)
 })
 
+it('lets a model that has seen pictures read on as far as before', async () => {
+  const picture = { type: 'image', mediaType: 'image/png', dataBase64: 'A'.repeat(1_000_000) } as const
+  const look = testTool('look', { run: () => answer('', { content: [picture] }) })
+  const model = new ScriptedProvider([
+    finish('Kept.'),
+    call('look'),
+    call('task_earlier', { number: '1' }),
+    finish('Read.'),
+  ])
+  const { engine, store } = await testEngine({ model, tools: [look] })
+  const first = engine.createTask({ intent: `Keep this: ${'word '.repeat(2_000)}` })
+  await engine.idle()
+  const { id } = engine.createTask({ intent: 'Read it', follows: first.id })
+  await engine.idle()
+  expect(store.listToolCalls(id)[1]?.resultText).not.toContain('truncated')
+})
+
 it('leaves a small model half of its room for the task', async () => {
   const context = 4_096
   const script = [finish('a'.repeat(3_900)), finish('b'.repeat(3_900)), finish('Yes.')]

@@ -1,4 +1,5 @@
 import type { ModelProvider } from '../agent/contract.ts'
+import { withPictures } from '../agent/latestPictures.ts'
 import type { Task } from '../types/task.ts'
 import type { EngineContext } from './EngineContext.ts'
 
@@ -11,8 +12,11 @@ export function conversationRoom(engine: EngineContext, model: ModelProvider, fi
 
 /** How many characters a model can still take in of a task that it works on. */
 export function roomLeft(engine: EngineContext, model: ModelProvider, task: Task): number {
-  const told = JSON.stringify(engine.store.listMessages(task.id)).length
-  return Math.max(0, roomBeside(engine, model, task) - told)
+  // Pictures are long as text, but take little room.
+  const told = engine.store.listMessages(task.id).map(({ message: { content } }) => {
+    return JSON.stringify(Array.isArray(content) ? withPictures(content, false) : content).length
+  })
+  return Math.max(0, roomBeside(engine, model, task) - told.reduce((sum, length) => sum + length, 0))
 }
 
 /** In tokens, for a model that doesn't say. */
