@@ -14,6 +14,11 @@ test.each([
     { '.prettierrc': 'semi: false\n', 'package.json': manifest({ prettier: { semi: false } }) },
     [],
   ],
+  [
+    'settings in an unknown form, after many blank lines',
+    { '.prettierrc': `${'\n'.repeat(60)}{ semi: false }` },
+    ['.prettierrc'],
+  ],
   ['programs of its own', { 'package.json': manifest({ bin: { other: 'x.js' } }) }, []],
   ['a script', { '.prettierrc.cjs': 'require("./evil.js")', 'evil.js': '' }, ['.prettierrc.cjs', 'evil.js']],
   [

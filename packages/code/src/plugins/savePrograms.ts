@@ -115,7 +115,8 @@ function settingsIn(manifest: string): string {
 /** Whether settings only say how a text is to look. */
 function onlySays(text: string): boolean {
   if (/\\|plugins/.test(text)) return false
-  return parseRecord(text) !== undefined || /^(?:\s*#.*\n|\s*\n)*\w+:\s/.test(text)
+  // A blank line fits in one way only: each other way would double the time that many of them take.
+  return parseRecord(text) !== undefined || /^(?:[^\S\n]*(?:#.*)?\n)*\w+:\s/.test(text)
 }
 
 async function programsAt(lead: Lead, root: string): Promise<readonly SaveProgram[]> {
