@@ -34,7 +34,7 @@ export type PreparedGit =
     }
 
 /** What strangers may have brought into a repository, and git would run or follow with a command. */
-export interface ForeignPrograms extends Pick<ProgramVersion, 'digest' | 'files' | 'looksFurther'> {
+export interface ForeignPrograms extends ProgramVersion {
   /** One a line: what it is and, in brackets, where it stands. */
   readonly text: string
   readonly folder: string

@@ -74,7 +74,7 @@ export async function judgeChange(
   if (brought.length === 0) return ready
   const leads = brought.flatMap(each => each.leads ?? [])
   const version = await versionOf(leads)
-  const { files, looksFurther } = version ?? { files: new Map<string, string>(), looksFurther: true }
+  const { files, folders: places, looksFurther } = version ?? UNREADABLE
   const used = [...files]
     .filter(([file]) => !leads.some(({ path }) => path === file))
     .map(([file, digest]) => versioned(`${placeIn({ top }, file)} (used by these)`, digest))
@@ -86,12 +86,15 @@ export async function judgeChange(
     text,
     folder: top,
     files,
+    folders: places,
     looksFurther,
     digest: digestOf([text, version?.digest]),
     lasts: version !== undefined && !brought.some(each => each.isUnclear) && (keepsFiles || !isChangeable),
   }
   return { ...ready, programs }
 }
+
+const UNREADABLE = { files: new Map<string, string>(), folders: new Set<string>(), looksFurther: true }
 
 /** It may hold a password, or pretend to be the name of the server. */
 function withoutSignIn(address: string): string {

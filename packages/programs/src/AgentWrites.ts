@@ -33,9 +33,11 @@ export class AgentWrites {
     this.#settings.setSetting(KEY, Object.fromEntries(entries.slice(-MAX_FOLDERS)))
   }
 
-  /** Another one as soon as agents have written beside a program's files, or where it may look for more. */
-  stampOf({ files, looksFurther }: Omit<ProgramVersion, 'digest'>, cwd: string): string {
-    const folders = new Set([...files.keys()].map(file => systemPath().dirname(file)))
+  /**
+   * Another one as soon as agents have written beside a program's files, or where it may look for more. `cwd` is where
+   * links lead, too.
+   */
+  stampOf({ folders, looksFurther }: Pick<ProgramVersion, 'folders' | 'looksFurther'>, cwd: string): string {
     const searched = looksFurther ? [...folders, cwd] : []
     return Object.entries(this.#folders())
       .filter(([written]) => folders.has(written) || searched.some(folder => concerns(written, folder)))

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, it } from 'vitest'
@@ -125,4 +125,16 @@ it('takes for a change what agents have written where a program may look', async
     ['.config/node/settings.txt', true],
   ] as const)
     expect(await changesWith(place), place).toBe(isChange)
+})
+
+it('also finds that where links lead to the program', async () => {
+  const { top, writes, version } = folderWith({
+    'tools/a.js': "import 'p'",
+    'tools/node_modules/p/package.json': '{}',
+    'work/b.txt': '',
+  })
+  symlinkSync('../tools/a.js', join(top, 'work/a.js'))
+  const before = await version('node a.js')
+  writes.add(join(top, 'tools/node_modules/p/index.js'))
+  expect(await version('node a.js')).not.toBe(before)
 })

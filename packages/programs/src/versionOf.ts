@@ -13,6 +13,8 @@ export interface ProgramVersion {
   readonly digest: string
   /** The digest of each. */
   readonly files: ReadonlyMap<string, string>
+  /** Where they lie, with all links followed. */
+  readonly folders: ReadonlySet<string>
   /** It uses something installed, which may look for more by itself. */
   readonly looksFurther: boolean
 }
@@ -33,6 +35,7 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
   if (!start) return undefined
   const found = new Map<string, string>()
   const files = new Map<string, string>()
+  const folders = new Set<string>()
   const seen = new Set<string>()
   const left = [...start]
   let looksFurther = false
@@ -49,12 +52,14 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
     unread -= part.read
     found.set(key, part.digest)
     if (isFile(lead)) files.set(path, part.digest)
+    if (part.folder !== undefined) folders.add(part.folder)
     left.push(...part.leads)
   }
   // A command that names a program which isn't there runs whatever comes there.
   const isThere = ({ path }: Lead) => files.has(path)
   if (start.some(isFile) && !start.some(isThere)) return undefined
-  return { digest: digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1))), files, looksFurther }
+  const digest = digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1)))
+  return { digest, files, folders, looksFurther }
 }
 
 function isFile({ kind, text }: Lead): boolean {
@@ -63,6 +68,8 @@ function isFile({ kind, text }: Lead): boolean {
 
 interface Part {
   readonly digest: string
+  /** Where links lead to the file. */
+  readonly folder?: string
   /** How much was read for where it leads. */
   readonly read: number
   readonly leads: readonly Lead[]
@@ -83,8 +90,9 @@ async function partAt(lead: Lead, unread: number): Promise<Part | 'unclear' | un
   if (status.isDirectory()) return undefined
   if (!status.isFile() || status.size > MAX_BYTES) return 'unclear'
   const real = await realpath(path)
-  const part = read(await readFile(real, 'utf8'), lead, systemPath().dirname(real), unread)
-  return part === 'unclear' ? part : { ...part, digest: digestOf([real, part.digest]) }
+  const folder = systemPath().dirname(real)
+  const part = read(await readFile(real, 'utf8'), lead, folder, unread)
+  return part === 'unclear' ? part : { ...part, folder, digest: digestOf([real, part.digest]) }
 }
 
 function read(text: string, lead: Lead, folder: string, unread: number): Part | 'unclear' {

@@ -161,6 +161,7 @@ test('what git may run for a project stands among the rules, and can be taken ba
     folder: '/boats',
     text: '.husky/_ (core.hookspath)\nsign (gpg.program)',
     files: new Map(),
+    folders: new Set<string>(),
     looksFurther: false,
     lasts: true,
   }

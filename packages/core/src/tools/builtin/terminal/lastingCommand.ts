@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
-import { digestOf, isWithin } from '@velmora/ground'
+import { digestOf, isWithin, realpathEffective } from '@velmora/ground'
 import { leadsOfCommand, type ProgramVersion, versionOf } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import { type Command, programKey } from './classifyCommand.ts'
@@ -24,6 +24,7 @@ export async function lastingCommand(
   agreed: Pick<AgreedPrograms, 'versionOf' | 'writes'>,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
+  const place = (await realpathEffective(cwd)) ?? cwd
   if (programKey(program) === 'git') {
     const effect = gitEffect(gitLine(args))
     const brought = programs && agreed.versionOf(programs)
@@ -33,7 +34,7 @@ export async function lastingCommand(
     const parts = [
       ...addresses,
       ...(brought ? [brought] : []),
-      ...(own ? [own.digest, agreed.writes.stampOf(own, cwd)] : []),
+      ...(own ? [own.digest, agreed.writes.stampOf(own, place)] : []),
     ]
     const files = new Map([...(programs?.files ?? []), ...(own?.files ?? [])])
     return {
@@ -45,7 +46,7 @@ export async function lastingCommand(
   if (leads?.length === 0) return {}
   const version = await versionOf(leads)
   if (!version) return undefined
-  const parts = [version.digest, agreed.writes.stampOf(version, cwd), file, await ownVersion(file)]
+  const parts = [version.digest, agreed.writes.stampOf(version, place), file, await ownVersion(file)]
   return { version: digestOf(parts), files: versionsOf(version.files), program: 'runs' }
 }
 
