@@ -1,10 +1,12 @@
-import type { TaskCause } from '@velmora/core/types'
+import { DEFAULT_AGENT_ID, type TaskCause } from '@velmora/core/types'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
+import type { Route } from '../../src/shared/route.ts'
 import { ModelSelect } from '../home/ModelSelect.tsx'
-import { useModelChoices } from '../home/useModelChoices.ts'
+import { OWN_KEY, useModelChoices } from '../home/useModelChoices.ts'
 import { useModelSwitch } from '../home/useModelSwitch.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
+import { settingsRoute } from '../manage/settings/settingsSections.ts'
 import { appStore } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
 
@@ -16,10 +18,10 @@ export function isStuck({ state, cause }: TaskView): boolean {
 }
 
 /** What a model said that gets no further with its task, and the choice of another one to go on with. */
-export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
+export function Stuck({ task: { agentId, cause } }: { readonly task: TaskView }) {
   const { error, attempt } = useAttempt()
   const { switching, choose } = useModelSwitch(attempt)
-  const { choices } = useModelChoices()
+  const { choices, current } = useModelChoices()
   const said = cause?.kind === 'repeated_failure' ? cause.said : ''
   return (
     <section className="card result" aria-label="Stuck">
@@ -35,6 +37,10 @@ export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
             <span className="hint">Go on with</span>
             <ModelSelect disabled={switching} onChoose={choose} />
           </>
+        ) : current === OWN_KEY ? (
+          <button type="button" className="button small" onClick={() => appStore.go(effortRoute(agentId))}>
+            Let Claude think more
+          </button>
         ) : (
           <button type="button" className="button small" onClick={() => appStore.go({ view: 'models' })}>
             Get another model
@@ -44,4 +50,9 @@ export function Stuck({ task: { cause } }: { readonly task: TaskView }) {
       <ErrorNote error={error} />
     </section>
   )
+}
+
+/** Where the user sets how much an agent thinks. */
+function effortRoute(agentId: string): Route {
+  return agentId === DEFAULT_AGENT_ID ? settingsRoute('model') : { view: 'agents' }
 }

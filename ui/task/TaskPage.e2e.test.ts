@@ -2,8 +2,10 @@ import { Deferred } from '@velmora/ground'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { AppEvent, ApprovalView, TaskDetailView } from '../../src/shared/bridge/index.ts'
+import { SIGNED_OUT } from '../testing/account.ts'
 import { isFocused, isInSight } from '../testing/browser.ts'
 import { lookAt } from '../testing/lookAt.ts'
+import { LOADED_AI } from '../testing/models.ts'
 import {
   HEADLINES,
   minutesAgo,
@@ -472,4 +474,17 @@ test('A long request shows its two ends, and all of it on demand', async ({ open
   expect(await request.innerText()).not.toContain('Clause 450 holds.')
   await page.getByRole('button', { name: 'Show all of it' }).click()
   await request.getByText('Clause 450 holds.').waitFor()
+})
+
+test('Who has only an Anthropic key is led from a stuck task to how much Claude thinks', async ({ open }) => {
+  const cause = { kind: 'in_circles', times: 3, isLocal: false } as const
+  const detail = taskDetail(sampleTask({ state: 'paused', pauseReason: 'error', cause }), [said('Again.')])
+  const getAccountStatus = () => ({ ...SIGNED_OUT, aiSource: 'byok', byokSet: true }) as const
+  const getAiStatus = () => ({ ...LOADED_AI, installed: [] })
+  const { page } = await open({
+    answers: { ...answerWith(detail), getAccountStatus, getAiStatus },
+    route: pageOf(detail),
+  })
+  await page.getByRole('button', { name: 'Let Claude think more' }).click()
+  await page.getByRole('combobox', { name: 'Effort' }).waitFor()
 })

@@ -119,7 +119,7 @@ export function causeWords(cause: TaskCause): CauseWords {
 }
 
 function anotherModel({ isLocal }: { readonly isLocal: boolean }): string {
-  const where = isLocal ? 'pick another model in Models' : 'choose another model for the agent'
+  const where = isLocal ? 'pick another model in Models' : 'let the agent think more by raising its effort'
   return `Resume to try again, or ${where}.`
 }
 
