@@ -65,6 +65,7 @@ export function describeStep(
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
     ...(CELL.test(pressed.role) ? detail('Cell', labelOfBox(pressed)) : []),
+    ...detail('Beside it', part.beside ?? ''),
     ...(labelOf(pressed).includes(said) ? [] : detail(saidBy(part), said)),
     ...(isPurchase && !part.lines.some(part.kind === 'row' ? hasSum : isTotal)
       ? detail('The page’s total', totalOf(root, pressed, part.lines))

@@ -209,6 +209,40 @@ it('tells of the open mail, and nothing that stands beside it', () => {
   ])
 })
 
+it('tells of the event in a calendar’s week, and of no other', () => {
+  const day = (name: string) => `      - columnheader "${name}":
+        - link "Create a New Event"
+        - link "${name}"`
+  const event = (time: string, title: string, ref: string) => `      - cell:
+        - generic:
+          - text: ${time}
+          - generic:
+            - link "${title}"
+            - link "Edit"
+            - link "Delete" [ref=${ref}]`
+  const week = `- main:
+  - heading "Week 1" [level=1]
+  - table:
+    - row:
+${['Monday, 04.', 'Tuesday, 05.', 'Wednesday, 06.', 'Thursday, 07.', 'Friday, 08.'].map(day).join('\n')}
+    - row:
+      - cell "8:00"
+${event('8:00 - 9:00', 'Dentist', 'e1')}
+      - cell
+${event('8:00 - 8:30', 'Call with Ben', 'e2')}
+    - row:
+      - cell "9:00"
+${event('9:00 - 9:30', 'Yoga', 'e3')}`
+  expect(read(week)).toEqual(['Page: Week 1', 'Beside it: 8:00 - 9:00 · Dentist'])
+
+  const drawn = `- main:
+  - heading "Week 1" [level=1]
+${'  - generic: Meeting of the whole garden club\n'.repeat(6)}  - generic:
+    - generic: Dentist
+    - button "Delete" [ref=e1]`
+  expect(read(drawn)[0]).toBe('Beside it: Dentist')
+})
+
 it('tells who gets a mail or a right, however a page shows them', () => {
   const share = `- dialog "Share “Family”":
   - generic:

@@ -2,6 +2,7 @@ import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
 import { elementsAround, elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
+import { calendarEntry } from './calendarEntry.ts'
 import { contentOf, labelOfField, MAX_LABEL } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { isTool, linesIn } from './ownWords.ts'
@@ -11,9 +12,14 @@ export interface OwnPart {
   readonly kind: 'row' | 'dialog' | 'form' | 'section'
   /** What it says, in its own words. */
   readonly lines: readonly string[]
+  /** Of much, what stands right beside the button, such as one event of a week. */
+  readonly beside?: string
   /** Everything in it. */
   readonly elements: readonly SnapshotElement[]
 }
+
+/** More isn't seen at a glance to belong to the button. */
+const MAX_SEEN = 120
 
 type Test = (element: SnapshotElement) => boolean
 
@@ -26,7 +32,8 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Te
   const dialog = around.find(isDialog)
   const row = rowAround(pressed)
   if (row && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
-    return { kind: 'row', lines: [rowText(row, pressed)].filter(Boolean), elements: [...elementsIn(row)] }
+    const thing = calendarEntry(pressed, row) ?? row
+    return { kind: 'row', lines: [rowText(thing, pressed)].filter(Boolean), elements: [...elementsIn(thing)] }
   }
   const beside = buttonsBeside(pressed)
   const isOut = (each: SnapshotElement) => beside.has(each)
@@ -36,7 +43,12 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Te
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
   const isUnselected = unselectedRows(isSelected)
-  return sectionAround(pressed, each => isOut(each) || isField(each) || isUnselected(each))
+  const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isUnselected(each)
+  const section = sectionAround(pressed, isElsewhere)
+  if (section.lines.join('').length <= MAX_SEEN) return section
+  const nearest =
+    around.map(each => partOf('section', each, isElsewhere).lines.join(' · ')).find(Boolean) ?? ''
+  return nearest.length < MAX_SEEN / 2 ? { ...section, beside: nearest } : section
 }
 
 function partOf(kind: OwnPart['kind'], element: SnapshotElement, isOut: Test): OwnPart {

@@ -1,0 +1,35 @@
+import { isDateWord } from '../consequence/dates.ts'
+import { labelOf } from '../consequence/fields.ts'
+import { isAction, type SnapshotElement, shownText } from '../session/ariaSnapshot.ts'
+import { rowText } from '../session/rows.ts'
+import { elementsAround, elementsIn } from '../session/surroundings.ts'
+
+/** A working week. */
+const MIN_DAYS = 5
+
+/**
+ * In a calendar, a row holds what happens on several days. A button there works on the widest part of its cell that has no
+ * other such button, and says something.
+ */
+export function calendarEntry(pressed: SnapshotElement, row: SnapshotElement): SnapshotElement | undefined {
+  const around = [...elementsAround(pressed)]
+  const table = around.slice(around.indexOf(row)).find(({ role }) => /^(?:table|(?:tree)?grid)$/.test(role))
+  if (row.role !== 'row' || !table || !hasDays(table)) return undefined
+  const speaking = around.slice(0, around.indexOf(row)).filter(each => rowText(each, pressed) !== '')
+  const isAlone = (each: SnapshotElement) =>
+    ![...elementsIn(each)].some(
+      other => other !== pressed && isAction(other) && labelOf(other) === labelOf(pressed),
+    )
+  return speaking.findLast(isAlone) ?? speaking[0]
+}
+
+function hasDays(table: SnapshotElement): boolean {
+  const heads = [...elementsIn(table)].filter(({ role }) => role === 'columnheader')
+  return (
+    heads.filter(head =>
+      shownText(head)
+        .split(/[^\p{L}\p{M}]+/u)
+        .some(isDateWord),
+    ).length >= MIN_DAYS
+  )
+}
