@@ -113,6 +113,10 @@ function signsIn(element: SnapshotElement): boolean {
 /** Whether there is anything yet that such a button could send. */
 function isWrittenOn(element: SnapshotElement, page: PageState): boolean {
   if (page.kind === 'page' && page.isWrittenOn) return true
+  // Whoever is ticked in a dialog is added with its button.
+  const dialog = [...elementsAround(element)].find(isDialog)
+  if (dialog && [...elementsIn(dialog)].some(each => isTicked(each) && each.flags.includes('checked')))
+    return true
   const whole = [...elementsAround(element)].at(-1)
   const isFilled = (each: SnapshotElement) =>
     each.role === 'textbox' &&

@@ -187,6 +187,15 @@ describe('pressing', () => {
     expect(press('Checkout', '', pageAt('https://shop.example/checkout'))).toBe('purchase')
   })
 
+  it('adds nobody unasked who is ticked in a dialog', () => {
+    const press = (mark: string) =>
+      classifyActivation(
+        element(`- dialog "Share":\n  - checkbox "Everyone"${mark}\n  - button "Add contact" [ref=e1]`),
+        PAGE,
+      ).cls
+    expect([press(''), press(' [checked]')]).toEqual(['input', 'communicate'])
+  })
+
   it('signs in unasked once the password was agreed to, and does nothing else with it', () => {
     const press = (said: string) =>
       classifyActivation(
