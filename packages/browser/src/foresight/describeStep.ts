@@ -110,8 +110,9 @@ function detail(label: string, value: string): readonly ApprovalDetail[] {
   return value ? [{ label: label || 'Field', value }] : []
 }
 
+/** A single line is read as it stands. */
 function changesSince(before: string | undefined, now: string): string {
-  if (!before) return ''
+  if (!before || !`${before}${now}`.includes('\n')) return ''
   const { gone, added } = changedLines(before, now)
   return [...gone.map(line => `− ${line}`), ...added.map(line => `+ ${line}`)].join('\n')
 }

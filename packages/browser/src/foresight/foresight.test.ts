@@ -38,6 +38,20 @@ it('tells to whom a mail goes and what it says', () => {
   ])
 })
 
+it('tells what changed in a long text, but not that a site wrote an address another way', () => {
+  const reading = readingOf(`- main:
+  - textbox "To" [ref=e2]: "dora@home.example,"
+  - textbox "Text" [ref=e3]: "Leeks\\nWater daily"
+  - button "Send" [ref=e1]`)
+  const firstTexts = new Map([
+    ['e2', 'dora@home.example'],
+    ['e3', 'Leeks\nWater weekly'],
+  ])
+  const pressed = reading.elements.get('e1')
+  const told = describeStep({ pressed, isPurchase: false, isKey: false }, { ...reading, firstTexts })
+  expect(told.map(({ label }) => label)).toEqual(['To', 'Changed lines', 'Text'])
+})
+
 it('tells of a key also what stands in the field where it is pressed', () => {
   const chat = `- generic:
   - textbox "Message" [ref=e1]: On my way`
