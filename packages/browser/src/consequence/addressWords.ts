@@ -52,6 +52,8 @@ export const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
 
 /** In the names of parameters whose values are actions, and of those that are actions themselves. */
 export const ACTION_NAMES = setOf('actions, act, do, op, a, sa, cmd, task, step, method, mode, fn, submit')
+/** Of these, the names of parameters that may also tell how something is shown. */
+export const MANNERS = setOf('mode, method, step')
 export const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )
@@ -64,13 +66,17 @@ export const READING = setOf(`
 /** Say of an action that it only shows something, or a form to fill in. */
 export const OPENING = new Set([...READING, ...phrasesOf('add, create, form, settings')])
 
+/** So do these behind what it is about, as in "group_edit" and "modlog". */
+export const SHOWING_END =
+  /^(?:edit|add|create|new|form|show|view|browse|download|export|list)$|(?:logs?|search)$/
+
 /** So do these, alone or as the beginning of a word such as "nextnewest". */
 export const SHOWING = setOf(`
-  profile, people, history, print, query, annotate, schema, template, global, normal, reader, refresh, expand, collapse,
-  details, statement, sort, help, media
+  profile, people, history, print, query, annotate, template, global, normal, reader, expand, collapse,
+  details, statement, sort, help, media, recent, revisions, results, statistics, stats, log, logs, reports, today, about
 `)
 export const SHOWING_START =
-  /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|change)/
+  /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|add|rss|feed|modify|reply|forward|quote|compose|sort|expand|collapse|lost|forgot|compare)/
 
 /** Sign out, mark as read or put into a cart. */
 export const SMALL = setOf(`

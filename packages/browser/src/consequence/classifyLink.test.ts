@@ -23,6 +23,10 @@ const ACTING: readonly Link[] = [
   ['Delete client', '/clients/delete_client/7'],
   ['Retry', '/jobs/7/retry'],
   ['Update data', '/utilities.php?action=update_data&ids[]=5'],
+  ['Update turba schema', '/admin/config/?app=turba&action=schema'],
+  ['Build indices', '/admin/config/?app=horde&action=nosql_indices'],
+  ['Mark this as your own contact', '/contact.php?source=local&key=8f21ac&action=mark_own'],
+  ['Complete', '/t/complete?task=pSHPRbhBZvzq4YXVwnQTZdA&url=view'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */
@@ -67,13 +71,28 @@ it('asks about links that act, and about no others', () => {
 it('knows by the tokens of a page’s links which of them act', () => {
   const signOut: Link = ['Sign out', '/?controller=AuthController&action=logout&csrf_token=5d41402abc']
   const remove: Link = ['Remove', '/?controller=TaskController&action=remove&task_id=2']
-  expect(asking([BURNDOWN])).toEqual(['Burndown'])
-  expect(asking([signOut, BURNDOWN, remove])).toEqual(['Remove'])
+  const pages = Array.from(
+    { length: 12 },
+    (_, index): Link => [`Page ${index}`, `/?controller=PageController&action=show&page_id=${index}`],
+  )
+  expect(asking([BURNDOWN, ...pages])).toEqual(['Burndown'])
+  expect(asking([signOut, BURNDOWN, remove, ...pages])).toEqual(['Remove'])
+  // Where few addresses tell an action, signing out with a token says nothing of the others.
+  const elsewhere = pages.map(([name], index): Link => [name, `/page/${index}`])
+  expect(asking([signOut, BURNDOWN, ...elsewhere])).toEqual(['Burndown'])
   const menu = Array.from(
     { length: 12 },
     (_, index): Link => [`Page ${index}`, `/?route=page${index}&user_token=5d41402abc`],
   )
   expect(asking(menu)).toEqual([])
+})
+
+it('knows titles at one action by having nothing in common', () => {
+  const at = (names: readonly string[]) =>
+    names.map((name): Link => [name, `/cmd.php?cmd=engine&dn=${name.replaceAll(' ', '')}`])
+  expect(asking(at(['Ben Okafor', 'Dora Diaz', 'Printers', 'Garden club']))).toEqual([])
+  const commands = ['Recharge Ben', 'Recharge Dora', 'Recharge Yusuf', 'Recharge Ann']
+  expect(asking(at(commands))).toEqual(commands)
 })
 
 it('asks about a link by which the page’s code sends something', () => {

@@ -1,8 +1,8 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { bringsToken, readLinkAddress } from './linkAddress.ts'
-import { normalizeLabel } from './phrases.ts'
+import { actionNamesIn, actionOf, bringsToken, readLinkAddress } from './linkAddress.ts'
+import { normalizeLabel, stemsOf } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
 
@@ -32,11 +32,18 @@ export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
   const isNamed = [...labels, ...titles].some(label => isNameIn(url, label))
   const address = readLinkAddress(url, isNamed)
   const names = labels.map(label => normalizeLabel(withoutIcons(label)))
-  const isUnknown = address.isUnknown && !others.some(other => isAlike(other, link, withoutNumbers))
   const tokens = tokensAmong(others)
-  const isGrave = address.grave !== undefined && !(address.isVague && tokens === 'some')
+  // Where every address tells an action, most are pages, and those that act bring a token.
+  const isPage = tokens === 'some' && isToldByMost(url, others)
+  const isGrave = address.grave !== undefined && !(address.isVague && isPage)
   const isTold = address.hasToken && tokens !== 'most'
-  const isActing = link.isSentOrAsked || isTold || isGrave || (isUnknown && tokens !== 'some')
+  const isUnknown =
+    address.isUnknown &&
+    !isPage &&
+    !(names.length > 0 && names.every(isPlainlyHarmless)) &&
+    !others.some(other => isAlike(other, link, withoutNumbers)) &&
+    !isAmongTitles(link)
+  const isActing = link.isSentOrAsked || isTold || isGrave || isUnknown
   if (!address.isSmall && isActing) {
     const asked = address.grave ? [verdictOf(address.grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
@@ -63,6 +70,33 @@ function tokensAmong(links: readonly AddressedLink[]): 'none' | 'some' | 'most' 
   const count = links.filter(({ url }) => bringsToken(url)).length
   if (count === 0) return 'none'
   return links.length >= MIN_LINKS && count > MOST * links.length ? 'most' : 'some'
+}
+
+/** Whether most of a page's addresses tell an action in the same way as this one. */
+function isToldByMost(url: string, others: readonly AddressedLink[]): boolean {
+  const names = actionNamesIn(url)
+  const alike = others.filter(other => actionNamesIn(other.url).some(name => names.includes(name)))
+  return others.length >= MIN_LINKS && alike.length > others.length / 2
+}
+
+/** "Choose as cover photo" may begin like what only chooses. */
+function isPlainlyHarmless(name: string): boolean {
+  return name.split(' ').length < MAX_WORDS && isHarmlessName(name)
+}
+
+const MIN_TITLES = 4
+
+/**
+ * Whether the same action stands in the addresses of many links whose names have nothing in common, as feeds or people.
+ * Commands share a word: "Update address book", "Update calendar".
+ */
+function isAmongTitles({ url, labels, others }: LinkOnPage): boolean {
+  const action = actionOf(url)
+  const alike = action ? others.filter(other => actionOf(other.url) === action) : []
+  const names = [...new Set([...labels, ...alike.flatMap(other => other.labels)].map(normalizeLabel))]
+  const stems = names.flatMap(name => [...new Set(stemsOf(name))])
+  const isShared = (stem: string) => stems.filter(each => each === stem).length * 2 > names.length
+  return names.length >= MIN_TITLES && !stems.some(isShared)
 }
 
 /** What an address names, it doesn't do: "Buy local" at "/buy-local/". */

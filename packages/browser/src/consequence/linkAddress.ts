@@ -5,11 +5,13 @@ import {
   FEED,
   GRAVE_PARTS,
   GRAVE_WORDS,
+  MANNERS,
   NAMING,
   OPENING,
   PROGRAM,
   READING,
   SHOWING,
+  SHOWING_END,
   SHOWING_START,
   SMALL,
   TOKEN_NAME,
@@ -41,6 +43,20 @@ export function bringsToken(url: string): boolean {
   )
 }
 
+/** The names of the parameters by which an address tells what to do. */
+export function actionNamesIn(url: string): readonly string[] {
+  return partsOf(url)
+    .parameters.filter(each => actionsIn(each).length > 0)
+    .map(([name]) => name)
+}
+
+/** What an address tells its site to do, whatever with; the same for all that only differ in their other parameters. */
+export function actionOf(url: string): string | undefined {
+  const { path, parameters } = partsOf(url)
+  const actions = parameters.filter(each => actionsIn(each).length > 0)
+  return actions.length > 0 ? JSON.stringify([path, actions]) : undefined
+}
+
 type Parameter = readonly [name: string, value: string | undefined]
 type Words = readonly string[]
 
@@ -67,7 +83,8 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
   const graveWord =
     graveIn((isAboutOne ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
-    graveIn(told.filter(isShort), TOLD_WORDS, isWord)
+    // "/apply?job=7" leads to a form, "/complete?task=" with a long name of one does it.
+    graveIn((parameters.some(namesByKey) ? actions : told).filter(isShort), TOLD_WORDS, isWord)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const isSmall = called.some(words => SMALL.has(words.join(' ')))
   return {
@@ -77,10 +94,10 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
     hasToken: !FEED.test(url) && !told.some(isIn(READING)) && parameters.some(each => isToken(each, told)),
     opens: isCalledSo || actions.some(isIn(OPENING)),
     isUnknown: [
-      ...(isId(path.at(-2) ?? '') ? ended : []),
+      ...(isId(path.at(-2) ?? '') ? ended.filter(words => !words.some(isShowing)) : []),
       // Beside "action=show", "task=mail" only says where.
-      ...(isAboutOne && !told.some(isIn(OPENING)) ? told : []),
-    ].some(words => words.join('').length > 1 && !words.some(isShowing)),
+      ...(told.some(isShown) ? [] : parameters.filter(tellsDeed).flatMap(actionsIn)),
+    ].some(words => words.join('').length > 1),
   }
 }
 
@@ -96,6 +113,26 @@ function isIn(list: ReadonlySet<string>): (words: Words) => boolean {
 
 function isShowing(word: string): boolean {
   return OPENING.has(word) || SHOWING.has(word) || SHOWING_START.test(word) || /(?:[^e]ed|[^s]s)$/.test(word)
+}
+
+/** Whether an action is known only to show something, or a form to fill in: "edit_memo", "groups_edit", "history". */
+function isShown(words: Words): boolean {
+  const [first = ''] = words
+  return (
+    OPENING.has(first) ||
+    SHOWING_START.test(first) ||
+    SHOWING_END.test(words.at(-1) ?? '') ||
+    words.every(word => OPENING.has(word) || SHOWING.has(word))
+  )
+}
+
+/** "mode=threaded" says how something is shown, and "task=7f3a" which one. */
+function tellsDeed([name, value = '']: Parameter): boolean {
+  return !/\d/.test(value) && !wordsOf(name).some(word => MANNERS.has(word))
+}
+
+function namesByKey([, value = '']: Parameter): boolean {
+  return /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
 }
 
 function namesOne([name, value = '']: Parameter): boolean {
@@ -122,7 +159,9 @@ function graveIn(
 
 function actionsIn([name, value]: Parameter): readonly Words[] {
   const words = wordsOf(name)
-  const isAction = value === undefined || words.some(word => ACTING_NAMES.has(word))
+  // "?thread-9.html" is called so.
+  const isAction =
+    (value === undefined && /^[a-z_]+$/i.test(name)) || words.some(word => ACTING_NAMES.has(word))
   const holdsAction =
     value !== undefined && words.some(word => ACTION_NAMES.has(word) || word.endsWith('action'))
   return [...(isAction ? [words] : []), ...(holdsAction ? [wordsOf(value)] : [])]
