@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { recordSchema } from '@velmora/core/tools'
+import { advised, recordSchema } from '@velmora/core/tools'
 import { textIn, textsIn } from '@velmora/ground'
 import { consequenceOfLabel } from '../consequence/classifyActivation.ts'
 import { type ConsequenceVerdict, mostSevere, REASONS } from '../consequence/verdict.ts'
@@ -150,7 +150,10 @@ export function savePdf({ outputDir }: ToolSetting): BrowserToolSpec {
       return name && existsSync(join(outputDir, name))
         ? {
             ok: false,
-            message: `The browser's folder already holds a file named ${name}. Choose another name.`,
+            message: advised(
+              `The browser's folder already holds a file named ${name}.`,
+              'Choose another name.',
+            ),
           }
         : { ok: true, input }
     },

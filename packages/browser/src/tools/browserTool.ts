@@ -2,6 +2,7 @@ import {
   type ActionClass,
   type ActionDraft,
   ALWAYS_ASK_CLASSES,
+  type Problem,
   summaryWith,
   type Target,
   type ToolInput,
@@ -57,7 +58,8 @@ export interface BrowserToolSpec {
 
 /** The input that a step runs with, or why it doesn't. */
 export type Prepared =
-  { readonly ok: true; readonly input: ToolInput } | { readonly ok: false; readonly message: string }
+  | { readonly ok: true; readonly input: ToolInput }
+  | { readonly ok: false; readonly message: string | Problem }
 
 /** What a step can do in the browser. */
 export interface Hands {
