@@ -12,7 +12,7 @@ import { classifyButton } from './classifyButton.ts'
 import { classifyLink, type LinkOnPage } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
-import { isEditable, isTicked, labelOf } from './fields.ts'
+import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNKNOWN, UNLABELLED } from './verdict.ts'
 import { CONTENT_VOCABULARY, GRAVE, VOCABULARY } from './words/index.ts'
@@ -49,7 +49,9 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
     const outer = enclosingAction(element)
     if (outer) return classifyPressed(outer, page)
     if (isSlot(element)) return UNLABELLED
-    return element.flags.includes('opens') || isInHeader(element) ? HARMLESS : UNLABELLED
+    return element.flags.includes('opens') || isInHeader(element) || isInSearch(element)
+      ? HARMLESS
+      : UNLABELLED
   }
   const isPicture =
     element.role === 'img' && !labels.some(label => isShort(label) || GRAVE(normalizeLabel(label)))
@@ -173,6 +175,13 @@ function isHeading({ role, parent }: SnapshotElement): boolean {
 /** Without a name, a button there sorts or filters. */
 function isInHeader(element: SnapshotElement): boolean {
   return [...elementsAround(element)].some(({ role }) => role === 'columnheader')
+}
+
+/** Without a name, a button beside the only thing to write there searches, empties it, or opens its options. */
+function isInSearch(element: SnapshotElement): boolean {
+  const search = [...elementsAround(element)].find(({ role }) => role === 'search')
+  const fields = search ? [...elementsIn(search)].filter(({ role }) => FIELD_ROLES.has(role)) : []
+  return fields.length === 1 && fields.every(isSearchField)
 }
 
 /** One that only leads somewhere; others are buttons in disguise. */

@@ -319,6 +319,9 @@ describe('pressing', () => {
       cls: 'communicate',
       reason: 'the element has no label, so its effect is unknown',
     })
+    // Beside what is searched for, it empties that or shows more to choose.
+    const search = (field: string) => element(`- search:\n  - textbox "${field}"\n  - button [ref=e1]`)
+    expect(classifyActivation(search('Search terms'), PAGE).cls).toBe('input')
     // A font's picture of a bin, say.
     expect(classifyActivation(field('button', '\uf2ed'), PAGE).cls).toBe('communicate')
     expect(classifyActivation(field('textbox', 'Delete'), PAGE).cls).toBe('input')

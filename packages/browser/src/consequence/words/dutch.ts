@@ -43,7 +43,8 @@ export const DUTCH: LanguageWords = {
     pagina, pagina … van …, stap, stap … van …, raster, kaart, alles deselecteren, misschien later,
     herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema, filter toevoegen, taal …,
     zijbalk, navigatie, bestand, map, afbeelding, bericht, openen in …, in nieuw … openen, verlanglijst,
-    log in, log in met …
+    log in, log in met …,
+    huidige pagina, ongelezen, selectie omkeren, met bijlage
   `,
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',

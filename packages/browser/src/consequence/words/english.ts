@@ -44,7 +44,8 @@ export const ENGLISH: LanguageWords = {
     remove filter, add filter …, add a filter …, language …, sidebar, side panel, navigation, toolbar, file,
     folder, image, message, window, chat, sorting, open in …, calendars, collection, dictionary, view,
     favorites, favourites, wishlist, wish list, library, playlist, emoji picker, date picker, colour picker,
-    color picker
+    color picker,
+    current page, unread, invert, invert selection, with attachment, not deleted, replied
   `,
   next: 'next, next step',
   goesOn: `

@@ -43,7 +43,8 @@ export const FRENCH: LanguageWords = {
     tout désélectionner, plus tard, me le rappeler plus tard, augmenter la quantité, diminuer la quantité,
     thème, ajouter un filtre …, langue …, barre latérale, navigation, fichier, dossier, image, message,
     ouvrir dans …, basculer vers l'éditeur …, liste de souhaits, favoris, se connecter, se connecter avec …,
-    se connecter à …
+    se connecter à …,
+    page courante, page actuelle, non lu, non lus, inverser, inverser la sélection, avec pièce jointe
   `,
   next: 'suivant, suivante, prochain, étape suivante',
   goesOn: 'continuer, confirmer, valider, oui',

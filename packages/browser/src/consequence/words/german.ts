@@ -42,7 +42,8 @@ export const GERMAN: LanguageWords = {
     rasteransicht, karte, tabellenansicht, vollbild, auswahl aufheben, alle abwählen, vielleicht später,
     später erinnern, zeile hinzufügen, menge erhöhen, menge verringern, design, filter entfernen,
     filter hinzufügen, sprache …, seitenleiste, navigation, werkzeugleiste, datei, bild, nachricht,
-    in neuem … öffnen, in einem neuen … öffnen, zurück zu …, zurück zum …, zurück zur …
+    in neuem … öffnen, in einem neuen … öffnen, zurück zu …, zurück zum …, zurück zur …,
+    aktuelle seite, ungelesen, ungelesene, invertieren, auswahl umkehren, mit anhang, beantwortet
   `,
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',
   goesOn: 'fortfahren, bestätigen, ja',

@@ -37,7 +37,8 @@ export const ITALIAN: LanguageWords = {
     colore, prezzo, quantità, indirizzo, fatture, condizioni, privacy, pagina, pagina … di …, passaggio,
     passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, forse più tardi,
     ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema, aggiungi filtro …,
-    lingua …, barra laterale, navigazione, cartella, immagine, messaggio, apri in …, preferiti
+    lingua …, barra laterale, navigazione, cartella, immagine, messaggio, apri in …, preferiti,
+    pagina corrente, non letto, non letti, inverti, inverti selezione, con allegato
   `,
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',
   goesOn: 'continua, conferma, sì',

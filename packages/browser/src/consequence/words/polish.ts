@@ -34,7 +34,8 @@ export const POLISH: LanguageWords = {
     autor, stan, status, typ, rozmiar, kolor, cena, ilość, adres, faktury, warunki, prywatność, strona,
     strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, może później,
     przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …, język …,
-    pasek boczny, nawigacja, plik, folder, obraz, wiadomość, otwórz w …, dodaj do koszyka, przełącz na …
+    pasek boczny, nawigacja, plik, folder, obraz, wiadomość, otwórz w …, dodaj do koszyka, przełącz na …,
+    bieżąca strona, nieprzeczytane, odwróć zaznaczenie, z załącznikiem
   `,
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

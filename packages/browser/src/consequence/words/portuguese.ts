@@ -40,7 +40,8 @@ export const PORTUGUESE: LanguageWords = {
     etapa … de …, grade, grelha, mapa, tela cheia, ecrã inteiro, desmarcar tudo, talvez mais tarde,
     lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema, adicionar filtro …,
     barra lateral, navegação, arquivo, ficheiro, pasta, imagem, mensagem, abrir em …,
-    alternar para o editor …, favoritos
+    alternar para o editor …, favoritos,
+    página atual, não lidas, não lidos, inverter, inverter seleção, com anexo
   `,
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',
   goesOn: 'continuar, confirmar, sim',

@@ -39,7 +39,8 @@ export const SPANISH: LanguageWords = {
     página … de …, paso, paso … de …, cuadrícula, mapa, pantalla completa, deseleccionar todo,
     quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad, disminuir cantidad, tema,
     añadir filtro …, agregar filtro …, idioma …, barra lateral, navegación, archivo, carpeta, imagen, mensaje,
-    abrir en …, favoritos
+    abrir en …, favoritos,
+    página actual, no leído, no leídos, invertir selección, con adjunto
   `,
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

@@ -35,7 +35,8 @@ export const TURKISH: LanguageWords = {
     etiketler, hesaplar, tarih, saat, ad, isim, konu, gönderen, yazar, durum, tür, boyut, renk, fiyat, miktar,
     adres, faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita,
     tam ekran, seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
-    tema, filtre ekle, dil …, kenar çubuğunu, menüyü, dosya, klasör, resim, mesaj, detayları göster/gizle
+    tema, filtre ekle, dil …, kenar çubuğunu, menüyü, dosya, klasör, resim, mesaj, detayları göster/gizle,
+    geçerli sayfa, okunmamışlar, okunmamış, seçimi ters çevir, ek dosyası olanlar
   `,
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
