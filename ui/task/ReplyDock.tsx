@@ -75,9 +75,11 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
           placeholder={
             isAnswer
               ? 'Answer the question'
-              : working
-                ? 'Velmora is working… you can write your next message'
-                : 'Reply to Velmora'
+              : task.state === 'awaiting_approval'
+                ? 'Velmora waits for you… you can write your next message'
+                : working
+                  ? 'Velmora is working… you can write your next message'
+                  : 'Reply to Velmora'
           }
           value={text}
           onChange={event => write(event.target.value)}
