@@ -73,7 +73,7 @@ export const SHOWING_END =
 /** So do these, alone or as the beginning of a word such as "nextnewest". */
 export const SHOWING = setOf(`
   profile, people, history, print, query, annotate, template, global, normal, reader, expand, collapse,
-  details, statement, sort, help, media, recent, revisions, results, statistics, stats, log, logs, reports, today, about
+  details, statement, sort, help, media, recent, revisions, backlink, sitemap, results, statistics, stats, log, logs, reports, today, about
 `)
 export const SHOWING_START =
   /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|add|rss|feed|modify|reply|forward|quote|compose|sort|expand|collapse|lost|forgot|compare)/

@@ -172,9 +172,9 @@ function isHeading({ role, parent }: SnapshotElement): boolean {
   return role === 'tab' || role === 'columnheader' || parent?.role === 'tablist'
 }
 
-/** Without a name, a button there sorts or filters. */
+/** Without a name, it sorts or filters, and so does a button in it. */
 function isInHeader(element: SnapshotElement): boolean {
-  return [...elementsAround(element)].some(({ role }) => role === 'columnheader')
+  return [element, ...elementsAround(element)].some(({ role }) => role === 'columnheader')
 }
 
 /** Without a name, a button beside the only thing to write there searches, empties it, or opens its options. */

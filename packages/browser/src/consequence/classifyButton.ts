@@ -53,7 +53,7 @@ export function classifyButton(
     const opensForm = !isAsked && labels.every((label, index) => opensFirst(label, names[index] ?? ''))
     if ((opensForm || names.every(REPLY)) && !isWrittenOn(element, page)) return HARMLESS
     if (names.every(TO_CHECKOUT) && !isAsked && isBeforeCheckout(element, page)) return HARMLESS
-    if (!isAsked && isInContentList(element)) return HARMLESS
+    if (!isAsked && (isInContentList(element) || isInPalette(element))) return HARMLESS
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
@@ -65,6 +65,19 @@ export function classifyButton(
 /** "Cancel" is no way out of "Cancel this order?". */
 function isAskedBy(question: string, name: string): boolean {
   return question !== '' && stemsOf(name).some(stem => ` ${question}`.includes(stem))
+}
+
+const MIN_CHARACTERS = 20
+
+/** Among many buttons that each show another character, as "€", "×" and "★", each writes its own. */
+function isInPalette(element: SnapshotElement): boolean {
+  const beside = (element.parent?.content ?? []).filter(part => typeof part !== 'string')
+  const characters = beside.map(labelOf).filter(label => [...label].length === 1)
+  return (
+    [...labelOf(element)].length === 1 &&
+    characters.length > beside.length / 2 &&
+    new Set(characters).size >= MIN_CHARACTERS
+  )
 }
 
 /** Whether a button only searches, or applies filters. */

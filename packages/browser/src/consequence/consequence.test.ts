@@ -310,6 +310,16 @@ describe('pressing', () => {
     expect(verdict('\n  - text: Shoes', 'Buy now', 'box=100,900,100,40', 'box=0,0,400,2000')).toBe('purchase')
   })
 
+  it('writes a character among many others, where a sign alone may delete', () => {
+    const characters = [...'¿¡¢£¤¥€§°±÷‰¶†∀∂∃∅∇∈√∞']
+    const palette = characters.map(each => `\n  - button "${each}"`).join('')
+    const verdict = (others: string) =>
+      classifyActivation(element(`- generic:${others}\n  - button "×" [ref=e1]`), PAGE).cls
+    expect(verdict(palette)).toBe('input')
+    expect(verdict(`${palette.slice(0, 60)}`)).toBe('communicate')
+    expect(verdict('\n  - button "×"'.repeat(30))).toBe('communicate')
+  })
+
   it('asks when nobody can tell what it does', () => {
     expect(classifyActivation(undefined, PAGE)).toEqual({
       cls: 'communicate',

@@ -44,7 +44,11 @@ export const DUTCH: LanguageWords = {
     herinner me later, rij toevoegen, aantal verhogen, aantal verlagen, thema, filter toevoegen, taal …,
     zijbalk, navigatie, bestand, map, afbeelding, bericht, openen in …, in nieuw … openen, verlanglijst,
     log in, log in met …,
-    huidige pagina, ongelezen, selectie omkeren, met bijlage
+    huidige pagina, ongelezen, selectie omkeren, met bijlage,
+    vetgedrukte tekst, cursieve tekst, onderstreepte tekst, code tekst, doorgestreepte tekst, koptekst, kies
+    koptekst, hogere koptekst, lagere koptekst, geordende lijst, ongeordende lijst, interne link, externe
+    link, horizontale lijn, handtekening invoegen, smileys, voeg plaatjes en andere bestanden toe,
+    referenties, oude revisies, recente aanpassingen, index, inhoud
   `,
   next: 'volgende, volgende stap',
   goesOn: 'doorgaan, bevestigen, ja',

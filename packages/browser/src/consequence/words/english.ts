@@ -45,7 +45,10 @@ export const ENGLISH: LanguageWords = {
     folder, image, message, window, chat, sorting, open in …, calendars, collection, dictionary, view,
     favorites, favourites, wishlist, wish list, library, playlist, emoji picker, date picker, colour picker,
     color picker,
-    current page, unread, invert, invert selection, with attachment, not deleted, replied
+    current page, unread, invert, invert selection, with attachment, not deleted, replied,
+    monospaced text, strike-through text, headline, select headline, higher headline, lower headline,
+    ordered list item, unordered list item, insert signature, smileys, special chars, backlinks, old
+    revisions, recent changes, sitemap, same level headline, strikethrough text
   `,
   next: 'next, next step',
   goesOn: `
@@ -104,7 +107,8 @@ export const ENGLISH: LanguageWords = {
   added: `
     a, an, another, new, transaction, event, appointment, expense, income, bill, invoice, product,
     item, task, entry, category, page, section, option, list, folder, calendar, project, location, rule,
-    customer, payee, budget, note, tag, label, field, question, contact, group
+    customer, payee, budget, note, tag, label, field, question, contact, group, widget,
+    facet, variant, collection
   `,
   toCheckout: 'checkout, go to checkout, proceed to checkout, continue to checkout, to checkout',
   reply: 'add account, add an account, add new account, reply, reply all, reply to …, forward',

@@ -44,7 +44,10 @@ export const FRENCH: LanguageWords = {
     thème, ajouter un filtre …, langue …, barre latérale, navigation, fichier, dossier, image, message,
     ouvrir dans …, basculer vers l'éditeur …, liste de souhaits, favoris, se connecter, se connecter avec …,
     se connecter à …,
-    page courante, page actuelle, non lu, non lus, inverser, inverser la sélection, avec pièce jointe
+    page courante, page actuelle, non lu, non lus, inverser, inverser la sélection, avec pièce jointe,
+    soulignage, sélectionner la ligne de titre, titre de niveau supérieur, titre de niveau inférieur, liste
+    à puce, lien interne, lien externe, ligne horizontale, insérer une signature, émoticones, ajouter des
+    images ou autres fichiers, liens de retour, anciennes révisions, derniers changements, plan du site
   `,
   next: 'suivant, suivante, prochain, étape suivante',
   goesOn: 'continuer, confirmer, valider, oui',
@@ -81,7 +84,7 @@ export const FRENCH: LanguageWords = {
     un, une, nouveau, nouvelle, nouvel, autre, opération, transaction, événement, rendez-vous,
     dépense, revenu, facture, produit, article, tâche, entrée, catégorie, page, section, option, liste,
     dossier, calendrier, agenda, projet, lieu, règle, client, note, étiquette, champ, question, contact,
-    groupe
+    groupe, widget, fichier, facette, facettes, adresse, promotion, variante, collection, des
   `,
   toCheckout: 'passer à la caisse, aller à la caisse',
   reply: 'ajouter un compte, répondre, répondre à …',

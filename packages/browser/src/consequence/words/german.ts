@@ -43,7 +43,10 @@ export const GERMAN: LanguageWords = {
     später erinnern, zeile hinzufügen, menge erhöhen, menge verringern, design, filter entfernen,
     filter hinzufügen, sprache …, seitenleiste, navigation, werkzeugleiste, datei, bild, nachricht,
     in neuem … öffnen, in einem neuen … öffnen, zurück zu …, zurück zum …, zurück zur …,
-    aktuelle seite, ungelesen, ungelesene, invertieren, auswahl umkehren, mit anhang, beantwortet
+    aktuelle seite, ungelesen, ungelesene, invertieren, auswahl umkehren, mit anhang, beantwortet,
+    fetter text, kursiver text, unterstrichener text, code text, durchgestrichener text, wähle die
+    überschrift, obere überschrift, untere überschrift, nummerierter listenpunkt, listenpunkt, interner
+    link, externer link, unterschrift einfügen, smileys, links hierher, ältere versionen, letzte änderungen
   `,
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',
   goesOn: 'fortfahren, bestätigen, ja',

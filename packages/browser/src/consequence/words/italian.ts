@@ -38,7 +38,10 @@ export const ITALIAN: LanguageWords = {
     passaggio … di …, passo … di …, griglia, mappa, schermo intero, deseleziona tutto, forse più tardi,
     ricordamelo più tardi, aggiungi riga, aumenta quantità, diminuisci quantità, tema, aggiungi filtro …,
     lingua …, barra laterale, navigazione, cartella, immagine, messaggio, apri in …, preferiti,
-    pagina corrente, non letto, non letti, inverti, inverti selezione, con allegato
+    pagina corrente, non letto, non letti, inverti, inverti selezione, con allegato,
+    codice, seleziona il titolo, titolo superiore, titolo inferiore, collegamento interno, collegamento
+    esterno, riga orizzontale, inserisci la firma, smiley, inserisci immagini o altri file, puntano qui,
+    revisioni precedenti, ultime modifiche
   `,
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',
   goesOn: 'continua, conferma, sì',

@@ -35,7 +35,10 @@ export const POLISH: LanguageWords = {
     strona … z …, krok, krok … z …, siatka, mapa, pełny ekran, odznacz wszystko, może później,
     przypomnij później, dodaj wiersz, zwiększ ilość, zmniejsz ilość, motyw, dodaj filtr …, język …,
     pasek boczny, nawigacja, plik, folder, obraz, wiadomość, otwórz w …, dodaj do koszyka, przełącz na …,
-    bieżąca strona, nieprzeczytane, odwróć zaznaczenie, z załącznikiem
+    bieżąca strona, nieprzeczytane, odwróć zaznaczenie, z załącznikiem,
+    pochylenie, kod źródłowy, wybierz nagłówek, nagłówek wyższego stopnia, nagłówek niższego stopnia,
+    numeracja, wypunktowanie, odnośnik wewnętrzny, odnośnik zewnętrzny, linia pozioma, wstaw podpis,
+    emotikony, dodaj obrazek lub inny plik, odnośniki, poprzednie wersje, ostatnie zmiany, indeks
   `,
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

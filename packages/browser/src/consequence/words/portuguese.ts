@@ -41,7 +41,14 @@ export const PORTUGUESE: LanguageWords = {
     lembrar mais tarde, adicionar linha, aumentar quantidade, diminuir quantidade, tema, adicionar filtro …,
     barra lateral, navegação, arquivo, ficheiro, pasta, imagem, mensagem, abrir em …,
     alternar para o editor …, favoritos,
-    página atual, não lidas, não lidos, inverter, inverter seleção, com anexo
+    página atual, não lidas, não lidos, inverter, inverter seleção, com anexo,
+    texto negrito, texto itálico, texto sublinhado, texto monoespaçado, texto riscado, cabeçalho, selecionar
+    cabeçalho, cabeçalho maior, cabeçalho menor, item numa lista ordenada, item numa lista não ordenada,
+    link interno, link externo, barra horizontal, inserir assinatura, smileys, backlinks, revisões antigas,
+    alterações recentes, índice, tabela de conteúdos, texto em negrito, texto em itálico, texto de código,
+    texto tachado, escolha o cabeçalho, cabeçalho de nível mais alto, cabeçalho de nível mais baixo, item de
+    lista ordenada, item de lista não ordenada, linha horizontal, carinhas, links reversos, revisões
+    anteriores
   `,
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',
   goesOn: 'continuar, confirmar, sim',

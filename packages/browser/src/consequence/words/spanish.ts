@@ -40,7 +40,10 @@ export const SPANISH: LanguageWords = {
     quizás más tarde, recordármelo más tarde, añadir fila, aumentar cantidad, disminuir cantidad, tema,
     añadir filtro …, agregar filtro …, idioma …, barra lateral, navegación, archivo, carpeta, imagen, mensaje,
     abrir en …, favoritos,
-    página actual, no leído, no leídos, invertir selección, con adjunto
+    página actual, no leído, no leídos, invertir selección, con adjunto,
+    itálica, código, selecciona el título, título alto, título bajo, ítem de lista ordenada, ítem de lista
+    desordenada, enlace interno, enlace externo, línea horizontal, insertar firma, sonrisas, añadir imágenes
+    u otros ficheros, enlaces a esta página, revisiones antiguas, cambios recientes, tabla de contenidos
   `,
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

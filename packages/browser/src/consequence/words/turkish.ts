@@ -36,7 +36,11 @@ export const TURKISH: LanguageWords = {
     adres, faturalar, koşullar, gizlilik, daha fazla bilgi, sayfa, sayfa …, adım, adım …, ızgara, harita,
     tam ekran, seçimi kaldır, belki daha sonra, daha sonra hatırlat, satır ekle, miktarı artır, miktarı azalt,
     tema, filtre ekle, dil …, kenar çubuğunu, menüyü, dosya, klasör, resim, mesaj, detayları göster/gizle,
-    geçerli sayfa, okunmamışlar, okunmamış, seçimi ters çevir, ek dosyası olanlar
+    geçerli sayfa, okunmamışlar, okunmamış, seçimi ters çevir, ek dosyası olanlar,
+    kalın yazı, eğik yazı, altı çizgili yazı, kod haline getir, ortası çizilmiş yazı, başlığı seç, daha
+    yüksek başlık, daha düşük başlık, sıralı liste, sırasız liste, i̇ç bağlantı, dış bağlantı, yatay çizgi,
+    i̇mza ekle, gülen yüzler, resim ve başka dosyalar ekle, geri linkler, eski sürümler, en son
+    değişiklikler, i̇ndeks, i̇çindekiler
   `,
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
