@@ -48,7 +48,8 @@ export const ENGLISH: LanguageWords = {
     current page, unread, invert, invert selection, with attachment, not deleted, replied,
     monospaced text, strike-through text, headline, select headline, higher headline, lower headline,
     ordered list item, unordered list item, insert signature, smileys, special chars, backlinks, old
-    revisions, recent changes, sitemap, same level headline, strikethrough text
+    revisions, recent changes, sitemap, same level headline, strikethrough text,
+    number of …, average …
   `,
   next: 'next, next step',
   goesOn: `

@@ -47,7 +47,8 @@ export const FRENCH: LanguageWords = {
     page courante, page actuelle, non lu, non lus, inverser, inverser la sélection, avec pièce jointe,
     soulignage, sélectionner la ligne de titre, titre de niveau supérieur, titre de niveau inférieur, liste
     à puce, lien interne, lien externe, ligne horizontale, insérer une signature, émoticones, ajouter des
-    images ou autres fichiers, liens de retour, anciennes révisions, derniers changements, plan du site
+    images ou autres fichiers, liens de retour, anciennes révisions, derniers changements, plan du site,
+    nombre de …, nombre d’…, valeur moyenne …
   `,
   next: 'suivant, suivante, prochain, étape suivante',
   goesOn: 'continuer, confirmer, valider, oui',

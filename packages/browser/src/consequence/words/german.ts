@@ -46,7 +46,8 @@ export const GERMAN: LanguageWords = {
     aktuelle seite, ungelesen, ungelesene, invertieren, auswahl umkehren, mit anhang, beantwortet,
     fetter text, kursiver text, unterstrichener text, code text, durchgestrichener text, wähle die
     überschrift, obere überschrift, untere überschrift, nummerierter listenpunkt, listenpunkt, interner
-    link, externer link, unterschrift einfügen, smileys, links hierher, ältere versionen, letzte änderungen
+    link, externer link, unterschrift einfügen, smileys, links hierher, ältere versionen, letzte änderungen,
+    anzahl …, durchschnittliche …
   `,
   next: 'weiter, nächste, nächster, nächstes, nächster schritt',
   goesOn: 'fortfahren, bestätigen, ja',

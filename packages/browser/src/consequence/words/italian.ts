@@ -41,7 +41,8 @@ export const ITALIAN: LanguageWords = {
     pagina corrente, non letto, non letti, inverti, inverti selezione, con allegato,
     codice, seleziona il titolo, titolo superiore, titolo inferiore, collegamento interno, collegamento
     esterno, riga orizzontale, inserisci la firma, smiley, inserisci immagini o altri file, puntano qui,
-    revisioni precedenti, ultime modifiche
+    revisioni precedenti, ultime modifiche,
+    numero di …
   `,
   next: 'avanti, successivo, successiva, prossimo, prossima, passaggio successivo',
   goesOn: 'continua, conferma, sì',

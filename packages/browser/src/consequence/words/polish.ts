@@ -38,7 +38,8 @@ export const POLISH: LanguageWords = {
     bieżąca strona, nieprzeczytane, odwróć zaznaczenie, z załącznikiem,
     pochylenie, kod źródłowy, wybierz nagłówek, nagłówek wyższego stopnia, nagłówek niższego stopnia,
     numeracja, wypunktowanie, odnośnik wewnętrzny, odnośnik zewnętrzny, linia pozioma, wstaw podpis,
-    emotikony, dodaj obrazek lub inny plik, odnośniki, poprzednie wersje, ostatnie zmiany, indeks
+    emotikony, dodaj obrazek lub inny plik, odnośniki, poprzednie wersje, ostatnie zmiany, indeks,
+    liczba …
   `,
   next: 'dalej, następny, następna, następne, następny krok',
   goesOn: 'kontynuuj, potwierdź, tak',

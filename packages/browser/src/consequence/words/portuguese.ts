@@ -48,7 +48,8 @@ export const PORTUGUESE: LanguageWords = {
     alterações recentes, índice, tabela de conteúdos, texto em negrito, texto em itálico, texto de código,
     texto tachado, escolha o cabeçalho, cabeçalho de nível mais alto, cabeçalho de nível mais baixo, item de
     lista ordenada, item de lista não ordenada, linha horizontal, carinhas, links reversos, revisões
-    anteriores
+    anteriores,
+    número de …
   `,
   next: 'próximo, próxima, seguinte, avançar, próximo passo, próxima etapa',
   goesOn: 'continuar, confirmar, sim',

@@ -43,7 +43,8 @@ export const SPANISH: LanguageWords = {
     página actual, no leído, no leídos, invertir selección, con adjunto,
     itálica, código, selecciona el título, título alto, título bajo, ítem de lista ordenada, ítem de lista
     desordenada, enlace interno, enlace externo, línea horizontal, insertar firma, sonrisas, añadir imágenes
-    u otros ficheros, enlaces a esta página, revisiones antiguas, cambios recientes, tabla de contenidos
+    u otros ficheros, enlaces a esta página, revisiones antiguas, cambios recientes, tabla de contenidos,
+    número de …
   `,
   next: 'siguiente, próximo, próxima',
   goesOn: 'continuar, confirmar, sí',

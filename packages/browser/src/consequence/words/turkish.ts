@@ -40,7 +40,8 @@ export const TURKISH: LanguageWords = {
     kalın yazı, eğik yazı, altı çizgili yazı, kod haline getir, ortası çizilmiş yazı, başlığı seç, daha
     yüksek başlık, daha düşük başlık, sıralı liste, sırasız liste, i̇ç bağlantı, dış bağlantı, yatay çizgi,
     i̇mza ekle, gülen yüzler, resim ve başka dosyalar ekle, geri linkler, eski sürümler, en son
-    değişiklikler, i̇ndeks, i̇çindekiler
+    değişiklikler, i̇ndeks, i̇çindekiler,
+    … sayısı
   `,
   next: 'sonraki, ileri, sonraki adım',
   goesOn: 'devam, onayla, evet',
