@@ -68,12 +68,13 @@ export const OPENING = new Set([...READING, ...phrasesOf('add, create, form, set
 
 /** So do these behind what it is about, as in "group_edit" and "modlog". */
 export const SHOWING_END =
-  /^(?:edit|add|create|new|form|show|view|browse|download|export|list)$|(?:logs?|search)$/
+  /^(?:edit|add|create|new|form|show|view|browse|download|export|list)$|(?:logs?|search|info|summary|overview|queue)$/
 
 /** So do these, alone or as the beginning of a word such as "nextnewest". */
 export const SHOWING = setOf(`
-  profile, people, history, print, query, annotate, template, global, normal, reader, expand, collapse,
-  details, statement, sort, help, media, recent, revisions, backlink, sitemap, results, statistics, stats, log, logs, reports, today, about
+  profile, people, history, print, query, annotate, template, global, normal, reader, expand, collapse, details,
+  statement, sort, help, media, recent, revisions, backlink, sitemap, results, statistics, stats, log, logs, reports,
+  about, login, today, day, week, month, year
 `)
 export const SHOWING_START =
   /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|add|rss|feed|modify|reply|forward|quote|compose|sort|expand|collapse|lost|forgot|compare)/

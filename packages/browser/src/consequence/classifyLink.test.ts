@@ -26,6 +26,7 @@ const ACTING: readonly Link[] = [
   ['Update turba schema', '/admin/config/?app=turba&action=schema'],
   ['Build indices', '/admin/config/?app=horde&action=nosql_indices'],
   ['Mark this as your own contact', '/contact.php?source=local&key=8f21ac&action=mark_own'],
+  ['Clear main cache', '/admin/clear-cache?type=main'],
   ['Complete', '/t/complete?task=pSHPRbhBZvzq4YXVwnQTZdA&url=view'],
 ]
 
@@ -43,6 +44,9 @@ const OPENING: readonly Link[] = [
   ['Log out', '/member.php?action=logout&logoutkey=5d41402abc4b2a76b9719d911017c592'],
   ['Join', '/join'],
   ['Members', '/groups/7/members'],
+  ['Weekly', '/daily?week'],
+  ['Old entries', '/index.cgi?action=hostSummary&host=laptop'],
+  ['Linear Mode', '/showthread.php?mode=linear&tid=1&pid=1'],
   ['Last post', '/showthread.php?tid=7&action=lastpost'],
   ['Trash', '/mail/trash'],
   ['New order', '/index.php?action=new_order'],
@@ -87,12 +91,12 @@ it('knows by the tokens of a page’s links which of them act', () => {
   expect(asking(menu)).toEqual([])
 })
 
-it('knows titles at one action by having nothing in common', () => {
-  const at = (names: readonly string[]) =>
-    names.map((name): Link => [name, `/cmd.php?cmd=engine&dn=${name.replaceAll(' ', '')}`])
-  expect(asking(at(['Ben Okafor', 'Dora Diaz', 'Printers', 'Garden club']))).toEqual([])
-  const commands = ['Recharge Ben', 'Recharge Dora', 'Recharge Yusuf', 'Recharge Ann']
-  expect(asking(at(commands))).toEqual(commands)
+it('knows titles by the number at the same action, and no states of one thing', () => {
+  const at = (names: readonly string[], url: string) =>
+    names.map((name, index): Link => [name, `${url}${index + 3}`])
+  expect(asking(at(['Ben Okafor', 'Printers'], '/cmd.php?cmd=engine&entry='))).toEqual([])
+  const states = ['In progress', 'Solved']
+  expect(asking(at(states, '/ticket.php?action=state&ticket_id=7&state='))).toEqual(states)
 })
 
 it('asks about a link by which the page’s code sends something', () => {

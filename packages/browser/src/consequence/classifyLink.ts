@@ -1,8 +1,8 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { actionNamesIn, actionOf, bringsToken, readLinkAddress } from './linkAddress.ts'
-import { normalizeLabel, stemsOf } from './phrases.ts'
+import { actionNamesIn, areAboutOne, bringsToken, readLinkAddress } from './linkAddress.ts'
+import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
 
@@ -41,8 +41,7 @@ export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
     address.isUnknown &&
     !isPage &&
     !(names.length > 0 && names.every(isPlainlyHarmless)) &&
-    !others.some(other => isAlike(other, link, withoutNumbers)) &&
-    !isAmongTitles(link)
+    !others.some(other => isAlike(other, link, withoutNumbers) && !areAboutOne(url, other.url))
   const isActing = link.isSentOrAsked || isTold || isGrave || isUnknown
   if (!address.isSmall && isActing) {
     const asked = address.grave ? [verdictOf(address.grave)] : []
@@ -82,21 +81,6 @@ function isToldByMost(url: string, others: readonly AddressedLink[]): boolean {
 /** "Choose as cover photo" may begin like what only chooses. */
 function isPlainlyHarmless(name: string): boolean {
   return name.split(' ').length < MAX_WORDS && isHarmlessName(name)
-}
-
-const MIN_TITLES = 4
-
-/**
- * Whether the same action stands in the addresses of many links whose names have nothing in common, as feeds or people.
- * Commands share a word: "Update address book", "Update calendar".
- */
-function isAmongTitles({ url, labels, others }: LinkOnPage): boolean {
-  const action = actionOf(url)
-  const alike = action ? others.filter(other => actionOf(other.url) === action) : []
-  const names = [...new Set([...labels, ...alike.flatMap(other => other.labels)].map(normalizeLabel))]
-  const stems = names.flatMap(name => [...new Set(stemsOf(name))])
-  const isShared = (stem: string) => stems.filter(each => each === stem).length * 2 > names.length
-  return names.length >= MIN_TITLES && !stems.some(isShared)
 }
 
 /** What an address names, it doesn't do: "Buy local" at "/buy-local/". */

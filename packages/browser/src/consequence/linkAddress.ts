@@ -50,11 +50,13 @@ export function actionNamesIn(url: string): readonly string[] {
     .map(([name]) => name)
 }
 
-/** What an address tells its site to do, whatever with; the same for all that only differ in their other parameters. */
-export function actionOf(url: string): string | undefined {
-  const { path, parameters } = partsOf(url)
-  const actions = parameters.filter(each => actionsIn(each).length > 0)
-  return actions.length > 0 ? JSON.stringify([path, actions]) : undefined
+/** Whether two addresses name the same thing by its number, as those do that set its state: "id=7&status=3". */
+export function areAboutOne(a: string, b: string): boolean {
+  // What has letters, too, may name the visit.
+  const thingsIn = (url: string) =>
+    partsOf(url).parameters.filter(each => namesOne(each) && !/\D/.test(each[1] ?? ''))
+  const things = thingsIn(a).map(String)
+  return thingsIn(b).some(each => things.includes(String(each)))
 }
 
 type Parameter = readonly [name: string, value: string | undefined]
@@ -75,6 +77,8 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const ended = isCalledSo || name.length > maxWordsOf(file) ? [] : [name]
   const told = parameters.flatMap(actionsIn)
   const actions = [...ended, ...told]
+  // "/clear-cache" may explain it, "/clear-cache?type=main" does it.
+  const isTargeted = name.length > 1 && parameters.length > 0
 
   const isPart = (word: string, part: string) => word.includes(part)
   const isWord = (word: string, grave: string) => word === grave
@@ -82,7 +86,7 @@ export function readLinkAddress(url: string, isNamed: boolean): LinkAddress {
   const gravePart = graveIn(actions, GRAVE_PARTS, isPart)
   // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
   const graveWord =
-    graveIn((isAboutOne ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
+    graveIn((isAboutOne || isTargeted ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
     // "/apply?job=7" leads to a form, "/complete?task=" with a long name of one does it.
     graveIn((parameters.some(namesByKey) ? actions : told).filter(isShort), TOLD_WORDS, isWord)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
