@@ -2,7 +2,7 @@ import { Worker } from 'node:worker_threads'
 import { messageOf } from '@velmora/ground'
 import { EventListeners } from '../EventListeners.ts'
 import type { Off } from '../platform.ts'
-import { type News, type Order, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
+import { type News, type Order, THREAD, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
 import { user32 } from './user32.ts'
 
 const QUIT = 0x0012
@@ -48,29 +48,37 @@ export class MessageWindow {
   }
 
   #open(): Promise<{ worker: Worker; window: number }> {
-    const ends = new Int32Array(new SharedArrayBuffer(8))
+    const ends = new Int32Array(new SharedArrayBuffer(12))
     const workerData: ThreadData = { ends }
     // The build puts it beside the program.
     const worker = new Worker(new URL('messageThread.js', import.meta.url), { workerData })
     worker.unref()
+    const end = () => endThread(ends)
+    process.once('exit', end)
     return new Promise((resolve, reject) => {
-      worker.on('error', reject)
+      worker.on('error', error => {
+        process.off('exit', end)
+        reject(error)
+      })
       worker.on('message', (news: News) => {
-        if (news.tell === 'ready') {
-          process.once('exit', () => {
-            Atomics.store(ends, WORK_ENDED, 1)
-            Atomics.notify(ends, WORK_ENDED)
-            // The process can't end while its thread waits for messages, and crashes when Windows still calls the
-            // thread's code while that is taken down.
-            user32().postToThread(news.thread, QUIT, 0, 0)
-            Atomics.wait(ends, THREAD_ENDED, 0, MAX_THREAD_END_MS)
-          })
-          resolve({ worker, window: news.window })
-        } else if (news.tell === 'answer') {
+        if (news.tell === 'ready') resolve({ worker, window: news.window })
+        else if (news.tell === 'answer') {
           this.#waiting.get(news.order)?.(news.done)
           this.#waiting.delete(news.order)
         } else this.#listeners.emit(news.tell, news as never)
       })
     })
   }
+}
+
+/**
+ * The process can't end while its thread waits for messages, and crashes when Windows still calls the thread's code
+ * while that is taken down.
+ */
+function endThread(ends: Int32Array): void {
+  Atomics.store(ends, WORK_ENDED, 1)
+  Atomics.notify(ends, WORK_ENDED)
+  const thread = Atomics.load(ends, THREAD) >>> 0
+  if (thread) user32().postToThread(thread, QUIT, 0, 0)
+  Atomics.wait(ends, THREAD_ENDED, 0, MAX_THREAD_END_MS)
 }

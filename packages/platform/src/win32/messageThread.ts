@@ -1,6 +1,6 @@
 import { parentPort, receiveMessageOnPort, workerData } from 'node:worker_threads'
 import type { PowerEvent } from '../platform.ts'
-import { type News, type Order, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
+import { type News, type Order, THREAD, THREAD_ENDED, type ThreadData, WAKE, WORK_ENDED } from './messages.ts'
 import { NotifyIcon } from './NotifyIcon.ts'
 import { koffi, lazy } from './native.ts'
 import { seeRealPixels } from './pixels.ts'
@@ -18,6 +18,8 @@ const SESSION_EVENTS: Readonly<Record<number, PowerEvent>> = { 7: 'lock-screen',
 const WITHOUT_REPEATS = 0x4000
 /** Windows ends a program that takes longer than five seconds. */
 const MAX_SESSION_END_MS = 4500
+const MAX_TRIES = 20
+const TRY_AGAIN_MS = 500
 
 /**
  * The thread that owns Velmora's hidden message window. It waits for messages of Windows and for nothing else, so
@@ -81,13 +83,22 @@ function run(): void {
     name: CLASS_NAME,
   })
   // A window that only takes messages wouldn't hear of power and of the session's end.
-  const window = windows.createWindow(0, CLASS_NAME, 'Velmora', 0, 0, 0, 0, 0, 0, 0, 0, null)
+  const open = () => windows.createWindow(0, CLASS_NAME, 'Velmora', 0, 0, 0, 0, 0, 0, 0, 0, null)
+  let window = open()
+  // A desktop that has just started may not be ready for windows.
+  for (let tries = 1; !window && tries < MAX_TRIES; tries++) {
+    Atomics.wait(ends, WORK_ENDED, 0, TRY_AGAIN_MS)
+    window = open()
+  }
   if (!window) throw new Error('Windows made no message window.')
   windows.followSession(window, 0)
-  tell({ tell: 'ready', window, thread: windows.thisThread() })
+  tell({ tell: 'ready', window })
 
   const message = Buffer.alloc(48)
-  while (windows.getMessage(message, 0, 0, 0) > 0) windows.dispatchMessage(message)
+  Atomics.store(ends, THREAD, windows.thisThread())
+  // Velmora may have ended before it knew of this thread.
+  if (Atomics.load(ends, WORK_ENDED) === 0)
+    while (windows.getMessage(message, 0, 0, 0) > 0) windows.dispatchMessage(message)
   icon.remove()
   windows.destroyWindow(window)
   Atomics.store(ends, THREAD_ENDED, 1)

@@ -20,7 +20,7 @@ export type MenuEntry = { readonly id: number; readonly label: string; readonly 
 
 /** What the thread tells. An order is answered with whether Windows did it. */
 export type News =
-  | { readonly tell: 'ready'; readonly window: number; readonly thread: number }
+  | { readonly tell: 'ready'; readonly window: number }
   | { readonly tell: 'answer'; readonly order: number; readonly done: boolean }
   | { readonly tell: 'keys'; readonly id: number }
   | { readonly tell: 'icon'; readonly shown: boolean }
@@ -30,14 +30,16 @@ export type News =
   | { readonly tell: 'power'; readonly event: PowerEvent }
 
 export interface ThreadData {
-  /** Two numbers, each 1 once its part has ended. */
+  /** Three numbers, which both sides also see while one of them is busy. */
   readonly ends: Int32Array
 }
 
-/** Velmora's work, which the end of the Windows session waits for. */
+/** 1 once Velmora has ended its work, which the end of the Windows session waits for. */
 export const WORK_ENDED = 0
-/** The message window, from when on Windows calls no code of the thread any more. */
+/** 1 once the message window is gone, from when on Windows calls no code of the thread any more. */
 export const THREAD_ENDED = 1
+/** By what Windows knows the thread, once it waits for messages. */
+export const THREAD = 2
 
 /** Sent to the message window when an order waits. */
 export const WAKE = 0x8002
