@@ -1,0 +1,200 @@
+import type { JsonRecord } from '@velmora/ground'
+import type { Visit } from './visit.ts'
+
+// They run in the automation server, and get there as their own source text: none can use anything from outside itself but
+// what it is given, and these types.
+
+type Listener = (...given: readonly never[]) => unknown
+
+/** As much of the server's page as is used here. */
+interface VisitedPage {
+  context(): VisitedBrowser
+  url(): string
+  goto(url: string): Promise<unknown>
+  close(): Promise<void>
+  evaluate<Result>(run: () => Result): Promise<Result>
+  addInitScript<Given>(run: (given: Given) => void, given: Given): Promise<{ dispose(): Promise<void> }>
+  listeners(event: string): readonly Listener[]
+  on(event: string, listener: Listener): void
+  off(event: string, listener: Listener): void
+}
+
+/** The server's browser, with what the scripts note there for each other. */
+interface VisitedBrowser {
+  stored?: JsonRecord
+  logins?: readonly JsonRecord[]
+  /** The sites that have taken a name and password since it began. */
+  signedIn?: readonly string[]
+  /** Once the first page has loaded. */
+  opened?: Promise<void>
+  isDone?: boolean
+  pages(): readonly VisitedPage[]
+  newPage(): Promise<VisitedPage>
+  cookies(): Promise<readonly JsonRecord[]>
+  addCookies(cookies: readonly JsonRecord[]): Promise<void>
+  setHTTPCredentials(
+    login: { readonly username: string; readonly password: string; readonly origin: string } | null,
+  ): Promise<void>
+  on(event: string, listener: Listener): void
+  close(): Promise<void>
+}
+
+interface SiteRequest {
+  url(): string
+  isNavigationRequest(): boolean
+  allHeaders(): Promise<Readonly<Record<string, string>>>
+}
+
+interface SiteResponse {
+  url(): string
+  status(): number
+  request(): SiteRequest
+}
+
+declare const location: { readonly origin: string }
+declare const sessionStorage: Record<string, string>
+declare const window: object
+declare const top: object
+
+export async function look(browser: VisitedBrowser): Promise<Visit> {
+  const page = browser.pages().at(-1)
+  if (!page) throw new Error('No page is open.')
+  const cookies = await browser.cookies()
+  // A page behind a dialog doesn't answer.
+  const late = new Promise<never>((_, fail) => setTimeout(fail, 1000))
+  const stored = page.evaluate(() => ({ [location.origin]: { ...sessionStorage } }))
+  browser.stored = { ...browser.stored, ...(await Promise.race([stored, late]).catch(() => ({}))) }
+  return {
+    url: page.url(),
+    cookies: cookies.filter(({ expires }) => expires === -1),
+    logins: browser.logins ?? [],
+    stored: browser.stored,
+  }
+}
+
+/** Names and passwords never become part of an address, which is noted. Tells whether the site takes them, if it answers. */
+export async function signIn(page: VisitedPage, login: JsonRecord): Promise<boolean | undefined> {
+  const browser = page.context()
+  const url = String(login.url)
+  const { origin } = new URL(url)
+  const [username = '', ...password] = Buffer.from(String(login.basic), 'base64').toString().split(':')
+  await browser.setHTTPCredentials({ username, password: password.join(':'), origin })
+  let status: number | undefined
+  const note = (response: SiteResponse) => {
+    if (response.request().isNavigationRequest()) status = response.status()
+  }
+  page.on('response', note)
+  await page.goto(url).catch(() => {})
+  page.off('response', note)
+  await browser.setHTTPCredentials(null)
+  if (!status) return undefined
+  if (status === 401) return false
+  browser.signedIn = [...(browser.signedIn ?? []), origin]
+  return true
+}
+
+/**
+ * Signs in where the browser has ended since. Where it hasn't, the site has signed the user out. In a tab of its own:
+ * the server reports only what is new in the agent's.
+ */
+export async function signInInTab(
+  page: VisitedPage,
+  login: JsonRecord,
+  enter: typeof signIn,
+): Promise<boolean | undefined> {
+  const browser = page.context()
+  if (browser.signedIn?.includes(new URL(String(login.url)).origin)) return false
+  const tab = await browser.newPage()
+  try {
+    return await enter(tab, login)
+  } finally {
+    await tab.close()
+  }
+}
+
+/** What closing the browser has taken from it. */
+export async function remember(page: VisitedPage, visit: Visit, enter: typeof signIn): Promise<void> {
+  const browser = page.context()
+  const { url, cookies, logins, stored } = visit
+  Object.assign(browser, { logins, stored })
+  // One that the browser no longer takes mustn't cost the others.
+  await Promise.allSettled(cookies.map(cookie => browser.addCookies([cookie])))
+  const login = logins.find(each => new URL(String(each.url)).origin === new URL(url).origin)
+  if (login) await enter(page, login)
+}
+
+/** One that doesn't load says so itself. */
+export async function open(page: VisitedPage, { url, stored }: Visit): Promise<void> {
+  const script = await page.addInitScript(stored => {
+    if (window !== top) return
+    for (const [name, text] of Object.entries(stored[location.origin] ?? {}))
+      sessionStorage[name] ??= String(text)
+  }, stored)
+  await page.goto(url).catch(() => {})
+  await script.dispose()
+}
+
+/**
+ * Opens a page for the user alone. The server no longer listens to what happens there: it would note what pages log,
+ * and keep back their dialogs and file choosers.
+ */
+export async function show(
+  page: VisitedPage,
+  visit: Visit,
+  recall: (page: VisitedPage, visit: Visit) => Promise<void>,
+  load: typeof open,
+): Promise<void> {
+  const leaveAlone = (each: VisitedPage) => {
+    for (const event of ['console', 'pageerror', 'filechooser', 'dialog'])
+      for (const listener of each.listeners(event)) each.off(event, listener)
+    // Without anybody who listens, dialogs would be dismissed.
+    each.on('dialog', () => {})
+  }
+  leaveAlone(page)
+  const browser = page.context()
+  browser.on('page', leaveAlone)
+  await recall(page, visit)
+  const isOf = (login: JsonRecord, url: string) => new URL(String(login.url)).origin === new URL(url).origin
+  const without = (url: string) => (browser.logins ?? []).filter(login => !isOf(login, url))
+  browser.on('request', async (request: SiteRequest) => {
+    if (!request.isNavigationRequest()) return
+    const { authorization = '' } = await request.allHeaders().catch((): Record<string, string> => ({}))
+    const [kind, basic] = authorization.split(' ')
+    const url = request.url()
+    if (kind === 'Basic') browser.logins = [...without(url), { url, basic }]
+  })
+  browser.on('response', (response: SiteResponse) => {
+    const isRefused = response.status() === 401 && response.request().isNavigationRequest()
+    if (isRefused) browser.logins = without(response.url())
+  })
+  // It may first ask for a name and password.
+  browser.opened = load(page, visit)
+}
+
+/** Ends with the window, and tells how it was left; `isDone` of its browser ends it sooner. */
+export async function untilClosed(
+  page: VisitedPage,
+  find: typeof look,
+): Promise<Visit & { readonly isChanged: boolean }> {
+  const browser = page.context()
+  const logins = JSON.stringify(browser.logins)
+  let isOpen = true
+  browser.on('close', () => {
+    isOpen = false
+  })
+  let first: string | undefined
+  const noteFirst = async () => {
+    await browser.opened
+    first = JSON.stringify(await find(browser))
+  }
+  noteFirst().catch(() => {})
+  let last = await find(browser)
+  while (isOpen && !browser.isDone && browser.pages().length > 0) {
+    await new Promise(resolve => setTimeout(resolve, 250))
+    last = await find(browser).catch(() => last)
+  }
+  // In order, so that it keeps what sites stored.
+  await browser.close().catch(() => {})
+  const hasMoved = first !== undefined && first !== JSON.stringify(last)
+  return { ...last, isChanged: hasMoved || logins !== JSON.stringify(last.logins) }
+}
