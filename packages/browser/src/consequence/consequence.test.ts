@@ -258,17 +258,23 @@ describe('pressing', () => {
     expect(open(name => name, 'Delete account')).toBe('delete')
   })
 
-  it('opens a mail that is one large button, and takes no leave or plan for a mail', () => {
-    const open = (...more: readonly string[]) => {
-      const cards = ['Keys', 'Choir practice', 'Rent'].map((title, index) => {
-        const texts = ['Ann', 'Just now', title, ...more].map(text => `\n      - generic: ${text}`)
-        return `    - button "${title}" [ref=e${index + 1}]:${texts.join('')}`
+  it('opens a mail that is one large button, and takes no leave, plan or free hour for a mail', () => {
+    const open = (texts: readonly string[], ...more: readonly string[]) => {
+      const cards = texts.map((text, index) => {
+        const lines = ['Ann', 'Just now', text, ...more].map(line => `\n      - generic: ${line}`)
+        return `    - button "${text}" [ref=e${index + 1}]:${lines.join('')}`
       })
       return classifyActivation(element(`- generic:\n  - generic:\n${cards.join('\n')}`), PAGE).cls
     }
-    expect(open('Who has them?')).toBe('input')
-    expect(open('3 days', 'Approve')).toBe('communicate')
-    expect(open('12 €')).toBe('communicate')
+    const mails = [
+      'Who has the keys of the boat?',
+      'We sing on Friday, come at seven',
+      'Here is the bill for May',
+    ]
+    expect(open(mails, 'Inbox')).toBe('input')
+    expect(open(mails, '3 days', 'Approve')).toBe('communicate')
+    expect(open(mails, '12 €')).toBe('communicate')
+    expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
   })
 
   it('searches by a button whose field has a label', () => {

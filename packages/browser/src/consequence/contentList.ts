@@ -53,7 +53,7 @@ function areTitles(rows: readonly SnapshotElement[], items: readonly SnapshotEle
 
 const MIN_PIECES = 4
 
-/** Whether each of the buttons shows several texts, as a mail with its sender, its time and its beginning. */
+/** Whether each of the buttons shows several texts, as a mail with its sender, its time and a beginning of its own. */
 function areCards(items: readonly SnapshotElement[]): boolean {
   const cards = items.map(textsIn)
   const [first = []] = cards
@@ -61,6 +61,9 @@ function areCards(items: readonly SnapshotElement[]): boolean {
   return (
     cards.length >= MIN_TITLES &&
     cards.every(card => card.length >= MIN_PIECES) &&
+    isContent(
+      cards.map(card => card.reduce((longest, text) => (text.length > longest.length ? text : longest))),
+    ) &&
     // Where all have their price, one may be bought so.
     !cards.every(card => /\p{Sc}/u.test(card.join(' '))) &&
     !shared.some(isCommand)
