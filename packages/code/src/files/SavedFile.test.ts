@@ -19,6 +19,9 @@ async function openWith(command: string) {
   writeFileSync(join(folder, 'velmora-plugin.json'), JSON.stringify(manifest))
   opened.picks.push(folder)
   await opened.code('addPlugin')
+  const asked = await opened.code('setPlugin', { id: 'user-hook', enabled: true })
+  if ('digest' in asked)
+    await opened.code('setPlugin', { id: 'user-hook', enabled: true, read: asked.digest })
   const save = async (content: string, replaces: string) => {
     const saved = await opened.code('write', { path: 'a.txt', content, replaces })
     return 'present' in saved ? undefined : saved.version
