@@ -98,8 +98,14 @@ async function windows(): Promise<void> {
   getPlace(window.id, edges)
   const { y, height } = rectAt(edges, 0)
   say('fits the screen', y + height <= 900)
-  await window.activate()
-  const seen = [isVisible(window.id), await window.isActive()]
+  // Explorer, started before, comes to the front whenever its window is done.
+  let active = false
+  for (let tries = 0; tries < 20 && !active; tries++) {
+    await window.activate()
+    await pause(100)
+    active = await window.isActive()
+  }
+  const seen = [isVisible(window.id), active]
   await window.leaveTaskbar()
   seen.push(isVisible(window.id))
   await window.appear(look, true)
