@@ -119,7 +119,7 @@ export class ChildProgram {
 
   /** Asks the program and all that it started to end, and leaves them their time. Windows can't ask; there it ends them. */
   ask(): void {
-    if (this.#lives() && !signalGroup(this.pid, 'SIGTERM')) killTree(this.pid)
+    if (this.lives() && !signalGroup(this.pid, 'SIGTERM')) killTree(this.pid)
   }
 
   /**
@@ -128,9 +128,9 @@ export class ChildProgram {
    * found only on Linux, and only while it still holds the program's output.
    */
   async end(graceMs = 0): Promise<boolean> {
-    const asked = graceMs > 0 && this.#lives() && signalGroup(this.pid, 'SIGTERM')
-    if (asked) await until(() => !this.#lives(), graceMs)
-    if (this.#lives()) killTree(this.pid)
+    const asked = graceMs > 0 && this.lives() && signalGroup(this.pid, 'SIGTERM')
+    if (asked) await until(() => !this.lives(), graceMs)
+    if (this.lives()) killTree(this.pid)
     await within(this.exited, KILL_MS)
     if (!(await this.#isSilent())) for (const pid of await holdersOf(this.#outputs)) killTree(pid)
     const isSilent = await this.#isSilent()
@@ -140,19 +140,20 @@ export class ChildProgram {
     return isSilent
   }
 
+  /** Whether the program lives, or another one of its group. Windows has no groups. */
+  lives(): boolean {
+    // Once none does, the id may go to another program.
+    this.#gone ||= !this.running && !signalGroup(this.pid, 0)
+    return !this.#gone
+  }
+
   /** Whether nothing holds the output any more. */
   async #isSilent(): Promise<boolean> {
     return (await within(this.closed, LAST_OUTPUT_MS)) !== 'timeout'
   }
 
-  /** Whether the program or one of its group lives. Once none does, the id may go to another program. */
-  #lives(): boolean {
-    this.#gone ||= !this.running && !signalGroup(this.pid, 0)
-    return !this.#gone
-  }
-
   #watchLeftovers(): void {
-    if (this.#lives()) setTimeout(() => this.#watchLeftovers(), LEFTOVERS_EVERY_MS).unref()
+    if (this.lives()) setTimeout(() => this.#watchLeftovers(), LEFTOVERS_EVERY_MS).unref()
   }
 }
 

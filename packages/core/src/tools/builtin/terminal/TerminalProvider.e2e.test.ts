@@ -113,11 +113,11 @@ it('lets a program ask nobody, and end in order when the user stops it', async (
   expect(contentToText(content)).toContain('3 of 9\nPut in order.\n\n[the user stopped the program]')
 })
 
-it.each([false, true])(
-  'ends what a program left running, also in a session of its own: %s',
-  async detached => {
+it.each([{ stdio: 'inherit' }, { stdio: 'inherit', detached: true }, { stdio: 'ignore' }])(
+  'ends what a program left running with %j',
+  async how => {
     const leaveBehind = `console.log(require('child_process')
-    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], { stdio: 'inherit', detached: ${detached} }).pid); process.exit()`
+    .spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)'], ${JSON.stringify(how)}).pid); process.exit()`
     const { text, data } = await run('node', ['-e', leaveBehind], { timeoutSeconds: 10 })
     expect(data).toMatchObject({ exitCode: 0 })
     expect(text).toMatch(/\n\[what the program left running was ended]\n\[exit code 0]$/)

@@ -213,6 +213,7 @@ export class TerminalProvider extends BuiltInProvider {
     const { end, stdout, stderr, leftovers } = await runProgram({
       ...run,
       timeoutSeconds: seconds,
+      leavesHelpers: programKey(program) === 'git',
       signal: ctx.signal,
       stopped: ctx.stopped,
     })

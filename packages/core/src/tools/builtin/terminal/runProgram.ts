@@ -1,7 +1,9 @@
-import { ChildProgram, causesOf, messageOf, within } from '@velmora/ground'
+import { ChildProgram, causesOf, messageOf, until, within } from '@velmora/ground'
 import { ProgramOutput } from './ProgramOutput.ts'
 
 const GRACE_MS = 3_000
+/** What a program started may end just after it. */
+const LAST_STEPS_MS = 500
 
 export interface ProgramCall {
   readonly file: string
@@ -12,6 +14,8 @@ export interface ProgramCall {
   readonly signal: AbortSignal
   /** The user wants it to end; it has a moment to put things in order. */
   readonly stopped?: AbortSignal | undefined
+  /** What it leaves behind may stay unless it holds the output: git has a helper that remembers passwords for a while. */
+  readonly leavesHelpers?: boolean
 }
 
 export type ProgramEnd =
@@ -73,8 +77,9 @@ export async function runProgram(call: ProgramCall): Promise<ProgramRun> {
   signal.removeEventListener('abort', abort)
   call.stopped?.removeEventListener('abort', stopByUser)
   if (stopped) return ended({ kind: stopped })
-  // Nobody could stop later what still holds the output now.
-  const hasLeftovers = (await within(program.closed, 0)) === 'timeout'
+  // Nobody could stop it later.
+  const goesOn = !call.leavesHelpers && !(await until(() => !program.lives(), LAST_STEPS_MS))
+  const hasLeftovers = goesOn || (await within(program.closed, 0)) === 'timeout'
   if (!hasLeftovers) return ended({ kind: 'exited', code })
   return ended({ kind: 'exited', code }, (await program.end()) ? 'ended' : 'running')
 }
