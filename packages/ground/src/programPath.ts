@@ -5,6 +5,7 @@ import { within } from './waiting.ts'
 
 /** An interactive shell may do anything at its start. */
 const MOST_MS = 5_000
+const AGAIN_MS = 60_000
 const MARK = '<velmora-path>'
 
 let known: { readonly shell: string; readonly path: Promise<string> } | undefined
@@ -59,7 +60,10 @@ async function readPath(shell: string): Promise<string> {
   } catch {
     // Whoever needs a program will say that it is missing.
   }
-  return output.split(MARK)[1] ?? ''
+  const path = output.split(MARK)[1]
+  // Just after the computer has started, it may have been too slow.
+  if (path === undefined) setTimeout(readPathAgain, AGAIN_MS).unref()
+  return path ?? ''
 }
 
 /** Both, in the order in which this application was started, since that may have been meant for a certain project. */
