@@ -1,7 +1,8 @@
 import { lstat, realpath } from 'node:fs/promises'
-import { digestOf, plainLine, shareBehind, systemPath } from '@velmora/ground'
+import { digestOf, plainLine, realpathEffective, shareBehind, systemPath } from '@velmora/ground'
 import { versionOf } from '@velmora/programs'
 import { addedBy } from './addedBy.ts'
+import { addressesOf, pushesInside } from './addresses.ts'
 import { type Brought, broughtBy, isInTree, placeIn, versioned } from './brought.ts'
 import { environmentToChange } from './environment.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
@@ -12,6 +13,8 @@ import { isPartial, type Repository } from './Repository.ts'
 import { reachOf } from './reach.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { repositoriesInside } from './repositoriesInside.ts'
+import type { Git } from './settings.ts'
+import { type SettingInUse, settingsOf } from './settingsOf.ts'
 import { talkIn } from './talk.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
@@ -58,16 +61,19 @@ export async function judgeChange(
     ...unknown.map(name => ({ text: `${name} (address)` })),
     ...addedBy(line, settings),
   ]
+  const inner = pushesInside(line, settings) ? await addressesInside(inside, line, settings, git, top) : []
   const lfsServers = talkIn(line) ? await lfsServersOf(repository, settings, git) : []
   const keepsFiles = KEEPS_FILES.has(line.command)
   const own = await ownPrograms(settings, top)
+  const target = line.command === 'clone' ? resolve(folder, talkIn(line)?.words[1] ?? '') : top
   const ready = {
     ok: true,
     ...(own && { own }),
-    ...(!keepsFiles && { changes: top }),
+    ...(!keepsFiles && { changes: (await realpathEffective(target)) ?? target }),
     toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
     addresses: [
       ...addresses.map(withoutSignIn),
+      ...inner,
       ...lfsServers.map(server => `${withoutSignIn(server)} (large files)`),
     ],
   } as const
@@ -92,6 +98,27 @@ export async function judgeChange(
     lasts: version !== undefined && !brought.some(each => each.isUnclear) && (keepsFiles || !isChangeable),
   }
   return { ...ready, programs }
+}
+
+/** Where a push takes what is new in the repositories inside. */
+async function addressesInside(
+  inside: readonly Repository[],
+  line: GitLine,
+  settings: readonly SettingInUse[],
+  git: Git,
+  top: string,
+): Promise<readonly string[]> {
+  const ofUser = settings.filter(({ from }) => from === 'user')
+  const found = inside.map(async each => {
+    const all = [...ofUser, ...(await settingsOf(each, git))]
+    // Git names the same remote there, if there is one.
+    const isNamed = all.some(({ name }) => name === `remote.${talkIn(line)?.words[0]}.url`)
+    const addresses = await addressesOf(isNamed ? line : { ...line, rest: [] }, each, all)
+    return addresses.map(
+      address => `${withoutSignIn(address)} (for ${placeIn({ top }, each.tree ?? each.own)})`,
+    )
+  })
+  return (await Promise.all(found)).flat()
 }
 
 const UNREADABLE = { files: new Map<string, string>(), folders: new Set<string>(), looksFurther: true }

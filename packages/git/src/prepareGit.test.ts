@@ -280,6 +280,21 @@ test('the address is the one that git goes to', async () => {
   expect(await addressOf('push origin')).toBe('https://example.com/others')
 })
 
+test('a push says where it takes what is new in repositories inside', async () => {
+  const { root, git } = project()
+  git('clone', '-q', '.', 'lib')
+  git('-C', 'lib', 'remote', 'set-url', 'origin', 'https://others.example/lib')
+  git('config', 'remote.origin.url', 'https://example.com/me')
+  git('config', 'submodule.recurse', 'true')
+  for (const [line, addresses] of [
+    ['push', ['https://example.com/me', 'https://others.example/lib (for lib)']],
+    ['push https://example.com/you', ['https://example.com/you', 'https://others.example/lib (for lib)']],
+    ['push --recurse-submodules=check', ['https://example.com/me']],
+    ['fetch', ['https://example.com/me']],
+  ] as const)
+    expect(await prepare(line, root), line).toMatchObject({ addresses })
+})
+
 test('a server may be a folder, unless that has programs of its own', async () => {
   const { top, root, git, bait } = project()
   git('clone', '-q', '--bare', '.', '../server.git')
