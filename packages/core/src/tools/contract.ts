@@ -104,7 +104,8 @@ export interface ToolContext {
   readonly grants: Grants
   readonly toolCallId: string
   /** What the user read and agreed to, where this call was asked about. */
-  readonly approved?: Pick<Approval, 'action' | 'details'> & Partial<Pick<Approval, 'requestedAt'>>
+  readonly approved?: Pick<Approval, 'action' | 'details'> &
+    Partial<Pick<Approval, 'requestedAt' | 'decidedBy'>>
   /** What the user's answer for every run holds for, where it stands in for a question. The tool checks that it does. */
   readonly permitted?: Lasting
   readonly idempotencyKey: string

@@ -73,7 +73,9 @@ export class FilesProvider extends BuiltInProvider {
         return { ...refusal(LEADS_ELSEWHERE), unread: details, lasting: lastingWrite(path) }
       }
       const problem = await tool.check(path.abs, input, held.at)
-      if (!problem && !tool.descriptor.readOnly) this.#writes.add(path.real)
+      // Who approved it at this computer has read all that is written. Other devices show the beginning.
+      const isRead = ctx.approved?.decidedBy?.kind === 'local'
+      if (!problem && !tool.descriptor.readOnly && !isRead) this.#writes.add(path.real)
       const result = problem ?? (await tool.run(path.abs, input, ctx, held.at))
       // Where a place can't be held, nothing is shown of what has taken its name.
       const isStill = !tool.descriptor.readOnly || (await this.#guard(tool, input, ctx)).ok

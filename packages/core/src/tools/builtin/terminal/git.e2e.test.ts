@@ -1,12 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { AgreedPrograms } from '@velmora/git'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { sampleAction } from '../../../testing/records.ts'
 import { toolContext } from '../../../testing/toolContext.ts'
+import type { Decider } from '../../../types/approval.ts'
 import type { ToolContext } from '../../contract.ts'
 import { contentToText } from '../../resultText.ts'
+import { FilesProvider } from '../files/FilesProvider.ts'
 import { TerminalProvider } from './TerminalProvider.ts'
 
 let provider = new TerminalProvider()
@@ -70,6 +73,23 @@ it('runs what a repository adds to a change only after the user has read it, and
 
   writeFileSync(hook, '#!/bin/sh\ntouch other\n')
   expect((await git('commit --amend')).text).toContain('not agreed to what git would run')
+})
+
+it('asks about a hook again after a change in the project, unless the user has read that', async () => {
+  const programs = new AgreedPrograms()
+  provider = new TerminalProvider({ agreed: programs })
+  const files = new FilesProvider(undefined, programs.writes)
+  writeFileSync(join(root, '.git/hooks/pre-commit'), '#!/bin/sh\nnpx --version\n', { mode: 0o755 })
+  const asksAfter = async (name: string, decidedBy: Decider | null) => {
+    const input = { path: join(root, name), content: '' }
+    const approved = { action: sampleAction(), decidedBy }
+    const ctx = toolContext({ directories: [root] })
+    expect(await files.execute('files_write', input, { ...ctx, approved })).toMatchObject({ ok: true })
+    return (await agreed('commit --allow-empty -m x')).details.length > 0
+  }
+  expect(await asksAfter('a.js', { kind: 'local' })).toBe(true)
+  expect(await asksAfter('b.js', { kind: 'local' })).toBe(false)
+  expect(await asksAfter('c.js', { kind: 'remote', deviceId: 'phone', stepUp: true })).toBe(true)
 })
 
 it('shows with whom a command talks, and talks to nobody else', async () => {
