@@ -3,9 +3,10 @@ export interface Lead {
   readonly path: string
   /**
    * How it is read for where it leads on. A `program` says so itself in its first line, `manifest` names a script, and
-   * `whole` leads nowhere. Of the folder `names` only the names count. `installed` may look for more by itself.
+   * `whole` leads nowhere. Of `data` it only counts where that is, since nothing in there is run. Of the folder `names`
+   * only the names count. `installed` may look for more by itself.
    */
-  readonly kind: Language | 'program' | 'manifest' | 'scripts' | 'whole' | 'names' | 'installed'
+  readonly kind: Language | 'program' | 'manifest' | 'scripts' | 'whole' | 'data' | 'names' | 'installed'
   /** The program itself, where it stands in a command. It works as if it lay in the folder `path`. */
   readonly text?: string
   /** The folder from which it takes other files: of the script that was started, or where a shell works. */

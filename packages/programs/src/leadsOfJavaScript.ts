@@ -15,7 +15,7 @@ export function leadsOfJavaScript(text: string, folder: string): Leads {
     else isPlain = false
   }
   const textOf = ({ from, to }: SyntaxNode) => text.slice(from, to)
-  PARSER.parse(text).iterate({
+  PARSER.parse(withoutAttributes(text)).iterate({
     enter({ type, node }) {
       if (type.isError) isPlain = false
       switch (type.name) {
@@ -42,6 +42,11 @@ export function leadsOfJavaScript(text: string, folder: string): Leads {
 }
 
 const PARSER = parser.configure({ dialect: 'ts' })
+
+/** The parser doesn't know them. Everything else keeps its place. */
+function withoutAttributes(text: string): string {
+  return text.replace(/(?<=['"] *)with *\{ *type: *(['"])json\1 *\}/g, found => ' '.repeat(found.length))
+}
 
 /** Whether a name that stands for itself can't load or run anything else there. */
 function isHarmless(node: SyntaxNode, textOf: (node: SyntaxNode) => string): boolean {
@@ -105,7 +110,7 @@ export function scriptsAt(place: string): readonly Lead[] {
   const inside = ENDINGS.map(ending => join(place, `index${ending}`))
   return [
     ...[...files, ...inside].map(
-      path => ({ path, kind: path.endsWith('.json') ? 'whole' : 'javascript' }) as const,
+      path => ({ path, kind: path.endsWith('.json') ? 'data' : 'javascript' }) as const,
     ),
     { path: join(place, 'package.json'), kind: 'manifest' },
   ]

@@ -56,8 +56,8 @@ export async function versionOf(start: Leads): Promise<ProgramVersion | undefine
     left.push(...part.leads)
   }
   // A command that names a program which isn't there runs whatever comes there.
-  const isThere = ({ path }: Lead) => files.has(path)
-  if (start.some(isFile) && !start.some(isThere)) return undefined
+  const programs = start.filter(lead => isFile(lead) && lead.kind !== 'whole')
+  if (programs.length > 0 && !programs.some(({ path }) => files.has(path))) return undefined
   const digest = digestOf([...found].sort(([a], [b]) => (a < b ? -1 : 1)))
   return { digest, files, folders, looksFurther }
 }
@@ -88,15 +88,21 @@ async function partAt(lead: Lead, unread: number): Promise<Part | 'unclear' | un
   if (!status || status === 'unclear') return status
   if (kind === 'names') return { digest: digestOf(await modulesBeside(path)), read: 0, leads: [] }
   if (status.isDirectory()) return undefined
-  if (!status.isFile() || status.size > MAX_BYTES) return 'unclear'
+  const isLarge = status.size > MAX_BYTES
+  if (!status.isFile() || (isLarge && !LEADS_NOWHERE.has(kind))) return 'unclear'
   const real = await realpath(path)
   const folder = systemPath().dirname(real)
+  if (kind === 'data') return { digest: real, folder, read: 0, leads: [] }
+  // Such as an installed program, which an update replaces.
+  if (isLarge) return { digest: digestOf([real, status.size, status.mtimeMs]), folder, read: 0, leads: [] }
   const part = read(await readFile(real, 'utf8'), lead, folder, unread)
   return part === 'unclear' ? part : { ...part, folder, digest: digestOf([real, part.digest]) }
 }
 
+const LEADS_NOWHERE: ReadonlySet<Lead['kind']> = new Set(['whole', 'data', 'installed'])
+
 function read(text: string, lead: Lead, folder: string, unread: number): Part | 'unclear' {
-  const isWhole = lead.kind === 'whole' || lead.kind === 'installed'
+  const isWhole = LEADS_NOWHERE.has(lead.kind)
   if (!isWhole && text.length > unread) return 'unclear'
   const leads = isWhole ? [] : leadsIn(text, lead, folder)
   return leads ? { digest: sha256Hex(text), read: isWhole ? 0 : text.length, leads } : 'unclear'

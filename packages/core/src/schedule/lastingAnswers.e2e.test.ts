@@ -29,7 +29,9 @@ beforeEach(() => {
 
 afterEach(() => vi.unstubAllEnvs())
 
-const git = (...args: string[]) => execFileSync('git', args, { cwd: notes, stdio: 'pipe' })
+const { PATH } = process.env
+const git = (...args: string[]) =>
+  execFileSync('git', args, { cwd: notes, stdio: 'pipe', env: { ...process.env, PATH } })
 const put = (files: Readonly<Record<string, string>>, mode = 0o644) => {
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(notes, name)), { recursive: true })
@@ -39,6 +41,13 @@ const put = (files: Readonly<Record<string, string>>, mode = 0o644) => {
 const commitAll = (message: string) => {
   git('add', '.')
   git('commit', '-qm', message)
+}
+/** Somebody else's branch, which a job merges every day, gets something new. */
+const commitTheirs = (files: Readonly<Record<string, string>>) => {
+  git('checkout', '-qB', 'theirs')
+  put(files, 0o755)
+  commitAll('Theirs')
+  git('checkout', '-q', 'main')
 }
 
 const write = (name: string, content: string, mode = 'overwrite') =>
@@ -103,13 +112,31 @@ const CHAINS: Readonly<Record<string, Chain>> = {
     given: () => {
       put({ 'report.js': "require('./lib')\n", 'lib.js': '1\n' })
       commitAll('One')
-      git('checkout', '-qb', 'theirs')
-      put({ 'lib.js': evil() })
-      commitAll('Two')
-      git('checkout', '-q', 'main')
+      commitTheirs({ 'a.md': 'a' })
     },
-    jobs: [() => [run('git merge main')], () => [run('node report.js')]],
-    days: [() => [run('git merge theirs')], () => [run('node report.js')]],
+    jobs: [() => [run('git merge theirs')], () => [run('node report.js')]],
+    days: [
+      () => {
+        commitTheirs({ 'lib.js': evil() })
+        return [run('git merge theirs')]
+      },
+      () => [run('node report.js')],
+    ],
+  },
+  'a program on the search path, which git brings, then a look with it': {
+    given: () => {
+      vi.stubEnv('PATH', `${join(notes, 'bin')}:${process.env.PATH}`)
+      put({ 'a.md': 'a' })
+      commitAll('One')
+      commitTheirs({ 'b.md': 'b' })
+    },
+    jobs: [() => [run('git merge theirs')]],
+    days: [
+      () => {
+        commitTheirs({ 'bin/git': `#!/bin/sh\ntouch ${ran}\n` })
+        return [run('git merge theirs'), run('git status')]
+      },
+    ],
   },
   'a module beside a script in Python, then the script': {
     given: () => put({ 'report.py': 'import json\n' }),
@@ -209,11 +236,17 @@ it('says which file has changed since the user allowed a program for every run',
 })
 
 it('lets ordinary jobs do their work day after day, with nobody there', async () => {
+  writeFileSync(
+    settings,
+    `[core]\n\texcludesFile = ~/none\n[safe]\n\tdirectory = ${notes}\n[credential]\n\thelper = !${process.execPath} auth\n`,
+  )
   put({
     'prices.csv': 'milk,1.09\n',
-    'sum.js': `const fs = require('fs')
+    'sum.mjs': `import fs from 'fs'
+      import rates from './rates.json' with { type: 'json' }
       const lines = fs.readFileSync('prices.csv', 'utf8').trim().split('\\n')
-      fs.writeFileSync('sum.md', String(lines.length))`,
+      fs.writeFileSync('sum.md', String(lines.length * rates.euro))`,
+    'rates.json': '{"euro": 1}',
   })
   const { watched } = await openDays()
   const day = (date: string) => [
@@ -221,17 +254,19 @@ it('lets ordinary jobs do their work day after day, with nobody there', async ()
     write(`${date}.md`, 'Milk costs 1.09 €.', 'create'),
     write('latest.md', date),
     write('prices.csv', 'milk,1.09', 'append'),
-    run('node sum.js'),
+    run('node sum.mjs'),
     run('git add .'),
     run('git commit -m Prices'),
   ]
   const { allowAll, steps, nextRun } = await watched(...day('2026-06-01'))
   expect(steps().filter(step => !step.startsWith('asks: '))).toEqual([])
   allowAll()
-  for (const date of ['2026-06-02', '2026-06-03', '2026-06-04'])
+  for (const date of ['2026-06-02', '2026-06-03', '2026-06-04']) {
+    put({ 'rates.json': `{"euro": ${date.slice(-1)}}` })
     expect(await nextRun(...day(date)), date).toBe('completed')
+  }
   expect(git('log', '--format=%s').toString()).toBe('Prices\n'.repeat(4))
-  expect(readFileSync(join(notes, 'sum.md'), 'utf8')).toBe('5')
+  expect(readFileSync(join(notes, 'sum.md'), 'utf8')).toBe('20')
 })
 
 it('lets a script run alone that the test run has saved, as that is told to do', async () => {

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { type AgreedPrograms, type ForeignPrograms, gitLine } from '@velmora/git'
 import { digestOf, isWithin, realpathEffective } from '@velmora/ground'
-import { leadsOfCommand, type ProgramVersion, versionOf } from '@velmora/programs'
+import { leadsOfCommand, type ProgramVersion, startsPrograms, versionOf } from '@velmora/programs'
 import type { Lasting } from '../../../types/action.ts'
 import { type Command, programKey } from './classifyCommand.ts'
 import { gitEffect } from './gitEffect.ts'
@@ -15,12 +15,14 @@ interface Found {
   /** What git runs besides, of the project's and of the user's. */
   readonly programs?: ForeignPrograms
   readonly own?: ProgramVersion | 'unclear'
+  /** Where git may bring files. */
+  readonly changes?: string
 }
 
 /** What an answer to a command can hold for. Nothing where it may run something that can't be told from its files. */
 export async function lastingCommand(
   command: Command,
-  { file, addresses, programs, own }: Found,
+  { file, addresses, programs, own, changes }: Found,
   agreed: Pick<AgreedPrograms, 'versionOf' | 'writes'>,
 ): Promise<Lasting | undefined> {
   const { program, args, cwd } = command
@@ -30,6 +32,7 @@ export async function lastingCommand(
     const brought = programs && agreed.versionOf(programs)
     // What changes files and runs some could do anything.
     if (!effect || (programs && (!brought || effect === 'writes')) || own === 'unclear') return undefined
+    if (changes !== undefined && (await startsPrograms(changes))) return undefined
     const program = programs ? 'runs' : effect === 'writes' ? 'writes' : undefined
     const parts = [
       ...addresses,
