@@ -1,5 +1,5 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
-import { digestOf, isExecutable, isWithin, systemPath } from '@velmora/ground'
+import { digestOf, isExecutable, isWithin, realpathEffective, shareBehind, systemPath } from '@velmora/ground'
 import type { Lead } from '@velmora/programs'
 import { placeOf, placesWith } from './entries.ts'
 import { harmlessValue, isKnownRemote, remotesIn } from './harmlessSettings.ts'
@@ -97,6 +97,14 @@ async function isHarmless(
       return there
         ? there.own === own
         : tree === undefined && own !== top && place !== top && isWithin(place, top)
+    }
+    // Git shows what it can't make sense of there.
+    case 'file': {
+      const path = pathOf(value, tree ?? own)
+      // With such a sign git begins elsewhere. Windows signs the user in wherever it only looks at a share.
+      if (/^[~%:]/.test(value) || !isWithin(path, top) || (await shareBehind(path))) return false
+      const place = await realpathEffective(path)
+      return place !== undefined && isWithin(place, top)
     }
     case 'hooks': {
       const [is, should] = await Promise.all([value, placeOf(part, 'hooks')].map(realPlace))

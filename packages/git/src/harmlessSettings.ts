@@ -1,12 +1,10 @@
 import type { GitSetting } from './settings.ts'
 
-/** `remote`, `tree` and `hooks` stand for what belongs to the repository itself. */
-type Kind = RegExp | 'remote' | 'tree' | 'hooks'
+/** `remote`, `tree` and `hooks` stand for what belongs to the repository itself, `file` for one of the project. */
+type Kind = RegExp | 'remote' | 'tree' | 'hooks' | 'file'
 
 const FLAG = /^(?:true|false)$/
 const WORD = /^[A-Za-z0-9][\w-]*$/
-/** A path that stays within the project. */
-const INSIDE = /^(?!\/|~|%|.*(?:^|\/)\.\.(?:\/|$))[^\\:]+$/
 const REFSPEC = /^\+?(?:refs\/[^:]*|HEAD):refs\/(?:remotes|tags|notes)\/[^:]*$/
 /** Of a server, by a way that runs no program of its own. */
 export const ADDRESS =
@@ -89,9 +87,9 @@ const HARMLESS = `
 
 /** Harmless with these values only. */
 const HARMLESS_AS: Readonly<Record<string, Kind>> = {
-  'blame.ignorerevsfile': INSIDE,
-  'commit.template': INSIDE,
-  'mailmap.file': INSIDE,
+  'blame.ignorerevsfile': 'file',
+  'commit.template': 'file',
+  'mailmap.file': 'file',
   'branch.*.pushremote': 'remote',
   'branch.*.remote': 'remote',
   'checkout.defaultremote': 'remote',

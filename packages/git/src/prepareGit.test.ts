@@ -231,6 +231,7 @@ test('an ordinary repository has nothing to ask about', async () => {
     'commit.gpgSign': 'false',
     'filter.lfs.process': 'git-lfs filter-process',
     'core.autocrlf': 'input',
+    'blame.ignoreRevsFile': '.git-blame-ignore-revs',
   }
   for (const [name, value] of Object.entries(settings)) git('config', name, value)
   git('clone', '-q', '.', 'lib')
@@ -393,6 +394,8 @@ test('outside of repositories, no file from elsewhere shows through a link', asy
   symlinkSync(join(top, 'keys'), join(packed.root, 'link'))
   expect(programsOf(await prepare('blame link/own', packed.root))).toBe(`Not ${join(top, 'keys/own')}.`)
   expect(programsOf(await prepare('diff link', packed.root))).toBeUndefined()
+  packed.git('config', 'blame.ignoreRevsFile', 'link/own')
+  expect(programsOf(await prepare('blame --incremental a.txt', packed.root))).toContain('link/own (blame.')
 })
 
 test("hooks of a project are the project's, also where the user has git look for hooks", async () => {

@@ -29,7 +29,7 @@ export async function repositoriesInside(
         await refuseTraps(folder, git)
         const inside = await repositoryIn(folder)
         if (inside) found.push(inside)
-      } else if (entry.isFIFO() && READ_IN_TREES.includes(entry.name))
+      } else if (entry.isFIFO() && READ_IN_TREES.includes(entry.name.toLowerCase()))
         throw new Error(`"${join(folder, entry.name)}" is no file but a pipe, for which git would wait.`)
       else if (entry.isDirectory()) await enterTree(join(folder, entry.name), false)
     }
