@@ -14,7 +14,11 @@ const run = (line: string) => {
   return ['terminal_run', { program, args }] as const
 }
 
+const read = (path: string) => ['files_read', { path }] as const
+
 it.each([
+  [read('.keys/own'), 'asks for the PIN'],
+  [read('letter.txt'), 'is enough'],
   [write('x.js'), 'asks for the PIN'],
   [write('.profile', 'append'), 'asks for the PIN'],
   [write('numbers.txt', 'append'), 'asks for the PIN'],

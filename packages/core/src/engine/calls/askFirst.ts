@@ -14,7 +14,7 @@ import { rejected } from './callEndings.ts'
 import { settleCall } from './finishCall.ts'
 import type { JudgedCall } from './judgeCall.ts'
 import { showWhereLinksLead } from './linkedPaths.ts'
-import { sharedFolder } from './sharedFolder.ts'
+import { isPrivate, sharedFolder } from './sharedFolder.ts'
 import { withdrawApproval } from './withdrawApproval.ts'
 
 /**
@@ -74,7 +74,10 @@ function requestApproval(
   const approval = engine.approvals.request({
     taskId: task.id,
     toolCallId: call.id,
-    action,
+    // Whoever holds the user's phone may let a task read a letter, but no keys.
+    action: targets.some(({ kind, value }) => kind === 'path' && isPrivate(value))
+      ? { ...action, consequential: true }
+      : action,
     preview: previewFor(judged, engine.redactor, maybeDone, details),
     cause: decision.cause,
     said: wordsWith(engine, call),

@@ -17,9 +17,14 @@ export function sharedFolder(
   const isCommand = action.targets.some(({ kind }) => kind === 'command')
   if (isCommand || targets.length !== 1 || file?.kind !== 'path') return undefined
   const folder = dirname(file.value)
-  if (folder === file.value || IS_HIDDEN.test(folder) || isWithin(homedir(), folder)) return undefined
+  if (isPrivate(folder)) return undefined
   const hasOther = directories.some(other => other !== folder && dirname(other) === folder)
   return hasOther ? { kind: 'path', value: folder } : undefined
+}
+
+/** Whether a folder holds everything, or a place is hidden, as are those where keys and settings lie. */
+export function isPrivate(place: string): boolean {
+  return IS_HIDDEN.test(place) || isWithin(homedir(), place) || systemPath().dirname(place) === place
 }
 
 /** Each system hides them in its own way. */
