@@ -119,6 +119,17 @@ test('A task that has not ended stays, however old it is', async () => {
   expect(store.getSnapshot().tasks).toHaveLength(300)
 })
 
+test('What the user did last stays in reach, however often a schedule ran since', async () => {
+  const origin = { kind: 'schedule', scheduleId: 'hourly' } as const
+  const runs = manyTasks(300).map(task => ({ ...task, origin, state: 'completed' as const }))
+  const wish = sampleTask({ createdAt: minutesAgo(100_000) })
+  const { main, store, loaded } = start({ listTasks: () => [...runs, wish] })
+  await loaded
+  main.send({ type: 'task.updated', task: sampleTask({ origin, createdAt: minutesAgo(0) }) })
+  expect(store.getSnapshot().tasks).toHaveLength(301)
+  expect(store.getSnapshot().tasks.at(-1)).toBe(wish)
+})
+
 test('An answer that comes after newer events does not undo them', async () => {
   const { main, store, loaded } = start()
   await loaded

@@ -9,6 +9,7 @@ import {
   BOXES,
   type NodeStatus,
   QUESTION_STATES,
+  RECENT_CONVERSATIONS,
   type SettingsView,
   TASK_LIMIT,
   type TaskView,
@@ -17,6 +18,7 @@ import {
 } from '../../src/shared/bridge/index.ts'
 import type { Route } from '../../src/shared/route.ts'
 import { isFinishedTask, thrownMessage } from '../text/index.ts'
+import { conversationsOf } from './conversations.ts'
 import { drafts } from './drafts.ts'
 import { type AppSnapshot, INITIAL_SNAPSHOT } from './snapshot.ts'
 
@@ -37,7 +39,7 @@ export class AppStore {
   readonly #onReady: () => void
   readonly #listeners = new Set<() => void>()
   readonly #eventListeners = new Set<(event: AppEvent) => void>()
-  readonly #taskMap = new Map<string, TaskView>()
+  #taskMap = new Map<string, TaskView>()
   /** The kinds of event that came while the start-up load ran. */
   readonly #missed = new Set<AppEvent['type']>()
   #snapshot = INITIAL_SNAPSHOT
@@ -169,13 +171,16 @@ export class AppStore {
     }
   }
 
-  /** Newest first; beyond the limit, only those are kept that haven't ended. */
+  /** Newest first; beyond the limit, only those are kept that haven't ended or that a recent conversation leads to. */
   sortedTasks(): readonly TaskView[] {
     const tasks = [...this.#taskMap.values()].sort((a, b) => compare(b.createdAt, a.createdAt))
-    const [newest, older] = [tasks.slice(0, TASK_LIMIT), tasks.slice(TASK_LIMIT)]
-    const gone = older.filter(({ state }) => isFinishedTask(state))
-    for (const { id } of gone) this.#taskMap.delete(id)
-    return gone.length < older.length ? [...newest, ...older.filter(task => !gone.includes(task))] : newest
+    if (tasks.length <= TASK_LIMIT) return tasks
+    const recent = new Set(conversationsOf(tasks, RECENT_CONVERSATIONS).map(({ task }) => task))
+    const kept = tasks.filter(
+      (task, index) => index < TASK_LIMIT || !isFinishedTask(task.state) || recent.has(task),
+    )
+    this.#taskMap = new Map(kept.map(task => [task.id, task]))
+    return kept
   }
 
   set(patch: Partial<AppSnapshot>): void {

@@ -1,23 +1,21 @@
 import '../../styles/rail.css'
 import { memo, type RefObject, useCallback, useEffect, useMemo, useRef } from 'react'
-import type { TaskView } from '../../../src/shared/bridge/index.ts'
+import { RECENT_CONVERSATIONS, type TaskView } from '../../../src/shared/bridge/index.ts'
 import type { View } from '../../../src/shared/route.ts'
 import { stuckTasks } from '../../../src/shared/stuckTasks.ts'
 import { ErrorNote, IconButton, Mark } from '../../kit/index.ts'
 import { ObservingIndicator } from '../../manage/observation/ObservingIndicator.tsx'
+import { conversationsOf } from '../../store/conversations.ts'
 import { useAction } from '../../store/useAction.ts'
 import { useAppStore } from '../../store/useAppStore.ts'
 import { activityText, BUSY_TASK_STATES } from '../../text/index.ts'
 import { type Go, navKey } from '../routes.ts'
 import { stopShortcutText } from '../stopShortcut.ts'
 import { activityOf, markState } from './activity.ts'
-import { conversationsOf } from './conversations.ts'
 import { PerfDock } from './PerfDock.tsx'
 import { ProfileEntry } from './ProfileEntry.tsx'
 import { RailNav } from './RailNav.tsx'
 import { RailTask } from './RailTask.tsx'
-
-const RECENT_TASKS = 40
 
 interface RailProps {
   readonly view: View
@@ -45,7 +43,7 @@ export const Rail = memo(function Rail(props: RailProps) {
   const stopAll = useCallback(() => act(() => velmora.stopAll()), [act])
   const turnOn = useCallback(() => act(() => velmora.setAutomationEnabled(true)), [act])
   const current = navKey(view)
-  const recent = useMemo(() => conversationsOf(snapshot.tasks, RECENT_TASKS), [snapshot.tasks])
+  const recent = useMemo(() => conversationsOf(snapshot.tasks, RECENT_CONVERSATIONS), [snapshot.tasks])
   const list = useRef<HTMLElement>(null)
   useShowNewest(list, snapshot.tasks[0])
   return (

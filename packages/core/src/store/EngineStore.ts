@@ -24,6 +24,8 @@ const TASKS: TableDescription<Task> = {
     root_id: task => task.rootId,
     created_at: task => task.createdAt,
     follows: task => task.follows ?? null,
+    thread: ({ conversation, origin }) =>
+      conversation?.id ?? (origin.kind === 'schedule' ? origin.scheduleId : null),
   },
   current: {
     parent_id: task => task.parentId,
@@ -165,6 +167,11 @@ export class EngineStore {
   /** Tasks of the user that have ended, the latest first. */
   listEndedTasks(filter: EndedFilter): TaskSummary[] {
     return this.#taskSummaries.listEnded(filter)
+  }
+
+  /** The latest task of each of the latest conversations, and of each schedule among them, newest first. */
+  listLatestTasks(limit: number): TaskSummary[] {
+    return this.#taskSummaries.listLatest(limit)
   }
 
   countCompletedTasks(since: string): CompletedCount {

@@ -17,7 +17,14 @@ const newStore = () => SqliteStore.open(newFile())
 it('brings files of every age up to date and leaves newer ones alone', async () => {
   const file = newFile()
   const first = await SqliteStore.open(file)
-  first.insertTask(sampleTask('b', { follows: 'a' }))
+  const origin = { kind: 'schedule', scheduleId: 'hourly' } as const
+  const at = (day: number) => `2026-01-0${day}T00:00:00.000Z`
+  first.insertTask(sampleTask('alone', { createdAt: at(1) }))
+  first.insertTask(sampleTask('a', { createdAt: at(2) }))
+  first.insertTask(sampleTask('b', { createdAt: at(3), follows: 'a' }))
+  first.insertTask(sampleTask('c', { createdAt: at(4), follows: 'b', conversation: { id: 'a', title: '' } }))
+  first.insertTask(sampleTask('run1', { createdAt: at(5), origin }))
+  first.insertTask(sampleTask('run2', { createdAt: at(6), origin }))
   first.close()
   const raw = new DatabaseSync(file)
   const versions = () =>
@@ -25,17 +32,20 @@ it('brings files of every age up to date and leaves newer ones alone', async () 
       .prepare('SELECT version FROM schema_version ORDER BY version')
       .all()
       .map(row => row.version)
-  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  expect(versions()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   expect(raw.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()).toHaveLength(18)
 
   raw.exec(
-    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders; DROP INDEX tasks_follows; ALTER TABLE tasks DROP COLUMN follows',
+    'DELETE FROM schema_version WHERE version > 5; INSERT INTO schema_version VALUES (1); DROP TABLE observations; DROP INDEX tasks_root; DROP INDEX tasks_ended; DROP TABLE device_orders; DROP INDEX tasks_follows; DROP INDEX tasks_threads; ALTER TABLE tasks DROP COLUMN follows; ALTER TABLE tasks DROP COLUMN thread',
   )
-  ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  const again = await SqliteStore.open(file)
+  expect(again.listLatestTasks(2).map(({ id }) => id)).toEqual(['run2', 'c'])
+  expect(again.listLatestTasks(9)).toHaveLength(3)
+  again.close()
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   raw.exec('INSERT INTO schema_version VALUES (99)')
   ;(await SqliteStore.open(file)).close()
-  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 99])
+  expect(versions()).toEqual([1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 99])
   expect(raw.prepare("SELECT follows FROM tasks WHERE id = 'b'").get()).toEqual({ follows: 'a' })
   raw.close()
 })

@@ -159,4 +159,20 @@ export const MIGRATIONS: readonly Migration[] = [
       CREATE INDEX tasks_follows ON tasks (follows) WHERE follows IS NOT NULL;
     `,
   },
+  {
+    version: 11,
+    // Null where a task stands for itself: writing every row anew would take long.
+    sql: `
+      ALTER TABLE tasks ADD COLUMN thread TEXT;
+      UPDATE tasks SET thread = json_extract(data, '$.origin.scheduleId') WHERE data LIKE '%"scheduleId":%';
+      WITH RECURSIVE conversation (id, thread) AS (
+        SELECT DISTINCT follows, follows FROM tasks AS later
+        WHERE follows IS NOT NULL AND (SELECT follows FROM tasks WHERE id = later.follows) IS NULL
+        UNION SELECT tasks.id, conversation.thread FROM conversation CROSS JOIN tasks ON tasks.follows = conversation.id
+      )
+      UPDATE tasks SET thread = conversation.thread FROM conversation
+      WHERE tasks.id = conversation.id AND tasks.id <> conversation.thread;
+      CREATE INDEX tasks_threads ON tasks (created_at, thread, id) WHERE parent_id IS NULL;
+    `,
+  },
 ]

@@ -72,6 +72,15 @@ export class TaskSummaries {
       .flatMap(({ id }) => this.#read(id) ?? [])
   }
 
+  /** The latest task of each conversation, and of each schedule, newest first. */
+  listLatest(limit: number): TaskSummary[] {
+    this.#db.refresh()
+    // Of a group with a maximum, SQLite gives the row that holds it.
+    const sql = `SELECT id, max(created_at) AS latest FROM tasks INDEXED BY tasks_threads
+      WHERE parent_id IS NULL GROUP BY coalesce(thread, id) ORDER BY latest DESC LIMIT ?`
+    return this.#db.all<{ id: string }>(sql, limit).flatMap(({ id }) => this.#read(id) ?? [])
+  }
+
   /** How many tasks of the user were completed, ever and since that time. */
   countCompleted(since: string): CompletedCount {
     const { sql, values } = where(condition(ENDED), equals('state', 'completed'))

@@ -1,5 +1,5 @@
-import type { TaskView } from '../../../src/shared/bridge/index.ts'
-import { FINISHED_TASK_STATES } from '../../text/index.ts'
+import type { TaskView } from '../../src/shared/bridge/index.ts'
+import { FINISHED_TASK_STATES } from '../text/index.ts'
 
 export interface Conversation {
   /** Of the task that began it, like the title. */

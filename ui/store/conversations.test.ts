@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleTask } from '../../testing/samples.ts'
+import { sampleTask } from '../testing/samples.ts'
 import { conversationsOf } from './conversations.ts'
 
 test('A conversation stands once in the list, under its first request, and leads to its latest message', () => {
