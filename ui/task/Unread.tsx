@@ -1,3 +1,4 @@
+import { requestAgain } from '@velmora/core/types'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
@@ -19,9 +20,7 @@ export function Unread({ task, isSent }: UnreadProps) {
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
   const sendAgain = async () => {
-    const [first = '', ...others] = unread
-    const { id } = await startAfter(task, first)
-    for (const text of others) await velmora.writeToTask(id, text)
+    const { id } = await startAfter(task, requestAgain(unread))
     openStarted(id)
   }
   return (

@@ -5,6 +5,7 @@ import { testEngine } from '../engine/testing/testEngine.ts'
 import { sampleTask } from '../testing/records.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import type { ConversationPart } from './records.ts'
+import { requestAgain } from './requestText.ts'
 import { tellConversation } from './tellConversation.ts'
 
 const LETTER = 'Dear Mr Brown,\nthe plumber comes on Friday.'
@@ -65,6 +66,22 @@ it('says of a failed task what the user has read', async () => {
   expect(JSON.stringify(model.requests[0]?.messages)).toMatch(
     /The user was told: The model’s service couldn’t take/,
   )
+})
+
+it('tells once what the user sent again, and why the agent gave up', async () => {
+  const lost = call('task_complete', { outcome: 'could_not_complete', summary: 'No such bus.', evidence: [] })
+  const model = new ScriptedProvider([lost, finish('By train.')])
+  const { engine } = await testEngine({ model })
+  const first = engine.createTask({ intent: 'Find a way to Lund', start: false })
+  for (const text of ['By bus', 'On Friday']) engine.writeTo(first.id, text)
+  const again = requestAgain(engine.cancelTask(first.id).unread ?? [])
+  const second = engine.createTask({ intent: again, follows: first.id })
+  await engine.idle()
+  engine.createTask({ intent: 'Go on', follows: second.id })
+  await engine.idle()
+  const told = JSON.stringify(model.requests.at(-1)?.messages)
+  for (const words of ['By bus', 'On Friday', 'No such bus']) expect(told.split(words)).toHaveLength(2)
+  expect(told).toContain('The user was told: The agent could not complete the task.')
 })
 
 it('tells a request whole that only speaks of an earlier conversation', async () => {

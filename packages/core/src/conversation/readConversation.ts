@@ -6,7 +6,7 @@ import type { TaskEvent, TaskEventKind } from '../types/events.ts'
 import { TERMINAL_TASK_STATES } from '../types/task.ts'
 import { answerIn, type ToolCallState } from '../types/toolCall.ts'
 import type { ConversationPart, EarlierStep, Said } from './records.ts'
-import { requestOf, turnsOf } from './requestText.ts'
+import { requestAgain, requestOf, turnsOf } from './requestText.ts'
 
 export interface ConversationSources {
   readonly store: Pick<SqliteStore, 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore'>
@@ -30,7 +30,8 @@ export function partsBefore(
   task: Pick<TaskSummary, 'id' | 'intent' | 'parentId'>,
 ): readonly (() => ConversationPart)[] {
   const tasks = sources.store.listTasksBefore(task.id)
-  const parts = tasks.map(earlier => () => partOf(sources, earlier))
+  const requests = new Set([...tasks, task].map(requestOf))
+  const parts = tasks.map(earlier => () => partOf(sources, earlier, requests))
   const turns = turnsOf(tasks[0] ?? task)
   if (turns.length === 0) return parts
   const said = turns.map(turn => ({ ...turn, text: sources.redactor.redact(turn.text, 'model') }))
@@ -48,17 +49,26 @@ const TOLD: readonly TaskEventKind[] = [
   'tool.finished',
 ]
 
-function partOf({ store, redactor }: ConversationSources, task: TaskSummary): ConversationPart {
+function partOf(
+  { store, redactor }: ConversationSources,
+  task: TaskSummary,
+  /** All of the conversation. */
+  requests: ReadonlySet<string>,
+): ConversationPart {
   const { id, result, createdAt, unread = [] } = task
   const events = store.listFamilyEvents(id, TOLD)
   const written = events.filter(({ kind, taskId }) => kind === 'user.message' && taskId === id)
   const late = written.slice(written.length - unread.length)
+  // What was sent again stands where it was read.
+  const isSentAgain = requests.has(requestAgain(unread))
   const said: Said[] = [{ who: 'user', text: requestOf(task) }]
   const steps = new Map<string, EarlierStep>()
   for (const event of events) {
     const words = wordsOf({ store }, event, id)
-    if (words) said.push(late.includes(event) ? { ...words, unread: true } : words)
-    else noteStep(steps, event)
+    const isLate = late.includes(event)
+    if (!words) noteStep(steps, event)
+    else if (!isLate) said.push(words)
+    else if (!isSentAgain) said.push({ ...words, unread: true })
   }
   const summary = result?.summary.trim()
   if (summary) {
@@ -77,10 +87,12 @@ function partOf({ store, redactor }: ConversationSources, task: TaskSummary): Co
 
 /** In the words that the user has read. */
 function endingOf(task: TaskSummary, redactor: Redactor): string | null {
-  const { state, stateReason } = task
+  const { state, stateReason, result } = task
   if (state === 'completed') return null
   if (!TERMINAL_TASK_STATES.includes(state)) return 'This is still open.'
-  return redactor.redact(state === 'failed' ? whyFailed(task) : (stateReason ?? state), 'model')
+  // An agent that gave up has said why.
+  const isFault = state === 'failed' && !result
+  return redactor.redact(isFault ? whyFailed(task) : (stateReason ?? state), 'model')
 }
 
 function wordsOf(

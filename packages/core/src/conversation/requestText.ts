@@ -15,6 +15,11 @@ export function requestOf(task: Asked): string {
   return header < 0 ? task.intent : task.intent.slice(0, header).trimEnd()
 }
 
+/** What the user wrote to a task that ended before its agent read it, as the request of the next one. */
+export function requestAgain(unread: readonly string[]): string {
+  return unread.join('\n\n')
+}
+
 /** The conversation that a task's request carries along. */
 export function turnsOf(task: Asked): readonly Said[] {
   const header = headerIn(task)
