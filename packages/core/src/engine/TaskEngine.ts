@@ -120,8 +120,9 @@ export class TaskEngine {
     return startTask(this.#engine, taskId)
   }
 
-  pauseTask(taskId: string): Task {
-    return pauseTask(this.#engine, taskId)
+  /** As the user does, or for something else that they did. */
+  pauseTask(taskId: string, cause?: TaskCause): Task {
+    return pauseTask(this.#engine, taskId, cause)
   }
 
   resumeTask(taskId: string): Task {

@@ -29,6 +29,8 @@ export function causeWords(cause: TaskCause): CauseWords {
     case 'paused_by_user':
       // Nobody is told of what they did themselves.
       return { told: '', record: 'Paused by you.' }
+    case 'schedule_off':
+      return { told: 'Its schedule no longer runs. Resume to let this run go on all the same.' }
     case 'stopped':
       return { told: STOPPED[cause.source], record: `Stopped: ${cause.reason}` }
     case 'closed':

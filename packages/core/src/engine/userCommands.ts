@@ -1,4 +1,5 @@
 import type { Task } from '../types/task.ts'
+import type { TaskCause } from '../types/taskCause.ts'
 import { isAutomationEnabled } from './automation.ts'
 import type { EngineContext } from './EngineContext.ts'
 import { childrenOf, standsStill, subtreeCostUsd } from './family.ts'
@@ -17,14 +18,18 @@ export function startTask(engine: EngineContext, taskId: string): Task {
 }
 
 /** Pauses what the task delegated first, so that no child's end wakes it. */
-export function pauseTask(engine: EngineContext, taskId: string): Task {
+export function pauseTask(
+  engine: EngineContext,
+  taskId: string,
+  cause: TaskCause = { kind: 'paused_by_user' },
+): Task {
   const task = engine.mustTask(taskId)
   if (hasEnded(task.state)) throw new Error(`The task is already ${task.state}.`)
   if (task.state === 'draft') throw new Error('A draft task is not running.')
   for (const child of childrenOf(engine, taskId)) {
-    if (!hasEnded(child.state) && child.state !== 'draft') pauseTask(engine, child.id)
+    if (!hasEnded(child.state) && child.state !== 'draft') pauseTask(engine, child.id, cause)
   }
-  return pauseNow(engine, taskId, 'user', { kind: 'paused_by_user' })
+  return pauseNow(engine, taskId, 'user', cause)
 }
 
 /** Takes up a paused task and what it delegated. Children that wait for a decision of their own stay paused. */

@@ -240,7 +240,7 @@ it('lets no paused run go on by itself once its schedule is off', async () => {
   scheduler.update(id, { name: 'Summary' })
   expect(store.getTask(run)?.passingReason).toBe('network')
   scheduler.setEnabled(id, false)
-  expect(store.getTask(run)).toMatchObject({ pauseReason: 'user', passingReason: null })
+  expect(store.getTask(run)).toMatchObject({ cause: { kind: 'schedule_off' }, passingReason: null })
 })
 
 it('lets a specialist who only looks and drafts do no more than that', async () => {

@@ -296,7 +296,7 @@ export class Scheduler {
   /** No run goes on by itself once its schedule is off. */
   #keepPaused(schedule: Pick<Schedule, 'id' | 'testTaskId'>): void {
     for (const { id, passingReason } of openRuns(this.#store, schedule)) {
-      if (passingReason && id !== schedule.testTaskId) this.#engine.pauseTask(id)
+      if (passingReason && id !== schedule.testTaskId) this.#engine.pauseTask(id, { kind: 'schedule_off' })
     }
   }
 
