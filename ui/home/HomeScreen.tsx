@@ -9,6 +9,7 @@ import { ModelOffer } from '../models/ModelOffer.tsx'
 import { modelOffer, whyNoModel } from '../models/modelOffer.ts'
 import { afterSent } from '../store/afterSent.ts'
 import { useDraft } from '../store/drafts.ts'
+import { runsOnOwnKey } from '../store/ownKey.ts'
 import { useAction } from '../store/useAction.ts'
 import { appStore, useAppValue } from '../store/useAppStore.ts'
 import { useAttempt } from '../store/useAttempt.ts'
@@ -30,7 +31,8 @@ export function HomeScreen() {
   const examples = useExampleTasks()
   const preview = useTaskPreview(options.request)
   const ai = useAppValue('ai')
-  const offer = ai && ai.installed.length === 0 ? modelOffer(ai) : null
+  const onOwnKey = runsOnOwnKey(useAppValue('account'))
+  const offer = ai && !onOwnKey && ai.installed.length === 0 ? modelOffer(ai) : null
   const field = useRef<HTMLTextAreaElement>(null)
 
   const startAfresh = useEffectEvent(() => {

@@ -7,8 +7,7 @@ import { modelSummary } from './modelSummary.ts'
 /** What runs tasks, or how the model on this computer is doing; it leads to where that can be changed. */
 export function ModelChip() {
   const { ai, node, account, apiKey } = useAppStore()
-  const toAnthropic = runsOnOwnKey(account) && apiKey?.set === true
-  const { label, isAboutKey, ...lamp } = modelSummary(ai, node, toAnthropic)
+  const { label, isAboutKey, ...lamp } = modelSummary(ai, node, runsOnOwnKey(account) ? apiKey : null)
   return (
     <button
       type="button"

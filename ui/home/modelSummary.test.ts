@@ -54,5 +54,10 @@ test('Where no model can run, the summary leads to the key', () => {
 test('Where tasks go to Anthropic, the summary says so, with a loaded model and without one', () => {
   const loaded = sampleAi({ server: sampleServer({ state: 'ready', ...QWEN }) })
   for (const ai of [loaded, sampleAi({})])
-    expect(modelSummary(ai, null, true)).toMatchObject({ label: 'Claude · your Anthropic key', tone: 'ok' })
+    expect(modelSummary(ai, null, { set: true, problem: null })).toMatchObject({
+      label: 'Claude · your Anthropic key',
+      tone: 'ok',
+    })
+  const locked = { set: false, problem: 'A saved key exists but your keyring is not available right now.' }
+  expect(modelSummary(sampleAi({}), null, locked).label).toBe('Your Anthropic key can’t be read now')
 })

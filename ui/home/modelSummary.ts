@@ -1,4 +1,4 @@
-import type { AiStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
+import type { AiStatus, ApiKeyStatus, NodeStatus } from '../../src/shared/bridge/index.ts'
 import { whyNoModel } from '../models/modelOffer.ts'
 import { ADD_KEY, OWN_KEY_LABEL } from '../store/ownKey.ts'
 import type { StatusInfo } from '../text/index.ts'
@@ -12,7 +12,12 @@ interface ModelSummary extends StatusInfo {
  * How the model on this computer is doing, or what to do so that there is one. Where tasks go to Anthropic, a loaded
  * model must not look as if they stayed here, and nobody has to choose one.
  */
-export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwnKey = false): ModelSummary {
+export function modelSummary(
+  ai: AiStatus | null,
+  node: NodeStatus | null,
+  /** The user's own key, where tasks run on it. */
+  ownKey: Pick<ApiKeyStatus, 'set' | 'problem'> | null = null,
+): ModelSummary {
   const download = ai?.tasks.find(({ phase }) => phase === 'downloading')
   if (download) {
     const { label, bytes, total } = download
@@ -22,7 +27,11 @@ export function modelSummary(ai: AiStatus | null, node: NodeStatus | null, onOwn
   const { state, modelId } = ai?.server ?? {}
   const name = ai?.models.find(({ id }) => id === modelId)?.name ?? modelId
   if (name && state === 'starting') return { label: `Loading ${name}…`, tone: 'live', lit: true, pulse: true }
-  if (onOwnKey) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true, isAboutKey: true }
+  if (ownKey?.set) return { label: OWN_KEY_LABEL, tone: 'ok', lit: true, isAboutKey: true }
+  if (ownKey) {
+    const label = ownKey.problem ? 'Your Anthropic key can’t be read now' : ADD_KEY
+    return { label, tone: 'attention', lit: true, isAboutKey: true }
+  }
   if (name && state === 'ready') {
     const shared = node?.state === 'connected' ? ', shared with your devices' : ''
     return { label: `${name} · on this computer${shared}`, tone: 'ok', lit: true }

@@ -8,6 +8,13 @@ export function anthropicKey(secrets: Pick<SecretStore, 'get'>): string | undefi
   return secrets.get(ANTHROPIC_KEY) || environmentKey()
 }
 
+/** Why the saved key can't be used now, and what to do about it; nothing where none is saved. */
+export function keyTrouble(secrets: Pick<SecretStore, 'has' | 'status' | 'storage'>): string | undefined {
+  const { set, problem } = secrets.status(ANTHROPIC_KEY)
+  if (set || !problem || !secrets.has(ANTHROPIC_KEY)) return undefined
+  return secrets.storage.available ? problem : `${problem} Unlock it if it is locked.`
+}
+
 export function environmentKey(): string | undefined {
   return process.env.ANTHROPIC_API_KEY?.trim() || undefined
 }

@@ -88,6 +88,11 @@ export class SecretStore {
     return this.#values.get(name)
   }
 
+  /** Whether there is one, be it one that can't be read now. */
+  has(name: string): boolean {
+    return this.#values.has(name) || this.#problems.has(name)
+  }
+
   status(name: string): SecretStatus {
     const value = this.#values.get(name)
     return {

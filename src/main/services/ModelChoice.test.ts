@@ -11,7 +11,7 @@ test('the model runs where the user chose, and a key counts as soon as it is the
   let key: string | undefined
   let arrival: string | undefined
   let trouble: string | undefined
-  const models = new ModelChoice({ anthropicKey: () => key })
+  const models = new ModelChoice({ anthropicKey: () => key, keyTrouble: () => trouble })
   expect(models.modelFor(operator).ready()).toMatchObject({
     ok: false,
     reason: expect.stringContaining('No model is running on this computer.'),
@@ -24,7 +24,10 @@ test('the model runs where the user chose, and a key counts as soon as it is the
     localTrouble: () => trouble,
   })
   const onOwnKey = models.modelFor(operator)
-  expect(onOwnKey.ready()).toMatchObject({ ok: false })
+  expect(onOwnKey.ready()).toMatchObject({ ok: false, passes: 'model_off' })
+  trouble = 'The keyring is locked.'
+  expect(onOwnKey.ready()).toEqual({ ok: false, reason: trouble, passes: 'model_off' })
+  trouble = undefined
   key = 'sk-test'
   expect(onOwnKey.ready()).toEqual({ ok: true })
   expect(models.modelFor({ ...operator, id: 'third' })).toBe(onOwnKey)

@@ -16,6 +16,8 @@ export interface ModelAccess {
 interface Options {
   /** Asked at every use, so that a key counts as soon as it is stored. */
   readonly anthropicKey: () => string | undefined
+  /** Why a key that was saved can't be read now. */
+  readonly keyTrouble?: () => string | undefined
   /** Answers for every agent, in development builds only. */
   readonly testModel?: ModelProvider | undefined
 }
@@ -42,12 +44,12 @@ export class ModelChoice {
   }
 
   modelFor({ model: { model } }: Agent): ModelProvider {
-    const { testModel, anthropicKey } = this.#options
+    const { testModel, anthropicKey, keyTrouble } = this.#options
     if (testModel) return testModel
     if (this.#access?.source() !== 'byok') return this.#local
     const known = this.#onOwnKey.get(model)
     if (known) return known
-    const provider = new AnthropicProvider({ apiKey: anthropicKey, model })
+    const provider = new AnthropicProvider({ apiKey: anthropicKey, keyTrouble, model })
     this.#onOwnKey.set(model, provider)
     return provider
   }

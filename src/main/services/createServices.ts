@@ -9,7 +9,7 @@ import {
 } from '@velmora/core'
 import { defaultRedactor, type Logger, messageOf } from '@velmora/ground'
 import type { Host, Platform } from '@velmora/platform'
-import { anthropicKey, environmentKey } from '../account/anthropicKey.ts'
+import { anthropicKey, environmentKey, keyTrouble } from '../account/anthropicKey.ts'
 import { SecretStore } from '../account/secrets.ts'
 import { logOutsidePrograms } from '../start/outsidePrograms.ts'
 import type { AppPaths } from '../start/paths.ts'
@@ -57,6 +57,7 @@ export async function createServices(
   }
   const models = new ModelChoice({
     anthropicKey: () => anthropicKey(secrets),
+    keyTrouble: () => keyTrouble(secrets),
     testModel: testModelFromEnv(host.installed, log),
   })
   const modelFor = (agent: Agent) => models.modelFor(agent)

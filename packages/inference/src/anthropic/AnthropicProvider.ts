@@ -21,6 +21,8 @@ import { askAnthropic, type ClaudeQuestion, plainJson } from './askAnthropic.ts'
 export interface AnthropicOptions {
   /** Asked at every step, so a key that the user changes counts from the next one on. */
   readonly apiKey: () => string | undefined
+  /** Why a key that was saved can't be read now, in whole sentences. */
+  readonly keyTrouble?: (() => string | undefined) | undefined
   readonly model: string
   readonly baseURL?: string
   readonly timeoutMs?: number
@@ -48,9 +50,14 @@ export class AnthropicProvider implements ModelProvider {
   }
 
   ready(): Readiness {
-    if (this.#options.apiKey()) return { ok: true }
+    const { apiKey, keyTrouble } = this.#options
+    if (apiKey()) return { ok: true }
+    const passes = 'model_off'
+    const trouble = keyTrouble?.()
+    if (trouble) return { ok: false, reason: trouble, passes }
     return {
       ok: false,
+      passes,
       reason:
         'No Anthropic API key is set. Add one in Settings → Account and AI (it is stored in your system keychain), then resume.',
       plain:
