@@ -1,28 +1,38 @@
+import { brotliCompressSync, constants } from 'node:zlib'
 import type { Answer } from './Answer.ts'
 
-const PIECE = 24
 /** A shorter text may well say something twice. */
 const SHORTEST = 1_000
-const MOSTLY = 0.8
+/** Of each character in the latter half of a loop, so many bytes are new at most. Data and code come close to it. */
+const NEWS_IN_LOOPS = 0.0075
+/** Who thinks in circles says the same sentences in any order. */
+const NEWS_IN_CIRCLES = 0.08
 
 /** Whether an answer reached its longest length while it only thought or repeated itself: going on would help nobody. */
 export function gotNowhere({ stopReason, text, reasoning, calls }: Omit<Answer, 'gotNowhere'>): boolean {
   if (stopReason !== 'max_tokens') return false
-  const written = text + calls.map(({ args }) => JSON.stringify(args)).join('\n')
-  return written === '' || repeatsItself(written) || (calls.length === 0 && repeatsItself(reasoning))
+  // A file may hold the same sentences over and over, as a list of licences does.
+  if (calls.length > 0) return newsIn(JSON.stringify(calls.map(({ args }) => args))) < NEWS_IN_LOOPS
+  return (
+    text === '' ||
+    [text, reasoning].some(said => newsIn(said) < (isProse(said) ? NEWS_IN_CIRCLES : NEWS_IN_LOOPS))
+  )
 }
 
-/** Whether hardly anything in the latter half of a text is new. */
-function repeatsItself(text: string): boolean {
-  if (text.length < SHORTEST) return false
-  const known = new Set<string>()
+/** How many bytes each character in the latter half of a text adds to what the first half said. */
+function newsIn(text: string): number {
+  if (text.length < SHORTEST) return 1
   const half = Math.floor(text.length / 2)
-  const end = text.length - PIECE
-  let repeated = 0
-  for (let at = 0; at < end; at++) {
-    const piece = text.slice(at, at + PIECE)
-    if (at >= half && known.has(piece)) repeated++
-    known.add(piece)
-  }
-  return repeated > MOSTLY * (end - half)
+  return (packedSize(text) - packedSize(text.slice(0, half))) / (text.length - half)
+}
+
+/** What is known already takes hardly any room. */
+function packedSize(text: string): number {
+  return brotliCompressSync(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }).length
+}
+
+/** Whether words follow on words. Some languages write them without blanks. */
+function isProse(text: string): boolean {
+  const joints = text.match(/(?<=\p{L}[.,;:!?]?) (?=\p{L})|\p{Lo}/gu) ?? []
+  return joints.length > text.length / 10
 }
