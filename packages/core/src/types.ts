@@ -3,7 +3,6 @@
 export * from '@velmora/ground/clock'
 export * from '@velmora/ground/json'
 export * from './agent/contract.ts'
-export * from './agent/stopReasons.ts'
 export * from './agent/stripThinking.ts'
 export * from './agents/records.ts'
 export * from './conversation/records.ts'

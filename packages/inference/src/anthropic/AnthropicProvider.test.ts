@@ -1,13 +1,14 @@
 // Read before the tests begin: the provider reads this large library at its first step only.
 import '@anthropic-ai/sdk'
 import os from 'node:os'
-import { classifyModelError, type ModelRequest, mapStopReason, type TranscriptMessage } from '@velmora/core'
+import { classifyModelError, type ModelRequest, type TranscriptMessage } from '@velmora/core'
 import { recordsIn } from '@velmora/ground'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { OpenAICompatibleProvider } from '../local/OpenAICompatibleProvider.ts'
 import { startAnthropicServer } from '../testing/anthropicServer.ts'
 import type { ServedScript } from '../testing/turnServer.ts'
 import { type AnthropicOptions, AnthropicProvider } from './AnthropicProvider.ts'
+import { whyStopped } from './askAnthropic.ts'
 
 const signal = new AbortController().signal
 const wait = { name: 'wait', description: 'Wait \uD83D', inputSchema: { type: 'object' } }
@@ -215,7 +216,7 @@ test('a refusal says what it was for', async () => {
   const hello = request(model.userMessage('Hi'))
   expect(await model.step(hello, signal)).toMatchObject({ stopReason: 'refusal', refusal })
   expect((await model.step(hello, signal)).refusal).toEqual({ category: null, explanation: null })
-  expect([mapStopReason('stop_sequence'), mapStopReason('compaction')]).toEqual(['end_turn', 'other'])
+  expect([whyStopped('stop_sequence'), whyStopped('compaction')]).toEqual(['end_turn', 'other'])
 })
 
 test('features that are off are not asked for', async () => {

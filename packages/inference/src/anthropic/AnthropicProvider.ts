@@ -7,7 +7,6 @@ import {
   type ModelRequest,
   type ModelStep,
   type ModelUsage,
-  mapStopReason,
   type Readiness,
   sentBlocks,
 } from '@velmora/core'
@@ -16,7 +15,7 @@ import { isRecord } from '@velmora/ground/json'
 import type { AnswerUsage } from '../Answer.ts'
 import { ModelFailure } from '../ModelFailure.ts'
 import { explainAnthropicError } from './anthropicErrors.ts'
-import { askAnthropic, type ClaudeQuestion, plainJson } from './askAnthropic.ts'
+import { askAnthropic, type ClaudeAnswer, type ClaudeQuestion, plainJson } from './askAnthropic.ts'
 
 export interface AnthropicOptions {
   /** Asked at every step, so a key that the user changes counts from the next one on. */
@@ -90,8 +89,7 @@ export class AnthropicProvider implements ModelProvider {
       const target = { key, model: this.model, spent }
       const options = { baseURL, timeoutMs, maxRetries }
       const answer = await askAnthropic(target, this.#question(request), signal, undefined, options)
-      const { message, gotNowhere } = answer
-      return { ...stepOf(message), gotNowhere, usage: usage ?? priced(this.model, NOTHING) }
+      return { ...stepOf(answer), usage: usage ?? priced(this.model, NOTHING) }
     } catch (error) {
       if (usage && typeof error === 'object' && error !== null) this.#paidFailures.set(error, usage)
       throw error
@@ -133,21 +131,18 @@ function priced(model: string, tokens: AnswerUsage): ModelUsage {
   return { model, ...tokens, costUsd: costOf(model, tokens) }
 }
 
-function stepOf(message: BetaMessage): Omit<ModelStep, 'usage'> {
-  const { stop_reason, content } = message
-  const blocks = sentBlocks(content)
+function stepOf({ message, calls, stopReason, gotNowhere }: ClaudeAnswer): Omit<ModelStep, 'usage'> {
+  const blocks = sentBlocks(message.content)
   const texts = blocks.flatMap(block => (block.type === 'text' && block.text ? block.text : []))
   const thoughts = blocks.flatMap(block => (block.type === 'thinking' ? block.thinking.trim() : []))
   return {
-    assistant: { role: 'assistant', content: plainJson(content) },
-    toolCalls: blocks.flatMap(block => {
-      if (block.type !== 'tool_use') return []
-      return [{ id: block.id, name: block.name, input: plainJson(block.input ?? {}) }]
-    }),
+    assistant: { role: 'assistant', content: plainJson(message.content) },
+    toolCalls: calls.map(({ id, name, args }) => ({ id, name, input: args })),
     text: texts.join('\n').trim(),
     progress: thoughts.filter(thought => thought !== ''),
-    stopReason: mapStopReason(stop_reason),
-    ...(stop_reason === 'refusal' && { refusal: refusalOf(message) }),
+    stopReason,
+    gotNowhere,
+    ...(stopReason === 'refusal' && { refusal: refusalOf(message) }),
   }
 }
 

@@ -9,7 +9,7 @@ import {
   firstWithPictures,
   holdsPictures,
   type ModelToolSpec,
-  mapStopReason,
+  type StopReason,
   sentBlocks,
   type TranscriptMessage,
 } from '@velmora/core'
@@ -208,10 +208,28 @@ function readAnswer(message: BetaMessage): ClaudeAnswer {
     calls: blocks.flatMap((block): ToolCall[] =>
       block.type === 'tool_use' ? [{ id: block.id, name: block.name, args: recordOf(block.input) }] : [],
     ),
-    stopReason: mapStopReason(message.stop_reason),
+    stopReason: whyStopped(message.stop_reason),
     usage: usageOf(message),
   }
   return { ...answer, gotNowhere: gotNowhere(answer), message }
+}
+
+export function whyStopped(reason: BetaMessage['stop_reason']): StopReason {
+  switch (reason) {
+    case 'end_turn':
+    case 'stop_sequence':
+      return 'end_turn'
+    // What was being written, such as the text of a file, lacks its end as well.
+    case 'model_context_window_exceeded':
+      return 'max_tokens'
+    case 'tool_use':
+    case 'max_tokens':
+    case 'refusal':
+    case 'pause_turn':
+      return reason
+    default:
+      return 'other'
+  }
 }
 
 function usageOf({ usage }: BetaMessage): AnswerUsage {

@@ -1,8 +1,8 @@
-import { type LocalEndpoint, type ModelToolSpec, mapFinish } from '@velmora/core/types'
+import type { LocalEndpoint, ModelToolSpec } from '@velmora/core/types'
 import { recordIn, recordsIn, textIn } from '@velmora/ground'
 import type { JsonRecord } from '@velmora/ground/json'
 import type { AnswerPiece, AnswerUsage } from '../Answer.ts'
-import { type LocalAnswer, readAnswer, usageIn } from './chatAnswer.ts'
+import { type LocalAnswer, readAnswer, usageIn, whyStopped } from './chatAnswer.ts'
 import type { ChatMessage } from './chatMessages.ts'
 import { looserTools, toChatTools } from './chatTools.ts'
 import { inTurns } from './chatTurns.ts'
@@ -57,7 +57,6 @@ export function askLocal(
   signal?: AbortSignal,
   { timeoutMs }: AskOptions = {},
 ): Promise<LocalAnswer> {
-  const names = new Set(request.tools?.map(({ name }) => name))
   return inItsWay(endpoint, request, async body => {
     const posted = {
       path: '/v1/chat/completions',
@@ -65,7 +64,7 @@ export function askLocal(
       signal,
       timeoutMs,
     } as const
-    return readAnswer(await postWhole(endpoint, posted), endpoint.model, names)
+    return readAnswer(await postWhole(endpoint, posted), endpoint.model, request.tools ?? [])
   })
 }
 
@@ -155,5 +154,5 @@ export async function* parseChatStream(events: AsyncIterable<JsonRecord>): Async
     }
     usage = usageIn(event) ?? usage
   }
-  yield { type: 'done', stopReason: mapFinish(finish, false), usage }
+  yield { type: 'done', stopReason: whyStopped(finish, false), usage }
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { callsInText } from './callsInText.ts'
 
-const tools = new Set(['files_list'])
+const path = { type: 'string' }
+const inputSchema = { type: 'object', properties: { path, deep: { type: 'boolean' } } }
+const tools = [{ name: 'files_list', description: '', inputSchema }]
 const CALL = '{"name": "files_list", "arguments": {"path": "/home"}}'
 
 test.each([
@@ -11,6 +13,15 @@ test.each([
   ['with other names', '{"type": "function", "name": "files_list", "parameters": {"path": "/home"}}'],
   ['inside a function', `{"type": "function", "function": ${CALL}}`],
   ['in a list', `[${CALL}]`],
+  ['with a tool and its input', '{"tool": "files_list", "input": {"path": "/home"}}'],
+  ['after a mark', `[TOOL_CALLS][${CALL}]`],
+  ['after a tag', `<|python_tag|>${CALL}`],
+  ['behind its name', '[TOOL_CALLS]files_list[ARGS]{"path": "/home"}'],
+  ['inside its name', '<function=files_list>{"path": "/home"}</function>'],
+  ['in tags', '<function=files_list>\n<parameter=path>\n/home\n</parameter>\n</function>'],
+  ['as a step', 'Action: files_list\nAction Input: {"path": "/home"}'],
+  ['as Python', "```tool_code\nfiles_list(path='/home')\n```"],
+  ['as a list in Python', '<|tool_call_start|>[files_list(path="/home")]<|tool_call_end|>'],
   ['between tags, after words', `I look.\n<tool_call>\n${CALL}\n</tool_call>`],
 ])('finds a call that was written %s', (_, text) => {
   const written = { name: 'files_list', arguments: expect.stringMatching(/^\{"path": ?"\/home"\}$/) }
@@ -21,15 +32,35 @@ test.each([
   ['an answer about a call', `This lists your files: ${CALL}`],
   ['data that the user asked for', '{"name": "Ana", "arguments": {"path": "/home"}}'],
   ['a call that it thought better of', `<think><tool_call>${CALL}</tool_call> No.</think>\nMay I?`],
+  ['a call among other data', `[${CALL}, 5]`],
   ['words', 'Done.'],
+  ['words about a tool', 'files_list (it lists files)'],
+  ['code', '```js\nfiles_list({ path: "/home" })\n```'],
 ])('takes %s as it is', (_, text) => {
   expect(callsInText(text, tools)).toBeUndefined()
+})
+
+test('takes an argument in tags for a text only where the tool wants one', () => {
+  const text =
+    '<function=files_list><parameter=path>12</parameter><parameter=deep>true</parameter></function>'
+  const [call] = callsInText(text, tools)?.calls ?? []
+  expect(call?.function.arguments).toBe('{"path":"12","deep":true}')
+})
+
+test('calls also a tool that the model made up, so that it hears of its mistake', () => {
+  const [call] = callsInText('{"name": "list_files", "arguments": {"path": "/home"}}', tools)?.calls ?? []
+  expect(call?.function.name).toBe('list_files')
 })
 
 test('blanks in which a model lost itself take no time', () => {
   const begun = process.cpuUsage()
   const blanks = '\n'.repeat(100_000)
-  for (const text of [`<tool_call>{${blanks}}`, `\`\`\`json${blanks}{`])
+  for (const text of [
+    `<tool_call>{${blanks}}`,
+    `\`\`\`json${blanks}{`,
+    `files_list(a${blanks})`,
+    `<function=a>${blanks}<`,
+  ])
     expect(callsInText(text, tools)).toBeUndefined()
   expect(process.cpuUsage(begun).user / 1000).toBeLessThan(1_000)
 })

@@ -1,4 +1,4 @@
-import { mapFinish, stripThinking } from '@velmora/core/types'
+import { type ModelToolSpec, type StopReason, stripThinking } from '@velmora/core/types'
 import { numberIn, recordIn, recordsIn, textIn } from '@velmora/ground'
 import { isRecord, type JsonRecord } from '@velmora/ground/json'
 import type { Answer, AnswerUsage, ToolCall } from '../Answer.ts'
@@ -16,7 +16,7 @@ export interface LocalAnswer extends Answer {
 }
 
 /** Reads the answer of a chat completions server to somebody who offered these tools. */
-export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet<string>): LocalAnswer {
+export function readAnswer(answer: JsonRecord, model: string, tools: readonly ModelToolSpec[]): LocalAnswer {
   const [choice = {}] = recordsIn(answer, 'choices')
   const { message } = choice
   if (!isRecord(message)) unreadable('The model on this computer')
@@ -31,7 +31,7 @@ export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet
     calls: stored.map(({ id, function: { name, arguments: args } }): ToolCall => {
       return { id, name, args: parseArguments(args) }
     }),
-    stopReason: mapFinish(choice.finish_reason, stored.length > 0),
+    stopReason: whyStopped(choice.finish_reason, stored.length > 0),
     usage: usageIn(answer) ?? null,
   }
   return {
@@ -41,6 +41,13 @@ export function readAnswer(answer: JsonRecord, model: string, tools: ReadonlySet
     message: { role: 'assistant', content, ...(stored.length > 0 && { tool_calls: stored }) },
     timings: recordIn(answer, 'timings'),
   }
+}
+
+export function whyStopped(finish: unknown, hasCalls: boolean): StopReason {
+  // Also of a call, which may lack its end then.
+  if (finish === 'length') return 'max_tokens'
+  if (hasCalls || finish === 'tool_calls') return 'tool_use'
+  return finish === 'stop' ? 'end_turn' : 'other'
 }
 
 /** What the server still knew of the conversation isn't told apart, since it costs nothing. */
