@@ -2,7 +2,7 @@ import { diskNeeded } from '@velmora/download'
 import type { CatalogModel, CatalogVariant, Fit, HardwareInfo, Speed, VariantFit } from '../types/index.ts'
 import type { BackendChoice } from './chooseBackend.ts'
 import { formatGB } from './formatGB.ts'
-import { type MemoryNeed, memoryNeeded, usableRam, usableVram } from './memoryNeeded.ts'
+import { type MemoryNeed, memoryNeeded, RAM_RESERVE, usableRam, usableVram } from './memoryNeeded.ts'
 
 /** How one variant would run here, and how it compares to others. */
 export interface Assessment extends VariantFit {
@@ -19,10 +19,14 @@ const MIN_SPLIT_VRAM = 2 ** 30
 const CPU_MODERATE_READING = 2.5 * 2 ** 30
 /** Of a mixture of experts, what each token reads beside the experts that it chooses. */
 const SHARED_PART = 0.05
-/** With more, a model crowds out the user's other programs, and is slowed down by them. */
-const MOST_OF_RAM = 0.5
-/** What an able model is worth that answers so, against one that is less able and quicker. */
-const SPEED_WORTH: Readonly<Record<Speed, number>> = { fast: 3, moderate: 1, slow: 0.1 }
+/** How many times faster than a processor a graphics card reads. */
+const CARD_LEAD = 10
+/** How much more a model is worth that answers at once, against one at a pace that is just bearable. */
+const QUICKNESS = 3
+/** What remains of its worth at a slower pace. */
+const SLOWNESS = 0.1
+/** What remains of it where the user's other programs lack the memory. */
+const CROWDEDNESS = 0.5
 const OTHER_QUALITY = 0.9
 /** How much each way of shrinking a model leaves of its quality. */
 const QUANT_QUALITY: Readonly<Record<string, number>> = {
@@ -42,7 +46,8 @@ export function assess(
   context?: number,
 ): Assessment {
   const need = memoryNeeded(model, variant, context)
-  const { headline, ...running } = placement(need, readPerToken(model, variant), hardware, choice)
+  const reading = readPerToken(model, variant)
+  const { headline, onProcessor, ...running } = placement(need, reading, hardware, choice)
   const { freeDiskBytes } = hardware
   const disk = diskNeeded(variant.sizeBytes)
   const diskOk = freeDiskBytes === undefined || freeDiskBytes >= disk
@@ -73,7 +78,8 @@ export function assess(
     worth:
       (model.parameters / (model.moe ? 2 : 1)) *
       (QUANT_QUALITY[variant.id] ?? OTHER_QUALITY) *
-      (running.speed ? SPEED_WORTH[running.speed] : 0),
+      quickness(running.speed, reading * (onProcessor + (1 - onProcessor) / CARD_LEAD)) *
+      (isCrowding(need, onProcessor, hardware, choice) ? CROWDEDNESS : 1),
     diskOk,
     acceptance,
   }
@@ -85,9 +91,29 @@ function readPerToken({ moe }: CatalogModel, { sizeBytes }: CatalogVariant): num
   return sizeBytes * (SHARED_PART + (1 - SHARED_PART) * (moe.activePerToken / moe.experts))
 }
 
+/** What its pace makes of a model's worth. `reading` is how much a processor reads in the time of one token. */
+function quickness(speed: Speed | null, reading: number): number {
+  if (speed === null) return 0
+  return speed === 'slow' ? SLOWNESS : QUICKNESS / (1 + (QUICKNESS - 1) * (reading / CPU_MODERATE_READING))
+}
+
+/** Whether it takes more of the memory than it leaves to the user's other programs. */
+function isCrowding(
+  { totalBytes }: MemoryNeed,
+  onProcessor: number,
+  { ramBytes }: HardwareInfo,
+  { backend }: BackendChoice,
+): boolean {
+  // A Mac's graphics take their memory from the computer's.
+  const onCard = backend === 'metal' ? totalBytes * (1 - onProcessor) : 0
+  return totalBytes * onProcessor > (ramBytes - RAM_RESERVE - onCard) / 2
+}
+
 interface Placement {
   readonly fit: Fit
   readonly speed: Speed | null
+  /** The part of it that the processor computes. */
+  readonly onProcessor: number
   readonly headline: string
 }
 
@@ -100,23 +126,24 @@ function placement(
   const gpu = choice.backend === 'cpu' ? null : choice.gpu
   const vram = usableVram(gpu)
   const ram = usableRam(hardware)
-  /** With that part of it left to the processor. */
-  const speedOf = (share: number): Speed => {
-    const isRoomy = totalBytes * share <= hardware.ramBytes * MOST_OF_RAM
-    return isRoomy && reading * share <= CPU_MODERATE_READING ? 'moderate' : 'slow'
-  }
+  const speedOf = (onProcessor: number): Speed =>
+    reading * onProcessor <= CPU_MODERATE_READING ? 'moderate' : 'slow'
   if (gpu && totalBytes <= vram)
     return {
       fit: 'gpu',
       speed: 'fast',
+      onProcessor: 0,
       headline: `Fits in your ${formatGB(gpu.vramBytes ?? 0)} graphics memory with ${formatGB(vram - totalBytes)} to spare.`,
     }
-  if (gpu && vram >= MIN_SPLIT_VRAM && totalBytes <= vram + ram)
+  if (gpu && vram >= MIN_SPLIT_VRAM && totalBytes <= vram + ram) {
+    const onProcessor = 1 - vram / totalBytes
     return {
       fit: 'split',
-      speed: speedOf(1 - vram / totalBytes),
+      speed: speedOf(onProcessor),
+      onProcessor,
       headline: `Needs ${formatGB(totalBytes)}: about ${formatGB(vram)} goes on the graphics card and the rest in system memory, which is slower.`,
     }
+  }
   if (totalBytes <= ram) {
     const speed = speedOf(1)
     const lead = gpu ? 'Too big for the graphics card; runs' : 'Runs'
@@ -124,12 +151,14 @@ function placement(
     return {
       fit: 'cpu',
       speed,
+      onProcessor: 1,
       headline: `${lead} on the processor using ${formatGB(totalBytes)} of the ${formatGB(ram)} of memory available for models; replies are ${pace}.`,
     }
   }
   return {
     fit: 'no',
     speed: null,
+    onProcessor: 1,
     headline: `Needs ${formatGB(totalBytes)} of memory; this computer has about ${formatGB(vram + ram)} usable for models.`,
   }
 }

@@ -60,11 +60,11 @@ test.for<[number, number, string]>([
   [32, 0, 'gpt-oss-20b mxfp4 cpu moderate'],
   [64, 0, 'qwen3.6-35b-a3b q4_k_m cpu moderate'],
   [128, 0, 'qwen3.6-35b-a3b q4_k_m cpu moderate'],
-  [16, 4, 'qwen3-4b q8_0 split moderate'],
+  [16, 4, 'granite-4.2-3b q4_k_m split moderate'],
   [16, 6, 'granite-4.2-3b q4_k_m gpu fast'],
   [16, 8, 'qwen3-4b q5_k_m gpu fast'],
-  [32, 12, 'granite-4.2-8b q4_k_m gpu fast'],
-  [64, 16, 'qwen3-14b q5_k_m gpu fast'],
+  [32, 12, 'qwen3.6-35b-a3b q4_k_m split moderate'],
+  [64, 16, 'qwen3.6-35b-a3b q4_k_m split moderate'],
   [64, 24, 'qwen3.6-35b-a3b q4_k_m gpu fast'],
 ])('A computer with %i GB and a card of %i GB is offered %s', ([ram, vram, offered]) => {
   const gpus = vram > 0 ? [{ ...RTX_4060, vramBytes: vram * GIB }] : []
@@ -76,6 +76,23 @@ test.for<[number, number, string]>([
   // Tasks leave it there.
   const plan = agentLaunchPlan(entry(primary.modelId, primary.variantId), hardware, { backend: 'cuda' })
   expect(plan.gpuLayers).toBe('all')
+})
+
+test('A better computer is never offered a far lesser model', () => {
+  const sizes = [0, 3, 4, 6, 8, 12, 16, 24]
+  const offers = [8, 16, 24, 32, 64].map(ram =>
+    sizes.map(vram => {
+      const gpus = vram > 0 ? [{ ...RTX_4060, vramBytes: vram * GIB }] : []
+      const { primary } = recommend(sampleHardware({ ramBytes: ram * GIB, gpus }), catalog)
+      return catalog.models.find(({ id }) => id === primary?.modelId)?.parameters ?? 0
+    }),
+  )
+  offers.forEach((row, i) => {
+    row.forEach((parameters, j) => {
+      const lesser = Math.max(row[j - 1] ?? 0, offers[i - 1]?.[j] ?? 0)
+      expect(parameters, `row ${i}, card of ${sizes[j]} GB`).toBeGreaterThan(0.9 * lesser)
+    })
+  })
 })
 
 test('An offer says why, and names one of each other kind', () => {
@@ -90,9 +107,9 @@ test('An offer says why, and names one of each other kind', () => {
   )
   expect(alternatives.map(({ modelId, variantId }) => `${modelId} ${variantId}`)).toEqual([
     'qwen3-4b q5_k_m',
-    'granite-4.2-3b q8_0',
-    'ministral-3-3b q8_0',
-    'gpt-oss-20b mxfp4',
+    'ministral-3-8b q4_k_m',
+    'qwen3-8b q4_k_m',
+    'granite-4.2-3b q4_k_m',
   ])
   expect(all).toHaveLength(37)
 

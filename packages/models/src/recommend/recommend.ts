@@ -9,6 +9,8 @@ import { usableRam, usableVram } from './memoryNeeded.ts'
 const ALTERNATIVES = 4
 /** The shortest conversation that a task can work in. */
 export const TASK_CONTEXT = 16_384
+/** Tasks need long conversations: the tools alone fill most of a short one. They get the first that fits. */
+export const TASK_CONTEXTS = [32_768, 24_576, TASK_CONTEXT]
 
 /** Which model to propose on this computer, and how every other one would run, without the builds that failed here. */
 export function recommend(
@@ -19,7 +21,13 @@ export function recommend(
   const choice = chooseBackend(hardware, failed)
   const { backend, supported, reason } = choice
   const all = catalog.models.flatMap(model =>
-    model.variants.map(variant => assess(model, variant, hardware, choice, TASK_CONTEXT)),
+    model.variants.map(variant => {
+      const offer = assess(model, variant, hardware, choice, TASK_CONTEXT)
+      if (offer.fit !== 'split') return offer
+      // The longer its conversation, the less of the model is on the card.
+      const longer = TASK_CONTEXTS.map(context => assess(model, variant, hardware, choice, context))
+      return { ...offer, worth: longer.find(({ fit }) => fit !== 'no')?.worth ?? 0 }
+    }),
   )
   const isPossible = supported && all.some(({ fit }) => fit !== 'no')
   const rest = { all: all.map(stripAssessment), isPossible, runtime: { backend, supported, reason } }

@@ -1,13 +1,11 @@
 import type { CatalogEntry } from '../catalog/catalog.ts'
 import { type LaunchPlan, launchPlan } from '../recommend/launchPlan.ts'
-import { TASK_CONTEXT } from '../recommend/recommend.ts'
+import { TASK_CONTEXTS } from '../recommend/recommend.ts'
 import { FALLBACK_ORDER, fasterThan } from '../runtime/backends.ts'
 import type { RuntimeManager } from '../runtime/RuntimeManager.ts'
 import type { InstalledRuntime } from '../runtime/RuntimeState.ts'
 import type { Backend, HardwareInfo } from '../types/index.ts'
 
-/** Tasks need long conversations: the tools alone fill most of a short one. */
-const AGENT_CONTEXTS = [32_768, 24_576, TASK_CONTEXT]
 /** A task's first request and its answer fill most of it. */
 export const SHORTEST_FOR_TASKS = 8_192
 
@@ -20,7 +18,7 @@ export function agentLaunchPlan(
   const excluded = fasterThan(backend)
   const base = launchPlan(hardware, model, variant, { excluded })
   if (base.fit === 'no') return base
-  const longer = AGENT_CONTEXTS.filter(
+  const longer = TASK_CONTEXTS.filter(
     context => context <= model.nativeContext && context > base.context,
   ).map(context => launchPlan(hardware, model, variant, { excluded, context }))
   return longer.find(({ fit }) => fit === base.fit) ?? longer.findLast(({ fit }) => fit !== 'no') ?? base
