@@ -20,7 +20,7 @@ export const execProbe: RunProgram = (program, args, timeoutMs) =>
   new Promise(resolve => {
     const { signal, release } = limitTime(undefined, timeoutMs)
     try {
-      const options = { signal, maxBuffer: MAX_OUTPUT, windowsHide: true }
+      const options = { signal, killSignal: 'SIGKILL', maxBuffer: MAX_OUTPUT, windowsHide: true } as const
       execFile(program, args, options, (error, stdout, stderr) => {
         release()
         if (!error) return resolve({ ok: true, stdout, stderr })

@@ -171,7 +171,10 @@ export class MainModel {
       const { runtime, backend } = engine
       const plan = agentLaunchPlan(loading.entry, hardware, engine)
       if (plan.fit === 'no')
-        throw new InvalidInput(`${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`)
+        throw this.#report(
+          `${model.name} ${variant.quant} does not fit this computer: ${plan.reason}`,
+          `${model.name} needs more memory than this computer has now. Choose a smaller model in Models.`,
+        )
       const server = await this.#serverFor(runtime)
       this.backend = backend
       this.use = memoryUse(plan, model.layers)
