@@ -94,7 +94,7 @@ export function HomeScreen() {
         ) : (
           <Notice tone="attention">
             <WithSettingsLinks text={preview.model.reason} />{' '}
-            {!(ai && whyNoModel(ai)) && (
+            {!onOwnKey && !(ai && whyNoModel(ai)) && (
               <>
                 <button type="button" className="link" onClick={showModels}>
                   Open Models

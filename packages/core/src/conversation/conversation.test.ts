@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { ScriptedProvider } from '../agent/ScriptedProvider.ts'
 import { call, finish, specialist } from '../engine/testing/openEngine.ts'
 import { testEngine } from '../engine/testing/testEngine.ts'
+import { Scheduler } from '../schedule/Scheduler.ts'
 import { sampleTask } from '../testing/records.ts'
 import { answer, testTool } from '../testing/testTools.ts'
 import type { ConversationPart } from './records.ts'
@@ -82,6 +83,19 @@ it('tells once what the user sent again, and why the agent gave up', async () =>
   const told = JSON.stringify(model.requests.at(-1)?.messages)
   for (const words of ['By bus', 'On Friday', 'No such bus']) expect(told.split(words)).toHaveLength(2)
   expect(told).toContain('The user was told: The agent could not complete the task.')
+})
+
+it('says of a run of a schedule that the later ones don’t hear what the user says about it', async () => {
+  const model = new ScriptedProvider([finish('Change the schedule for that.')])
+  const { engine, store } = await testEngine({ model })
+  const scheduler = new Scheduler({ store, engine })
+  const { id } = scheduler.create({ name: 'Morning mail', prompt: 'Sum up my mail', cron: '0 8 * * *' })
+  store.insertTask(sampleTask('run', { state: 'completed', origin: { kind: 'schedule', scheduleId: id } }))
+  engine.createTask({ intent: 'From now on without newsletters', follows: 'run' })
+  await engine.idle()
+  expect(JSON.stringify(model.requests[0]?.messages)).toMatch(
+    /schedule \\"Morning mail\\".*Settings → Schedules/,
+  )
 })
 
 it('tells a request whole that only speaks of an earlier conversation', async () => {

@@ -9,7 +9,7 @@ import type { ConversationPart, EarlierStep, Said } from './records.ts'
 import { requestAgain, requestOf, turnsOf } from './requestText.ts'
 
 export interface ConversationSources {
-  readonly store: Pick<SqliteStore, 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore'>
+  readonly store: Pick<SqliteStore, 'getSchedule' | 'getToolCall' | 'listFamilyEvents' | 'listTasksBefore'>
   readonly redactor: Redactor
 }
 
@@ -55,7 +55,8 @@ function partOf(
   /** All of the conversation. */
   requests: ReadonlySet<string>,
 ): ConversationPart {
-  const { id, result, createdAt, unread = [] } = task
+  const { id, result, createdAt, origin, unread = [] } = task
+  const schedule = origin.kind === 'schedule' ? store.getSchedule(origin.scheduleId) : null
   const events = store.listFamilyEvents(id, TOLD)
   const written = events.filter(({ kind, taskId }) => kind === 'user.message' && taskId === id)
   const late = written.slice(written.length - unread.length)
@@ -79,6 +80,7 @@ function partOf(
   return {
     taskId: id,
     at: createdAt,
+    ...(schedule && { schedule: redactor.redact(schedule.name, 'model') }),
     said: said.map(each => redactor.redactValue(each, 'model')),
     steps: [...steps.values()],
     ending: endingOf(task, redactor),

@@ -25,6 +25,8 @@ export interface ConversationPart {
   /** Null for turns of which Velmora kept only the words. */
   readonly taskId: string | null
   readonly at: string | null
+  /** The name of the schedule that it was a run of. */
+  readonly schedule?: string
   readonly said: readonly Said[]
   readonly steps: readonly EarlierStep[]
   /** Why it ended without being completed. */

@@ -65,18 +65,24 @@ export function wholePart(part: ConversationPart, number: number): string {
 
 function textOf(part: ConversationPart, number: number, form: Form, mostSteps = MOST_STEPS): string {
   if (form === 'absent') return ''
-  const { at, said, steps, ending } = part
+  const { at, schedule, said, steps, ending } = part
   const isWhole = form === 'whole'
   const date = at ? ` date="${localTime(at)}"` : ''
   const left = !isWhole && steps.length > 0 ? ` steps="${steps.length}"` : ''
   const isTold = ({ who }: Said) => who === 'user' || isWhole || form === 'brief'
   return [
     `<earlier_message number="${number}"${date}${left}>`,
+    ...(schedule === undefined ? [] : [scheduledText(schedule)]),
     ...said.filter(isTold).map(each => saidText(each, form)),
     ...(isWhole ? stepsText(steps, number, mostSteps) : []),
     ...(ending === null ? [] : [`It was not completed. The user was told: ${plain(ending)}`]),
     '</earlier_message>',
   ].join('\n')
+}
+
+/** Otherwise an agent that is told "from now on" would promise what it can't keep. */
+function scheduledText(name: string): string {
+  return `This was a run of the schedule "${plain(name)}". Its later runs begin anew with the same request and don't know of this conversation: what they shall do differently, the user has to write there (Settings → Schedules).`
 }
 
 function saidText({ who, text, refused, unread }: Said, form: Form): string {
