@@ -29,9 +29,9 @@ export function describeAction(tool: ToolDescriptor, input: ToolInput, ctx: Clas
 
 /** The same action as a tool tells it that has looked ahead. */
 export function asForeseen(action: Action, foreseen: ForeseenAction = {}): Action {
-  const { summary, consequential, reversible, lasting } = { ...action, ...foreseen }
+  const { summary, consequential, reversible, lasting, ...others } = { ...action, ...foreseen }
   return {
-    ...action,
+    ...others,
     summary: plainLine(summary),
     consequential: consequential || ALWAYS_ASK_CLASSES.includes(action.class),
     reversible,

@@ -154,13 +154,13 @@ export class TerminalProvider extends BuiltInProvider {
     const unread = details.filter(
       ({ label, value }) => !read.some(detail => detail.label === label && detail.value === value),
     )
-    const { permitted } = ctx
-    const lasting = permitted && (await this.#lasting(command, { ...prepared, file: found.file }))
-    const isOther = permitted !== undefined && !isAsPermitted(permitted, lasting)
+    // Also a single answer holds for the files as they were when it was asked for.
+    const before = ctx.permitted ?? ctx.approved?.action.lasting
+    const lasting = before && (await this.#lasting(command, { ...prepared, file: found.file }))
+    const isOther = before !== undefined && !isAsPermitted(before, lasting)
     // Where the command needed no answer, its address needs none either.
     if (isOther || unread.some(({ label }) => ctx.approved || label === ALSO_RUNS)) {
-      const changed = permitted && changedSince(permitted, lasting)
-      const changes = changed ? [{ label: 'Changed', value: changed }] : []
+      const changes = isOther ? [{ label: 'Changed', value: changedSince(before, lasting) }] : []
       return { ...refusal(UNREAD), unread: [...changes, ...details], lasting }
     }
     if (prepared.programs) this.#agreed.add(prepared.programs)

@@ -64,10 +64,9 @@ function versionsOf(files: ProgramVersion['files']): NonNullable<Lasting['files'
 
 /** What is another file than when the user allowed the command, a line for each. Not always can that be told. */
 export function changedSince({ files: before = {} }: Lasting, now: Lasting | undefined): string {
-  if (!now) return ''
-  const { files: after = {} } = now
+  const { files: after = before } = now ?? {}
   const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].sort()
-  return names.filter(name => before[name] !== after[name]).join('\n')
+  return names.filter(name => before[name] !== after[name]).join('\n') || 'What it runs, or talks to'
 }
 
 /** A program that the user's own account holds can be replaced like any file of theirs. */
