@@ -71,7 +71,12 @@ async function login(): Promise<void> {
 
 async function folder(): Promise<void> {
   await showInExplorer('C:\\windows\\win.ini')
-  while (!findWindow('ExplorerWClass', null)) await pause(100)
+  const explorer = (): number => findWindow('ExplorerWClass', null)
+  while (!explorer()) await pause(50)
+  // It would come to the front whenever its window is done, and take the place of a later one.
+  const close = 0x0010
+  user32().postMessage(explorer(), close, 0, 0)
+  while (explorer()) await pause(50)
   say('folder')
 }
 
@@ -98,14 +103,10 @@ async function windows(): Promise<void> {
   getPlace(window.id, edges)
   const { y, height } = rectAt(edges, 0)
   say('fits the screen', y + height <= 900)
-  // Explorer, started before, comes to the front whenever its window is done.
-  let active = false
-  for (let tries = 0; tries < 20 && !active; tries++) {
-    await window.activate()
-    await pause(100)
-    active = await window.isActive()
-  }
-  const seen = [isVisible(window.id), active]
+  await window.activate()
+  // Another program's window follows when it gets to it.
+  while (!(await window.isActive())) await pause(50)
+  const seen = [isVisible(window.id)]
   await window.leaveTaskbar()
   seen.push(isVisible(window.id))
   await window.appear(look, true)

@@ -31,7 +31,7 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
         screens: [{ id: '\\\\.\\DISPLAY1', primary: true, physical: whole, workArea: whole, scale: 1 }],
         folder: true,
         'fits the screen': true,
-        window: [true, true, false, true, true],
+        window: [true, false, true, true],
         strip: { page: [true, true, false, false], passes: true },
         'strip rests': true,
         registered: ['ok', 'taken', 'ok', 'invalid'],
