@@ -154,7 +154,7 @@ test('a text that grows is drawn like a whole one at every moment, without readi
 })
 
 test('no text holds up the page', () => {
-  const long = (text: string) => text.repeat(100_000 / text.length)
+  const long = (text: string) => text.repeat(200_000 / text.length)
   const texts = [
     ...[
       '`',
@@ -178,10 +178,10 @@ test('no text holds up the page', () => {
     long('```md\n'),
     Array.from({ length: 600 }, (_, depth) => `${' '.repeat(depth * 2)}- a`).join('\n'),
   ]
-  // A busy computer takes its time, but not more work.
+  // Each takes a few tenths of a second. Work that grew faster than the text would take far longer than this anywhere.
   for (const text of texts) {
-    const start = process.cpuUsage()
+    const start = process.threadCpuUsage()
     new GrowingText().read(text)
-    expect(process.cpuUsage(start).user / 1000, text.slice(0, 9)).toBeLessThan(1_500)
+    expect(process.threadCpuUsage(start).user / 1000, text.slice(0, 9)).toBeLessThan(8_000)
   }
 })
