@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import { PATIENCE } from './test/support/patience.ts'
 
 /** A busy computer can upset one run of a test, a fault upsets both. The report names the tests that ran twice. */
 const retry = 1
@@ -15,7 +16,7 @@ export default defineConfig({
           exclude: ['**/*.e2e.test.ts', '**/node_modules/**'],
           // Only a guard: a busy computer may need seconds to load a large library, or to start each program.
           testTimeout: 120_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: PATIENCE },
         },
       },
       {
@@ -29,7 +30,7 @@ export default defineConfig({
           // Only a guard against standing still: a small computer with other work needs minutes for the longest.
           testTimeout: 240_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: PATIENCE },
           maxWorkers: 3,
           // After the fast ones; projects with different numbers of workers can't run at once.
           sequence: { groupOrder: 1 },

@@ -9,10 +9,10 @@ import { sampleTask } from '@velmora/core/testing'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../test/support/desktop.ts'
 import { startKeyring } from '../../test/support/keyring.ts'
+import { PATIENCE } from '../../test/support/patience.ts'
 import { removeFolder } from '../../test/support/removeFolder.ts'
 
 const program = fileURLToPath(new URL('../../dist/main/main.js', import.meta.url))
-const WAIT = { timeout: 20_000, interval: 100 }
 const running = new Set<ChildProcess>()
 let desktop: Desktop
 let folder: string
@@ -82,7 +82,7 @@ test('a closed window comes back with the second start, and the end of the sessi
     // Those of the tool servers, which start last: the browser hides its own.
     expect(found).toContain('HOME=')
     return found
-  }, WAIT)
+  }, PATIENCE)
   expect(environments).not.toContain('not-for-others')
 
   xdotool('windowactivate', '--sync', window, 'key', 'alt+F4')
@@ -108,7 +108,7 @@ test('the stop shortcut stops everything from any program', async () => {
   const userData = join(folder, 'stop')
   const taskId = await leaveTask(userData)
   const { child, ended, log } = start('stop', { args: ['--hidden'] })
-  await vi.waitFor(() => expect(log()).toContain('stop shortcut registered'), 20_000)
+  await vi.waitFor(() => expect(log()).toContain('stop shortcut registered'), PATIENCE)
   xdotool('key', 'ctrl+alt+Escape')
   const store = await SqliteStore.open(join(userData, 'velmora.db'))
   await vi.waitFor(() => expect(store.getTask(taskId)?.pauseReason).toBe('global_stop'), 5_000)
@@ -133,10 +133,10 @@ test('while the browser cannot run, every start says so, and Velmora can still b
   }
   const messages = () => readFileSync(said, 'utf8').split('\n').length - 1
   const { child, ended } = start('no-browser', { env })
-  await vi.waitFor(() => expect(messages()).toBe(1), WAIT)
+  await vi.waitFor(() => expect(messages()).toBe(1), PATIENCE)
   expect(readFileSync(said, 'utf8')).toContain('It says: libnss3.so: cannot open')
   expect(await start('no-browser', { env }).ended).toBe(0)
-  await vi.waitFor(() => expect(messages()).toBe(2), WAIT)
+  await vi.waitFor(() => expect(messages()).toBe(2), PATIENCE)
   child.kill('SIGTERM')
   expect(await ended).toBe(0)
 })
@@ -186,7 +186,7 @@ function shows(expected: readonly unknown[]): Promise<readonly string[]> {
     const found = windows()
     expect(found).toEqual(expected)
     return found
-  }, WAIT)
+  }, PATIENCE)
 }
 
 /** A new window lies outside the screen until it has its first picture. */

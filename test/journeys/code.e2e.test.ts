@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect } from 'vitest'
@@ -73,7 +73,10 @@ test('what was being written is there again after a crash', async ({ desktop, st
   await first.person.sees('one', 'eight')
   await first.person.types('zero and ')
   await first.person.sees('zero and one')
-  await sleep(1_000)
+  const drafts = join(desktop.home, 'data/drafts')
+  const kept = () => readdirSync(drafts).map(name => readFileSync(join(drafts, name), 'utf8'))
+  const expected = ['List the invoices', 'zero and one'].map(text => expect.stringContaining(text))
+  await expect.poll(kept).toEqual(expect.arrayContaining(expected))
   await first.person.quits('SIGKILL')
 
   writeFileSync(file, `${BEFORE}nine\n`)

@@ -7,9 +7,8 @@ import { expect, vi } from 'vitest'
 import { startAccountService, type TestAccountService } from '../../src/main/testing/accountService.ts'
 import type { Desktop } from '../support/desktop.ts'
 import { startKeyring } from '../support/keyring.ts'
+import { PATIENCE } from '../support/patience.ts'
 import { aiFolder, call, finish, test } from './journey.ts'
-
-const WAIT = { timeout: 20_000, interval: 50 }
 
 test('a phone is paired by its code, has a file deleted with the PIN, and is shut out again', async ({
   desktop,
@@ -41,30 +40,33 @@ test('a phone is paired by its code, has a file deleted with the PIN, and is shu
   phone.pair(clipboard(desktop))
   // “Reject” has the focus: a hasty Enter lets nobody in.
   await person.answers('Pair a device with Velmora', 'shift+Tab', 'space')
-  await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'pair_result', ok: true }), WAIT)
+  await vi.waitFor(
+    () => expect(phone.frames.at(-1)).toMatchObject({ kind: 'pair_result', ok: true }),
+    PATIENCE,
+  )
   await person.sees('My phone', 'paired with a code Today')
 
   phone.connect()
-  await vi.waitFor(() => expect(phone.messages).toHaveLength(1), WAIT)
+  await vi.waitFor(() => expect(phone.messages).toHaveLength(1), PATIENCE)
   expect(await phone.ask({ type: 'subscribe' })).toMatchObject({ ok: true, data: { tasks: [] } })
   const wanted = { subscription: push.subscription, topics: ['approvals', 'outcomes'], details: true }
   expect(await phone.ask({ type: 'push_subscribe', ...wanted })).toMatchObject({ ok: true })
   await phone.ask({ type: 'create_task', intent: 'Delete my draft' })
   const asked = { kind: 'approval', title: 'Approval needed', approvalId: expect.any(String) }
-  await vi.waitFor(() => expect(push.received).toMatchObject([asked]), WAIT)
+  await vi.waitFor(() => expect(push.received).toMatchObject([asked]), PATIENCE)
 
   const { data } = await phone.ask({ type: 'subscribe' })
   const { approvals } = data as { readonly approvals: readonly { readonly id: string }[] }
   const approve = { type: 'approve', approvalId: approvals[0]?.id }
   expect(await phone.ask(approve)).toMatchObject({ code: 'step_up_required' })
   expect(await phone.ask({ ...approve, stepUp: { kind: 'pin', value: '2580' } })).toMatchObject({ ok: true })
-  await vi.waitFor(() => expect(push.received.at(-1)).toMatchObject({ kind: 'finished' }), WAIT)
+  await vi.waitFor(() => expect(push.received.at(-1)).toMatchObject({ kind: 'finished' }), PATIENCE)
   expect(existsSync(draft)).toBe(false)
 
   await person.press('Revoke access')
   await person.press('Yes, revoke access')
   await person.sees('Access revoked')
-  await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'revoked' }), WAIT)
+  await vi.waitFor(() => expect(phone.frames.at(-1)).toMatchObject({ kind: 'revoked' }), PATIENCE)
 })
 
 test('signed in, a device of the account needs no code, and loses its access also while Velmora is closed', async ({
@@ -97,13 +99,13 @@ test('signed in, a device of the account needs no code, and loses its access als
   const hostId = [...service.devices.values()][0]?.relayId
   const connect = () => tablet.connect(hostId, service.certify(tablet))
   connect()
-  await vi.waitFor(() => expect(tablet.frames.at(-1)).toMatchObject({ kind: 'approval_required' }), WAIT)
+  await vi.waitFor(() => expect(tablet.frames.at(-1)).toMatchObject({ kind: 'approval_required' }), PATIENCE)
   await person.answers('Allow a device on this computer')
   await person.sees('wants to control this computer')
   await person.press('Allow')
   await person.sees('Phone', 'signed in to your account')
   connect()
-  await vi.waitFor(() => expect(tablet.messages).toHaveLength(1), WAIT)
+  await vi.waitFor(() => expect(tablet.messages).toHaveLength(1), PATIENCE)
 
   await person.quits()
   service.remove('tablet')
@@ -114,7 +116,7 @@ test('signed in, a device of the account needs no code, and loses its access als
   await returned.press('Account and AI')
   await returned.press('Sign out')
   await returned.sees('Not signed in')
-  await vi.waitFor(() => expect(relay.hosts()).toBe(0), WAIT)
+  await vi.waitFor(() => expect(relay.hosts()).toBe(0), PATIENCE)
 })
 
 test.skipIf(!llamaServer)('another device asks the model of this computer', async ({ desktop, start }) => {
@@ -133,11 +135,11 @@ test.skipIf(!llamaServer)('another device asks the model of this computer', asyn
   await person.press('Sign in')
   await person.sees('ada@example.com')
   await person.press('Devices')
-  await vi.waitFor(() => expect(gateway.polls).toBeGreaterThan(0), WAIT)
+  await vi.waitFor(() => expect(gateway.polls).toBeGreaterThan(0), PATIENCE)
 
   const models = gateway.hellos.at(-1)?.models as readonly { readonly id: string }[]
   const question = gateway.ask([{ role: 'user', content: 'Hello' }], { model: models[0]?.id ?? '' })
-  await vi.waitFor(() => expect(question.final).toMatchObject({ status: 'completed' }), WAIT)
+  await vi.waitFor(() => expect(question.final).toMatchObject({ status: 'completed' }), PATIENCE)
   expect(question.events[0]).toMatchObject({ t: 'delta', content: expect.any(String) })
   await person.sees('Serving your devices', 'Requests served')
   await person.press('Accept requests from my other devices')

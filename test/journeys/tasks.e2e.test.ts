@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { expect, vi } from 'vitest'
 import { startKeyring } from '../support/keyring.ts'
+import { PATIENCE } from '../support/patience.ts'
 import { call, finish, gate, test } from './journey.ts'
-
-const WAIT = { timeout: 20_000, interval: 50 }
 
 test('a task asks what it must, does what it may, and shows what its result rests on', async ({
   desktop,
@@ -40,8 +39,8 @@ test('a task asks what it must, does what it may, and shows what its result rest
   await person.minimisesWindow()
   away.open()
   const first = `List the folder ${folder}`
-  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ body: first }]), WAIT)
-  await vi.waitFor(async () => expect(await shell.trayTip()).toBe('Velmora — Needs you 1'), WAIT)
+  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ body: first }]), PATIENCE)
+  await vi.waitFor(async () => expect(await shell.trayTip()).toBe('Velmora — Needs you 1'), PATIENCE)
   shell.notifications[0]?.click()
   await person.sees('Activity', first)
   await person.press('Approve and always allow')
@@ -116,7 +115,7 @@ test('everything stops at one key press, and nothing goes on unasked', async ({ 
   await person.keys('ctrl+alt+Escape')
   await person.sees('Automation is off', 'Paused')
   const title = 'Velmora stopped all automation'
-  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ title }]), WAIT)
+  await vi.waitFor(() => expect(shell.notifications).toMatchObject([{ title }]), PATIENCE)
   stopped.open()
 
   await person.press('Turn on')

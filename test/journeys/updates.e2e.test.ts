@@ -6,6 +6,7 @@ import type { Answer } from '@velmora/download/testing'
 import { macTools, type ReleaseHost, startReleaseHost } from '@velmora/updates/testing'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { Desktop } from '../support/desktop.ts'
+import { PATIENCE } from '../support/patience.ts'
 import { gate, test } from './journey.ts'
 
 const HOME = 'What should Velmora do?'
@@ -24,13 +25,10 @@ test('a release is found, installed and reported, and the version before comes b
     PATH: `${bin}${delimiter}${desktop.env.PATH}`,
   })
   const isInstalled = (version: string) =>
-    vi.waitFor(
-      () => {
-        expect(readFileSync(join(bundle, 'version'), 'utf8')).toBe(version)
-        expect(existsSync(opened)).toBe(true)
-      },
-      { timeout: 20_000 },
-    )
+    vi.waitFor(() => {
+      expect(readFileSync(join(bundle, 'version'), 'utf8')).toBe(version)
+      expect(existsSync(opened)).toBe(true)
+    }, PATIENCE)
 
   const never = gate()
   const model = [() => never.opened.then(() => ({ text: '' }))]
@@ -79,9 +77,10 @@ test('the interface renews itself, but never over what is being written', async 
   await person.types('sk-ant-', 'Anthropic API key')
   await person.keys('alt+F4')
   first.open()
-  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'), {
-    timeout: 20_000,
-  })
+  await vi.waitFor(
+    () => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'),
+    PATIENCE,
+  )
   await shell.pressInTray('Open Velmora')
   await person.press('New look ready · Reload')
   await person.press('Not now')
@@ -98,7 +97,7 @@ test('the interface renews itself, but never over what is being written', async 
   second.open()
   await next.person.press('New look ready · Reload')
   // The interface that came with the application takes over once the new one had its time.
-  await vi.waitFor(() => next.person.sees(HOME), { timeout: 60_000 })
+  await next.person.sees(HOME)
   expect(readFileSync(join(desktop.home, 'data/ui/state.json'), 'utf8')).toBe('{"bad":[219901020000]}\n')
 })
 
@@ -110,13 +109,14 @@ test('an interface that hangs gives way to the one that came with the applicatio
   await host.interface(changedPages(desktop, 219901010000, () => 'for (;;);'))
   const env = installation(desktop, host, { version: '0.1.0' })
   const { person } = await start({ user: 'without a model', model: [], env })
-  await vi.waitFor(() => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'), {
-    timeout: 20_000,
-  })
+  await vi.waitFor(
+    () => expect(readdirSync(join(desktop.home, 'data/ui'))).toContain('219901010000'),
+    PATIENCE,
+  )
   await person.quits()
 
   const next = await start({ user: 'without a model', model: [], env })
-  await vi.waitFor(() => next.person.sees(HOME), { timeout: 90_000 })
+  await next.person.sees(HOME)
 })
 
 async function openHost(): Promise<ReleaseHost> {

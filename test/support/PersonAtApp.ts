@@ -6,9 +6,8 @@ import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
 import type { PageAnswer, PageOrder } from '../../src/main/testing/drivenStart.ts'
 import type { Desktop } from './desktop.ts'
+import { PATIENCE } from './patience.ts'
 import { untilKeysAreHeard } from './untilKeysAreHeard.ts'
-
-const WAIT = { timeout: 20_000, interval: 50 }
 
 /** Somebody who uses the real application: they read what its window shows, press what can be pressed, and type. */
 export class PersonAtApp {
@@ -34,13 +33,13 @@ export class PersonAtApp {
   /** Waits until the page shows all of these texts, in this order. */
   async sees(...texts: readonly string[]): Promise<void> {
     const inOrder = new RegExp(texts.map(text => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('[^]*'))
-    await vi.waitFor(async () => expect(await this.#inPage(PAGE_TEXT)).toMatch(inOrder), WAIT)
+    await vi.waitFor(async () => expect(await this.#inPage(PAGE_TEXT)).toMatch(inOrder), PATIENCE)
     await this.#savePicture()
   }
 
   /** Waits until a control of this name can be pressed, and presses it. */
   async press(name: string): Promise<void> {
-    await vi.waitFor(() => this.#inPage(`(${PRESS})(${JSON.stringify(name)})`), WAIT)
+    await vi.waitFor(() => this.#inPage(`(${PRESS})(${JSON.stringify(name)})`), PATIENCE)
   }
 
   /** Types into the field of this name, or into whatever has the focus. */
@@ -62,7 +61,7 @@ export class PersonAtApp {
   /** Brings the application's window to the front as soon as it is there. */
   async goesToWindow(): Promise<void> {
     // An earlier run's window may just be closing, and a faulty interface takes its time to give way.
-    const patience = { ...WAIT, timeout: 90_000 }
+    const patience = { ...PATIENCE, timeout: 90_000 }
     await vi.waitFor(async () => this.#xdotool('windowactivate', '--sync', await this.#window()), patience)
     // What is typed earlier is lost.
     await this.#hasFocus(true, patience)
@@ -89,7 +88,7 @@ export class PersonAtApp {
 
   /** Waits until the application has ended by itself. */
   async seesItEnd(): Promise<void> {
-    await vi.waitFor(() => expect(this.#hasEnded()).toBe(true), WAIT)
+    await vi.waitFor(() => expect(this.#hasEnded()).toBe(true), PATIENCE)
   }
 
   /** Saves the screen into the folder that VELMORA_PICTURES names; without it, does nothing. */
@@ -108,13 +107,13 @@ export class PersonAtApp {
     return exitCode !== null || signalCode !== null
   }
 
-  async #hasFocus(focused: boolean, patience = WAIT): Promise<void> {
+  async #hasFocus(focused: boolean, patience = PATIENCE): Promise<void> {
     await vi.waitFor(async () => expect(await this.#inPage('document.hasFocus()')).toBe(focused), patience)
   }
 
   #window(): Promise<string> {
     // It fails while there is no such window, and when another one closes just then.
-    return vi.waitFor(() => this.#xdotool('search', '--onlyvisible', '--name', 'Velmora$'), WAIT)
+    return vi.waitFor(() => this.#xdotool('search', '--onlyvisible', '--name', 'Velmora$'), PATIENCE)
   }
 
   async #xdotool(...args: readonly string[]): Promise<string> {

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { expect, vi } from 'vitest'
 import type { Desktop } from './desktop.ts'
+import { PATIENCE } from './patience.ts'
 
 const HEARD = `addEventListener('keydown', () => { document.heard = true }), document.heard && document.title`
 
@@ -14,11 +15,8 @@ export async function untilKeysAreHeard(
   title: string,
   run: (script: string) => Promise<unknown>,
 ): Promise<void> {
-  await vi.waitFor(
-    async () => {
-      await promisify(execFile)('xdotool', ['key', 'Shift_L'], { env })
-      expect(await run(HEARD)).toBe(title)
-    },
-    { timeout: 60_000, interval: 50 },
-  )
+  await vi.waitFor(async () => {
+    await promisify(execFile)('xdotool', ['key', 'Shift_L'], { env })
+    expect(await run(HEARD)).toBe(title)
+  }, PATIENCE)
 }

@@ -51,7 +51,7 @@ test('what was begun waits through other pages and the end of this one, and ends
   await page.getByRole('button', { name: 'New schedule' }).click()
   await box('Name').fill('Every morning')
   await page.getByRole('radio', { name: 'Run once when back' }).check({ force: true })
-  await expect.poll(() => Object.keys(kept()).length, { timeout: 10_000 }).toBe(4)
+  await expect.poll(() => Object.keys(kept()).length).toBe(4)
 
   await page.reload()
   await page.locator('html[data-screens-fetched="1"]').waitFor({ state: 'attached' })
@@ -65,7 +65,7 @@ test('what was begun waits through other pages and the end of this one, and ends
   await go({ view: 'needs' })
   expect(await box('Your answer').inputValue()).toBe('The blue')
   await page.getByRole('button', { name: 'Answer', exact: true }).click()
-  await expect.poll(() => Object.keys(kept()), { timeout: 10_000 }).toEqual(['box/home', 'box/council'])
+  await expect.poll(() => Object.keys(kept())).toEqual(['box/home', 'box/council'])
   expect(bridge.callsOf('answerClarification')).toHaveLength(1)
 })
 

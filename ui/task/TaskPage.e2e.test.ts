@@ -69,7 +69,7 @@ const distanceFromEnd = (page: Page) =>
 
 test('A long task opens at its end and follows it, unless the user reads something', async ({ open }) => {
   const { page, send } = await open({ answers: answerWith(LONG), route: pageOf(LONG) })
-  const atEnd = () => expect.poll(() => distanceFromEnd(page), { timeout: 10_000 }).toBeLessThan(2)
+  const atEnd = () => expect.poll(() => distanceFromEnd(page)).toBeLessThan(2)
   await atEnd()
   await page.locator('.entry').nth(599).waitFor()
   await atEnd()

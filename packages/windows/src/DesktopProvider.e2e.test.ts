@@ -101,7 +101,7 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
         ?.classify(input, { task: expect.anything(), grants: expect.anything() }).class
     const handleOf = async (line: RegExp) => {
       const find = async () => line.exec(textOf(await run('desktop_list_windows')))?.[1]
-      await expect.poll(find, { timeout: 20_000 }).toBeDefined()
+      await expect.poll(find).toBeDefined()
       return find()
     }
     const note = await openNote()
@@ -133,7 +133,7 @@ describe.skipIf(!hasWine)('on the desktop of Windows, under Wine', () => {
   test('hears that a window of Chrome is private, which its title does not say', async () => {
     const chrome = spawn(privateWindow)
     await expect
-      .poll(() => client.call('session'), { timeout: 60_000 })
+      .poll(() => client.call('session'))
       .toMatchObject({
         foreground: { title: 'News - Google Chrome' },
         spokenTitle: 'News - Google Chrome (Incognito)',

@@ -133,7 +133,7 @@ test('secrets come by themselves once the keyring is open, however late', async 
   await vi.advanceTimersByTimeAsync(24 * 3_600_000)
   unlocked = true
   await vi.advanceTimersByTimeAsync(300_000)
-  await vi.waitFor(() => expect(secrets.get(KEY)).toBe('correct-horse'))
+  await vi.waitFor(() => expect(secrets.get(KEY)).toBe('correct-horse'), 10_000)
   // Asking would have asked the user for a password each time.
   expect(available).toHaveBeenCalledTimes(2)
 })

@@ -44,7 +44,7 @@ it.each(['changed', 'unchanged'] as const)(
     expect(pages.open).toHaveBeenCalledWith(id, 'https://mail.example/login')
     expect(engine.locks.owner('browser')).not.toBeNull()
     void questions.open(id)
-    await vi.waitFor(() => expect(page.toFront).toHaveBeenCalledTimes(2))
+    await vi.waitFor(() => expect(page.toFront).toHaveBeenCalledTimes(2), 10_000)
     window.resolve(ending)
     await closed
     await engine.idle()

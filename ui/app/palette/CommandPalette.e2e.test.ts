@@ -69,9 +69,9 @@ test('A setting is brought into view when its section has drawn it, or its stand
   }
   const relay = page.locator('[data-anchor="relay"]')
   await pair()
-  await expect.poll(() => relay.getAttribute('data-flash'), { timeout: 5000 }).toBe('')
+  await expect.poll(() => relay.getAttribute('data-flash')).toBe('')
   expect(await relay.getByRole('textbox').evaluate(isFocused)).toBe(true)
-  await expect.poll(() => relay.getAttribute('data-flash'), { timeout: 5000 }).toBeNull()
+  await expect.poll(() => relay.getAttribute('data-flash')).toBeNull()
 
   status = REMOTE_ONLINE
   await send({ type: 'devices.changed' })

@@ -90,9 +90,7 @@ test('what others write while a formatter works is not taken for its result', as
 test('a formatted file is still known by its new name', async () => {
   const { save, code, version } = await openWith(FORMAT)
   const saved = (await save('two\n', version)) ?? ''
-  await vi.waitFor(async () =>
-    expect(await code('read', { path: 'a.txt' })).toMatchObject({ content: 'two;\n' }),
-  )
+  await expect.poll(() => code('read', { path: 'a.txt' })).toMatchObject({ content: 'two;\n' })
   await code('rename', { from: 'a.txt', to: 'b.txt' })
   const answer = await code('write', { path: 'b.txt', content: 'three\n', replaces: saved })
   expect(answer).not.toHaveProperty('present')

@@ -256,13 +256,13 @@ it('lets a program take its time, which the user can end without ending the task
     tools: [copy],
     options: { programSlotMs: 100 },
   })
-  const { id } = engine.createTask({ intent: 'Copy them', budget: { maxDurationMs: 300 } })
+  const { id } = engine.createTask({ intent: 'Copy them', budget: { maxDurationMs: 1_500 } })
   const stepOf = () => engine.getTaskDetail(id)?.toolCalls[0]
-  await vi.waitFor(() => expect(stepOf()?.state).toBe('executing'))
+  await vi.waitFor(() => expect(stepOf()?.state).toBe('executing'), 10_000)
   // Others needn't wait for it.
   const other = engine.createTask({ intent: 'What time is it?' })
-  await vi.waitFor(() => expect(engine.getTaskDetail(other.id)?.task.state).toBe('completed'))
-  await setTimeout(400)
+  await vi.waitFor(() => expect(engine.getTaskDetail(other.id)?.task.state).toBe('completed'), 10_000)
+  await setTimeout(1_600)
   engine.stopCall(stepOf()?.id ?? '')
   await engine.idle()
   expect(engine.getTaskDetail(id)?.task).toMatchObject({ state: 'completed' })

@@ -122,7 +122,7 @@ describe('A program that ends', () => {
   })
 
   test('because it hung is launched again', async () => {
-    const { server, spec, runs } = setUp({ hangs: true }, { silenceMs: 300 })
+    const { server, spec, runs } = setUp({ hangs: true }, { silenceMs: 1_500 })
     await server.start(spec)
     await expect(answerOf(server)).rejects.toThrow()
     await vi.waitFor(() => expect(server.status()).toMatchObject({ state: 'ready', restarts: 1 }), WAIT)

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { createBus } from './bus.ts'
 import { createSystemServices } from './createSystemServices.ts'
 import { createDisplay } from './display.ts'
@@ -68,7 +69,7 @@ test('the login item starts the program with exactly its arguments, until it is 
   execFileSync('gio', ['launch', join(desktop.home, '.config/autostart/velmora.desktop')], {
     env: desktop.env,
   })
-  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/opt/a \\b`c 50%', '--hidden']), 10_000)
+  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/opt/a \\b`c 50%', '--hidden']), PATIENCE)
   login.set(false, [])
   expect(login.get().on).toBe(false)
 })
@@ -84,7 +85,7 @@ test('a Velmora with a data folder of its own starts at login with that one', as
   const autostart = join(desktop.home, '.config/autostart')
   const [entry = ''] = readdirSync(autostart)
   execFileSync('gio', ['launch', join(autostart, entry)], { env: desktop.env })
-  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/srv/my data --hidden']), 10_000)
+  await vi.waitFor(() => expect(velmora.calls()).toEqual(['/srv/my data --hidden']), PATIENCE)
   login.set(false, [])
 })
 
@@ -98,7 +99,7 @@ test('without a desktop every service says at once that it is missing', async ()
   expect(await services.hotkey.register('Control+Alt+Escape', () => undefined)).toBe('unsupported')
   expect(await services.screens()).toEqual([])
   expect(services.tray.supported()).toBe(false)
-  await vi.waitFor(() => expect(warnings).toHaveLength(2), 10_000)
+  await vi.waitFor(() => expect(warnings).toHaveLength(2), PATIENCE)
 })
 
 test('uses the display also while its keys cannot be read', async () => {

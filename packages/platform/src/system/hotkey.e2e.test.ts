@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { createDisplay, type Display } from './display.ts'
 import { createHotkey } from './hotkey.ts'
 import { readScreens } from './screens.ts'
@@ -29,9 +30,9 @@ test('a registered key is heard once a press, with Num Lock too, until it is rel
   const pressed = vi.fn()
   expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
   await run('xdotool', 'key', 'ctrl+alt+Escape')
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1), 10_000)
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(1), PATIENCE)
   await run('xdotool', 'key', 'Num_Lock', 'ctrl+alt+Escape', 'Num_Lock')
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(2), 10_000)
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(2), PATIENCE)
   await run('xdotool', 'key', 'ctrl+Escape')
   await run('xdotool', 'keydown', 'ctrl+alt+Escape', 'sleep', '1.5', 'keyup', 'ctrl+alt+Escape')
   await settle()
@@ -72,13 +73,10 @@ test('a key keeps working when the user moves it', async () => {
   expect(await hotkey.register('Control+Alt+Escape', pressed)).toBe('ok')
   await run('setxkbmap', '-option', 'caps:swapescape')
   // The new keyboard reaches the program a moment later.
-  await vi.waitFor(
-    async () => {
-      await run('xdotool', 'key', 'ctrl+alt+Escape')
-      expect(pressed).toHaveBeenCalled()
-    },
-    { timeout: 10_000 },
-  )
+  await vi.waitFor(async () => {
+    await run('xdotool', 'key', 'ctrl+alt+Escape')
+    expect(pressed).toHaveBeenCalled()
+  }, PATIENCE)
 })
 
 test.each([
@@ -96,7 +94,7 @@ test.each([
     const [control, alt] = [37, 64]
     await run('xdotool', 'keydown', `${control}`, 'keydown', `${alt}`, 'key', `${keycode}`)
     await run('xdotool', 'keyup', `${alt}`, 'keyup', `${control}`)
-    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce(), 10_000)
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce(), PATIENCE)
     hotkey.release(keys)
   },
 )

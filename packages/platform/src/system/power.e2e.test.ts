@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { type BusConnection, createBus } from './bus.ts'
 import { createDisplay } from './display.ts'
 import { createPower } from './power.ts'
@@ -45,7 +46,7 @@ test.each(['7', undefined])('follows lock, sleep and end of the session with the
   await vi.waitFor(() => {
     login.connection.emit(SESSION, `${LOGIN}.Session`, 'Lock')
     expect(heard).toEqual(['lock-screen'])
-  }, 10_000)
+  }, PATIENCE)
   // Another program's signal looks the same, and would end Velmora.
   forged?.emit('/org/freedesktop/login1', `${LOGIN}.Manager`, 'PrepareForShutdown', 'b', [true])
   screenSaver(true)
@@ -61,9 +62,9 @@ test.each(['7', undefined])('follows lock, sleep and end of the session with the
       unlocked,
     )
     expect(heard).toEqual(['lock-screen', 'suspend', 'resume', 'unlock-screen'])
-  }, 10_000)
+  }, PATIENCE)
   manager('PrepareForShutdown', true)
-  await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'), 10_000)
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('session-end'), PATIENCE)
   expect(heard).toHaveLength(5)
   for (const bus of [ours, services, stranger]) await bus.close()
 })

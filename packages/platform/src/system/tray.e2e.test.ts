@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { type Bus, type BusConnection, createBus } from './bus.ts'
 import { createTrayFacility } from './tray.ts'
 
@@ -40,7 +41,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
     path: '/StatusNotifierItem',
     interface: 'org.kde.StatusNotifierItem',
   }
-  await vi.waitFor(() => expect(facility.supported()).toBe(true), 10_000)
+  await vi.waitFor(() => expect(facility.supported()).toBe(true), PATIENCE)
   expect(await panel.connection.property(item, 'IconPixmap')).toEqual([[1, 1, Buffer.of(4, 1, 2, 3)]])
   expect(await panel.connection.property(item, 'ToolTip')).toEqual(['', [], 'Velmora — Running 1', ''])
   await panel.connection.call(item, 'Activate', 'ii', [0, 0])
@@ -67,7 +68,7 @@ test('shows its icon and menu in a tray that starts later, and follows its end',
   expect(open).toHaveBeenCalledOnce()
 
   panel.connection.disown('org.kde.StatusNotifierWatcher')
-  await vi.waitFor(() => expect(facility.supported()).toBe(false), 10_000)
+  await vi.waitFor(() => expect(facility.supported()).toBe(false), PATIENCE)
   tray.destroy()
   await expect(panel.connection.property(item, 'Title')).rejects.toThrow()
 })
@@ -78,9 +79,9 @@ test('there is no tray any more when the message bus has gone', async () => {
   const facility = createTrayFacility(mine, () => undefined)
   facility.create()
   await startPanel(theirs)
-  await vi.waitFor(() => expect(facility.supported()).toBe(true), 10_000)
+  await vi.waitFor(() => expect(facility.supported()).toBe(true), PATIENCE)
   await other.stop()
-  await vi.waitFor(() => expect(facility.supported()).toBe(false), 10_000)
+  await vi.waitFor(() => expect(facility.supported()).toBe(false), PATIENCE)
   expect(await mine.connect()).toBeNull()
 })
 

@@ -14,14 +14,14 @@ describe.skipIf(!hasWine)('what Windows offers, under Wine', () => {
       const user = (...action: string[]): string =>
         execFileSync('xdotool', action, { env: windows.desktop.env, encoding: 'utf8' })
 
-      await expect.poll(said, { timeout: 60_000 }).toHaveProperty('tray')
+      await expect.poll(said).toHaveProperty('tray')
       const trayWindow = user('search', '--name', 'Wine System Tray').trim().split('\n')[0] ?? ''
       user('mousemove', '--window', trayWindow, '10', '10', 'click', '1')
-      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray clicked')
+      await expect.poll(said).toHaveProperty('tray clicked')
       user('click', '3', 'sleep', '1', 'mousemove_relative', '25', '37', 'click', '1')
-      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('tray menu')
+      await expect.poll(said).toHaveProperty('tray menu')
 
-      await expect.poll(said, { timeout: 30_000 }).toHaveProperty('power')
+      await expect.poll(said).toHaveProperty('power')
       expect(await program.ended).toBe('')
       const whole = { x: 0, y: 0, width: 1280, height: 900 }
       expect(said()).toEqual({

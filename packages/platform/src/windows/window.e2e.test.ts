@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, startDesktop } from '../../../../test/support/desktop.ts'
+import { PATIENCE } from '../../../../test/support/patience.ts'
 import { createPlatform } from '../createPlatform.ts'
 import type { AppWindow, Platform, WindowOptions } from '../platform.ts'
 
@@ -69,7 +70,7 @@ async function open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
 const run = (script: string): Promise<unknown> => window.page.run(script)
 /** Waits until a check neither throws nor answers false. */
 const until = (check: () => unknown): Promise<unknown> =>
-  vi.waitFor(async () => expect(await check()).not.toBe(false), { timeout: 10_000, interval: 50 })
+  vi.waitFor(async () => expect(await check()).not.toBe(false), PATIENCE)
 const xdotool = (...args: string[]): string =>
   execFileSync('xdotool', args, { env: desktop.env, encoding: 'utf8' })
 /** Its page feels the focus already while the window waits outside the screen, where no key reaches the window manager. */
