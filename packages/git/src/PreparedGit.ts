@@ -5,6 +5,8 @@ import type { GitRun } from './runGit.ts'
 /** A command as somebody wants it to run. */
 export interface GitCommand extends GitRun {
   readonly refusalOf: RefusalOf
+  /** The user has started the command, and can agree to a server that is a folder elsewhere. */
+  readonly asksForServers?: boolean | undefined
   readonly signal?: AbortSignal | undefined
 }
 

@@ -1,4 +1,5 @@
 import { scrubEnv } from '@velmora/ground'
+import type { GitSetting } from './settings.ts'
 
 /**
  * The application's environment for git, without whatever would lead it to another repository. The user's settings
@@ -26,22 +27,39 @@ export function agentsGitEnvironment(source: NodeJS.ProcessEnv): NodeJS.ProcessE
 const SIGNS_IN = /^(?:SSH_AUTH_SOCK|DBUS_SESSION_BUS_ADDRESS|XAUTHORITY)$/i
 
 /** For a command that may change something. The settings count before those of all files. */
-export function environmentToChange(source: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const numbered = TO_CHANGE.flatMap(([name, value], index) => [
+export function environmentToChange(
+  source: NodeJS.ProcessEnv,
+  settings: readonly GitSetting[],
+): NodeJS.ProcessEnv {
+  const isOpen = ([name]: GivenSetting) => !settings.some(setting => setting.name === name)
+  const given = [...TO_CHANGE, ...UNLESS_SET.filter(isOpen)]
+  const numbered = given.flatMap(([name, value], index) => [
     [`GIT_CONFIG_KEY_${index}`, name],
     [`GIT_CONFIG_VALUE_${index}`, value],
   ])
   return {
     ...gitEnvironment(source),
-    GIT_CONFIG_COUNT: String(TO_CHANGE.length),
+    GIT_CONFIG_COUNT: String(given.length),
     ...Object.fromEntries(numbered),
   }
 }
 
-const TO_CHANGE = [
+type GivenSetting = readonly [name: string, value: string]
+
+const TO_CHANGE: readonly GivenSetting[] = [
   // It would go on running when the command is done.
   ['core.fsmonitor', 'false'],
   // Nobody sees its editor, so every text is accepted as it is.
   ['core.editor', ':'],
   ['sequence.editor', ':'],
+]
+
+/** So that git does what is usual, where it would only tell what to set or type. */
+const UNLESS_SET: readonly GivenSetting[] = [
+  // Names of files are written as they are.
+  ['core.quotepath', 'false'],
+  // What others have done meanwhile is merged.
+  ['pull.rebase', 'false'],
+  // A new branch goes to the server under its own name.
+  ['push.autosetupremote', 'true'],
 ]

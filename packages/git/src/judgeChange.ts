@@ -19,16 +19,16 @@ import { talkIn } from './talk.ts'
 
 /** Prepares a command that may do more than look, with everything that has to be agreed to first. */
 export async function judgeChange(
-  { file, args, cwd, env, signal, refusalOf }: GitCommand,
+  { file, args, cwd, env, signal, refusalOf, asksForServers }: GitCommand,
   line: GitLine,
   folder: string,
   repository: Repository | undefined,
 ): Promise<PreparedGit> {
   const git = { file, env }
   const { resolve } = systemPath()
-  const reach = await reachOf(line, folder, repository, refusalOf, git)
+  const reach = await reachOf(line, folder, repository, { refusalOf, asksForServers }, git)
   if (typeof reach === 'string') return { ok: false, error: reach }
-  const { settings, addresses, others, unknown } = reach
+  const { settings, addresses, others, unknown, elsewhere } = reach
   const shown = SHOWS_FILES.has(line.command) ? line.rest.filter(arg => !arg.startsWith('-')) : []
   const refusals = await Promise.all([
     ...shown.map(name => refusalToShow(resolve(folder, name), refusalOf)),
@@ -59,6 +59,7 @@ export async function judgeChange(
   const brought: readonly Brought[] = [
     ...groups.flat(),
     ...unknown.map(name => ({ text: `${name} (address)` })),
+    ...elsewhere.map(place => ({ text: `${place} (repository elsewhere on this computer)` })),
     ...addedBy(line, settings),
   ]
   const inner = pushesInside(line, settings) ? await addressesInside(inside, line, settings, git, top) : []
@@ -70,7 +71,7 @@ export async function judgeChange(
     ok: true,
     ...(own && { own }),
     ...(!keepsFiles && { changes: (await realpathEffective(target)) ?? target }),
-    toRun: async () => ({ file, args, cwd, env: environmentToChange(env) }),
+    toRun: async () => ({ file, args, cwd, env: environmentToChange(env, settings) }),
     addresses: [
       ...addresses.map(withoutSignIn),
       ...inner,

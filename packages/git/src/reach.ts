@@ -1,8 +1,9 @@
 import { realpath } from 'node:fs/promises'
-import { shareBehind, systemPath } from '@velmora/ground'
+import { isWithin, shareBehind, systemPath } from '@velmora/ground'
 import { addressesOf } from './addresses.ts'
 import { type GitLine, valuesOf } from './gitLine.ts'
 import { ADDRESS } from './harmlessSettings.ts'
+import type { GitCommand } from './PreparedGit.ts'
 import { commonFolderOf, type Repository } from './Repository.ts'
 import { type RefusalOf, refusalOfAny } from './refusalOfAny.ts'
 import { refuseTraps } from './refuseTraps.ts'
@@ -20,6 +21,8 @@ export interface Reach {
   readonly others: readonly Repository[]
   /** Names of which nobody can say what they lead to. */
   readonly unknown: readonly string[]
+  /** Folders among the servers that may be used only if the user agrees. */
+  readonly elsewhere: readonly string[]
 }
 
 /** Gives the reason when one of the repositories may not be used. */
@@ -27,7 +30,7 @@ export async function reachOf(
   line: GitLine,
   folder: string,
   repository: Repository | undefined,
-  refusalOf: RefusalOf,
+  { refusalOf, asksForServers = false }: Pick<GitCommand, 'refusalOf' | 'asksForServers'>,
   git: Git,
 ): Promise<Reach | string> {
   const { resolve } = systemPath()
@@ -41,7 +44,7 @@ export async function reachOf(
     const groups = await Promise.all(found)
     return { all: groups.flat(), unknown: names.filter((_, index) => groups[index]?.length === 0) }
   }
-  const refusalAmong = async (repositories: readonly Repository[]) => {
+  const refusalAmong = async (repositories: readonly Repository[], refusalOf: RefusalOf) => {
     for (const each of repositories) {
       await refuseTraps(each.own, git)
       const refusal = await refusalOfAny(each, refusalOf, git)
@@ -59,7 +62,7 @@ export async function reachOf(
     const place = resolve(folder, name)
     return { own: place, common: place, tree: undefined }
   })
-  const refusal = await refusalAmong([...chosen.all, ...templates])
+  const refusal = await refusalAmong([...chosen.all, ...templates], refusalOf)
   if (refusal) return refusal
   const used = chosen.all.at(-1) ?? repository
   const settings = await settingsInUse(used, folder, line, git)
@@ -67,7 +70,16 @@ export async function reachOf(
   const servers = await find(addresses.filter(address => !ADDRESS.test(address)))
   const others = [...chosen.all, ...templates, ...servers.all]
   const unknown = [...chosen.unknown, ...servers.unknown]
-  return (await refusalAmong(servers.all)) ?? { settings, addresses, others, unknown }
+  const elsewhere = new Set<string>()
+  const refusalOfServer: RefusalOf = async (place, of) => {
+    const refusal = await refusalOf(place, of)
+    const server = asksForServers ? servers.all.find(({ common }) => isWithin(place, common)) : undefined
+    if (!refusal || !server) return refusal
+    elsewhere.add(server.common)
+    return undefined
+  }
+  const refusalAmongServers = await refusalAmong(servers.all, refusalOfServer)
+  return refusalAmongServers ?? { settings, addresses, others, unknown, elsewhere: [...elsewhere] }
 }
 
 /** A folder as an address can stand for itself or for what lies in it. */

@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { AgreedPrograms } from '@velmora/git'
+import { AgreedPrograms, runGit } from '@velmora/git'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { projectFiles } from '../files/projectFiles.ts'
 import { Runner } from '../run/Runner.ts'
 import { gitCommit, gitOriginal, gitStatus, readStatus } from './git.ts'
+import { gitInProject } from './gitInProject.ts'
 
 beforeEach(() => {
   // Neither this computer's settings nor its user count.
@@ -58,6 +59,34 @@ test('a repository tells its branch and every kind of change', async () => {
   expect(await gitOriginal(root, 'a -> b.txt')).toBeNull()
   await commit(root, 'Second')
   await expect(commit(root, 'Third')).rejects.toThrow('nothing to commit')
+})
+
+test('a new branch is pushed, and joined with what others did, once the user has read that the server is a folder elsewhere', async () => {
+  const { root, git, write } = repository()
+  write('a', '')
+  await commit(root, 'First')
+  const server = join(temporaryFolder(), 'server.git')
+  git('clone', '-q', '--bare', '.', server)
+  git('remote', 'add', 'origin', server)
+  git('checkout', '-qb', 'new')
+  const push = (read?: string) => gitInProject(root, ['push'], agreed, read)
+  const question = await push()
+  if (!('programs' in question)) throw new Error('Nothing was asked.')
+  expect(question.programs).toBe(`${server} (repository elsewhere on this computer)`)
+  await push(question.digest)
+  const run = await push()
+  if ('programs' in run) throw new Error(`Asked again: ${run.programs}`)
+  expect(await runGit(run)).toMatchObject({ ok: true })
+  expect(git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/new\n')
+
+  // Others have gone on there, and so has the user.
+  git('push', '-q', 'origin', `${git('commit-tree', '-p', 'HEAD', '-m', 'Theirs', 'HEAD^{tree}').trim()}:new`)
+  write('b', '')
+  await commit(root, 'Ours')
+  const pull = await gitInProject(root, ['pull'], agreed)
+  if ('programs' in pull) throw new Error(`Asked again: ${pull.programs}`)
+  expect(await runGit(pull)).toMatchObject({ ok: true })
+  expect(git('log', '--format=%s', '-1')).toMatch(/^Merge branch 'new' of /)
 })
 
 test('a merge is committed once its conflicts are settled', async () => {

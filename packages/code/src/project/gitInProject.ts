@@ -16,7 +16,7 @@ export async function gitInProject(
   const file = await programOnPath('git')
   if (!file) throw new UserError('Git was not found. Install it, then try again.')
   const command = { file, args, cwd: folder, env: await withProgramPath(process.env) }
-  const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder) })
+  const prepared = await prepareGit({ ...command, refusalOf: refusalIn(folder), asksForServers: true })
   if (!prepared.ok) throw new UserError(prepared.error)
   const { toRun, programs } = prepared
   if (programs && !agreed.includes(programs)) {
