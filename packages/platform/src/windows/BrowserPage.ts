@@ -176,7 +176,7 @@ export class BrowserPage implements Page {
     this.#prepared.catch(() => undefined)
     if (this.#zoom !== 0) this.setZoom(this.#zoom)
     this.#follow(target)
-    this.#stopWatching = endWhenStuck(target, () => this.#link.messagesTaken())
+    this.#stopWatching = endWhenStuck(target, () => this.#link.signsOfLife())
   }
 
   /** The browser's page has ended, alone or with the whole browser; the window may open another one. */

@@ -9,7 +9,7 @@ import { type FromPage, MEETING_POINT, type ToPage } from './pageScript.ts'
 import { readMessage } from './readMessage.ts'
 
 /** What the page says that is for no channel. */
-export type PageNews = Exclude<FromPage, readonly ['greeting' | 'request' | 'send', ...unknown[]]>
+export type PageNews = Exclude<FromPage, readonly ['greeting' | 'request' | 'send' | 'typing', ...unknown[]]>
 
 interface Options {
   readonly page: string
@@ -30,7 +30,7 @@ export class PageLink {
   #receiver: Promise<string> = new Promise(() => {})
   /** The pieces of two messages must not mix. */
   #sent: Promise<void> = Promise.resolve()
-  #taken = 0
+  #signs = 0
 
   constructor(options: Options) {
     this.#options = options
@@ -52,16 +52,16 @@ export class PageLink {
     ])
   }
 
-  /** How many messages pages have taken so far. */
-  messagesTaken(): number {
-    return this.#taken
+  /** How often pages have taken a message or were typing so far. */
+  signsOfLife(): number {
+    return this.#signs
   }
 
   /** A document that has just gone no longer needs to be told. */
   tell(target: Target, message: ToPage, receiver = this.#receiver): void {
     const text = encode(message)
     const onTaken = (): void => {
-      this.#taken++
+      this.#signs++
     }
     const send = (objectId: string) => () => sendInPieces(target, objectId, text, onTaken)
     receiver
@@ -84,6 +84,7 @@ export class PageLink {
       void this.#answer(target, id, channels.request(channel, from, args))
     } else if (message[0] === 'send') channels.send(message[1], from, message[2])
     else if (!top) return
+    else if (message[0] === 'typing') this.#signs++
     else if (message[0] === 'greeting') this.#greet(target, executionContextId)
     else onNews(message)
   }

@@ -8,7 +8,7 @@ test('a page that doesn’t answer for long is ended, as often as it takes, and 
   let refusals = 1
   const ended = vi.fn()
   let answer = (): void => {}
-  let messagesTaken = 0
+  let signsOfLife = 0
   const send = vi.fn(async (method: string) => {
     if (method === 'Runtime.evaluate') await new Promise<void>(resolve => (answer = resolve))
     if (method === 'Page.crash' && refusals-- <= 0) {
@@ -17,10 +17,10 @@ test('a page that doesn’t answer for long is ended, as often as it takes, and 
     }
     return {} as never
   })
-  const off = endWhenStuck({ send }, () => messagesTaken)
+  const off = endWhenStuck({ send }, () => signsOfLife)
   const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
   for (let look = 0; look < 3; look++) {
-    messagesTaken++
+    signsOfLife++
     await pass(5)
   }
   expect(send).not.toHaveBeenCalled()

@@ -7,19 +7,20 @@ const LOOKS_WITHOUT_ANSWER = 3
 
 /**
  * Ends a page that is caught in an endless loop, as if it had crashed. The browser itself would wait for it forever,
- * even when the user closes its window. A page that took a message since the last look need not be asked.
+ * even when the user closes its window. A page that gave a sign of life since the last look need not be asked, and
+ * couldn't always answer: the browser has it take in all keys first, which can be thousands from a text expander.
  */
-export function endWhenStuck(page: Pick<Target, 'send'>, messagesTaken: () => number): Off {
+export function endWhenStuck(page: Pick<Target, 'send'>, signsOfLife: () => number): Off {
   let missed = -1
-  let taken = messagesTaken()
+  let seen = signsOfLife()
   const answered = (): void => {
     missed = -1
   }
   // Looks are counted, not time: the computer may have slept.
   const timer = setInterval(() => {
-    const before = taken
-    taken = messagesTaken()
-    if (taken > before) return answered()
+    const before = seen
+    seen = signsOfLife()
+    if (seen > before) return answered()
     missed++
     if (missed === 0) page.send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
     if (missed < LOOKS_WITHOUT_ANSWER) return

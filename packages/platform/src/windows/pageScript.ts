@@ -12,6 +12,8 @@ export type FromPage =
   | readonly ['key', key: string]
   | readonly ['state', state: PageState]
   | readonly ['painted']
+  /** Keys are being taken in: said once a second at most. */
+  | readonly ['typing']
 
 export interface PageState {
   readonly focused: boolean
@@ -197,9 +199,14 @@ function meetLayer(
       : /^F\d+$/.test(key) || (altKey && /^(Arrow\w+|Home|[a-z])$/i.test(key))
     if (ofBrowser) event.preventDefault()
   }
+  let typingTold = 0
   page.addEventListener(
     'keydown',
     event => {
+      if (Date.now() - typingTold >= 1000) {
+        typingTold = Date.now()
+        tell(['typing'])
+      }
       if (hasCtrl(event) && claimedKeys.includes(event.key)) {
         // The page must not take it for another shortcut: on many keyboards, minus is where others have the slash.
         event.preventDefault()

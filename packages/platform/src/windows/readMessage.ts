@@ -9,6 +9,7 @@ export function readMessage(text: string): FromPage | undefined {
   switch (kind) {
     case 'greeting':
     case 'painted':
+    case 'typing':
       return [kind]
     case 'request':
       if (typeof first !== 'number' || typeof second !== 'string' || !Array.isArray(third)) return undefined

@@ -388,6 +388,26 @@ test('a page that crashed and a browser that ended are reported, and load again'
   await untilInFront(window)
 })
 
+test('a page that takes long for many keys isn’t taken for a stuck one', async () => {
+  const { setInterval } = globalThis
+  const fast = vi.spyOn(globalThis, 'setInterval')
+  fast.mockImplementation(((look: () => void, ms: number) => setInterval(look, ms / 5)) as typeof setInterval)
+  const slow = await open()
+  fast.mockRestore()
+  slow.show(true)
+  await untilInFront(slow)
+  const gone = vi.fn()
+  slow.page.on('gone', gone)
+  await slow.page.run(`field.focus()
+    addEventListener('keydown', () => { for (const start = Date.now(); Date.now() - start < 100; ); })`)
+  const text = 'possible values '.repeat(5)
+  xdotool('type', '--delay', '0', text)
+  await vi.waitFor(async () => expect(await slow.page.run('field.value')).toBe(text), 30_000)
+  expect(gone).not.toHaveBeenCalled()
+  slow.destroy()
+  await untilInFront(window)
+})
+
 test('an older browser opens no window of its own about what a newer one has left', async () => {
   const gone = vi.fn()
   window.page.on('gone', gone)
