@@ -22,21 +22,6 @@ test.each<[PolicyDecision['effect'], PolicyDecision['cause'], string | null]>([
 test.each([
   ['"/home/ana/a. b.txt" already exists.', 'Use mode "overwrite".', '"/home/ana/a. b.txt" already exists.'],
   ['"/a" looks like a binary file;', 'files_read only returns text.', '"/a" looks like a binary file.'],
-  [
-    'The user stopped "python"; what it had done stays.',
-    null,
-    'You stopped "python"; what it had done stays.',
-  ],
-  [
-    'Could not read "/a/b. c.txt": ENOENT: no such file or directory, stat \'/a/b. c.txt\'',
-    null,
-    'Could not read "/a/b. c.txt": no such file or directory.',
-  ],
-  [
-    'Could not write "/a": ENOSPC: no space left on device, write',
-    null,
-    'Could not write "/a": no space left on device.',
-  ],
   ['', 'Give a time to wait.', null],
 ])('%s', (fact, advice, words) => {
   const error = [fact, advice].filter(Boolean).join(' ')

@@ -31,16 +31,12 @@ export function summaryWords(summary: string): string {
   )
 }
 
-/** How the system tells of a failure: a code, the reason, the call, and a path that the sentence has named already. */
-const SYSTEM_FAILURE = /\bE[A-Z0-9]{2,}: ([^,]+), [a-z_]+(?: '.*)?$/s
-
 /** What went wrong, as the user reads it. */
 export function errorWords(
   call: Pick<ToolCall, 'error' | 'errorIsCode'> & Partial<Pick<ToolCall, 'advice'>>,
 ): string | null {
   if (!call.error || call.errorIsCode) return null
-  const fact = call.advice === undefined ? firstSentence(call.error) : factIn(call)
-  return fact.replace(SYSTEM_FAILURE, '$1.').replace(/^The user /, 'You ') || null
+  return (call.advice === undefined ? firstSentence(call.error) : factIn(call)) || null
 }
 
 /** Records of earlier versions don't tell the advice to the agent apart. It followed the first sentence, or a semicolon. */

@@ -1,4 +1,5 @@
-import { messageOf } from '@velmora/ground'
+import { getSystemErrorMessage } from 'node:util'
+import { isRecord, messageOf } from '@velmora/ground'
 
 /** Why a call didn't work, in whole sentences. */
 export interface Problem {
@@ -24,8 +25,15 @@ export class AdvisedError extends Error {
 
 /** What was thrown, told after `begin`. */
 export function problemIn(thrown: unknown, begin = ''): Problem {
-  const error = begin + messageOf(thrown)
+  const error = begin + reasonIn(thrown)
   return thrown instanceof AdvisedError ? { error, advice: thrown.advice } : { error }
+}
+
+/** Of a failure of the system only the reason: its code and the call that failed tell the reader nothing. */
+function reasonIn(thrown: unknown): string {
+  return isRecord(thrown) && 'syscall' in thrown && typeof thrown.errno === 'number'
+    ? `${getSystemErrorMessage(thrown.errno)}.`
+    : messageOf(thrown)
 }
 
 export function asProblem(problem: string | Problem): Problem {

@@ -76,7 +76,7 @@ it('reads text up to the cap, and nothing that is no text file', async () => {
     binary: '"~/binary" looks like a binary file (it contains null bytes); files_read only returns text.',
     '.': '"~" is a folder; use files_list instead.',
     pipe: '"~/pipe" is not a regular file.',
-    none: `Could not read "~/none": ENOENT: no such file or directory, stat '~/none'`,
+    none: 'Could not read "~/none": no such file or directory.',
   }
   for (const [name, text] of Object.entries(refusals)) {
     expect(await run('files_read', name)).toMatchObject({ ok: false, text, untrusted: false })
@@ -455,7 +455,7 @@ it('tells before the user is asked what cannot work, and only of allowed folders
   expect(await foresee('files_write', 'in/old.md', { replace: 'new' })).toContain('is not in it')
   expect(await foresee('files_write', 'in/none/new')).toContain('its folder does not exist')
   expect(await foresee('files_delete', 'in/none')).toContain('was already absent')
-  expect(await foresee('files_read', 'in/none')).toContain('ENOENT')
+  expect(await foresee('files_read', 'in/none')).toContain('no such file')
 
   const create = { consequential: false, reversible: true, lasting: {} }
   expect(await foresee('files_write', 'out/new.md')).toEqual({
@@ -490,7 +490,7 @@ it('does nothing to a file that is another one than when the user agreed', async
   writeFileSync(join(root, 'list'), 'milk\neggs\n')
   renameSync(join(root, 'diary'), join(root, 'other'))
   symlinkSync('other', join(root, 'diary'))
-  for (const call of calls) expect((await call()).error).toContain('has changed since the user agreed')
+  for (const call of calls) expect((await call()).error).toContain('has changed since that was agreed to')
   expect(readFileSync(join(root, 'list'), 'utf8')).toBe('milk\neggs\n')
 
   const again = await agreeTo('files_write', 'diary', { content: 'x', mode: 'overwrite' })

@@ -66,7 +66,10 @@ export class FilesProvider extends BuiltInProvider {
       if (ctx.signal.aborted) return refusal('Stopped before anything was done.')
       if (ctx.approved && !(await isAsShown(tool, input, path, held.at, ctx.approved.details)))
         return refusal(
-          advised(`"${path.abs}" has changed since the user agreed. Nothing was done.`, 'Look at it again.'),
+          advised(
+            `"${path.abs}" has changed since that was agreed to. Nothing was done.`,
+            'Look at it again.',
+          ),
         )
       if (ctx.permitted && !isAsPermitted(ctx.permitted, lastingWrite(path))) {
         const { details } = await outlook(tool, input, path, held.at)

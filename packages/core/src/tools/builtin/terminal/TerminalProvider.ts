@@ -266,7 +266,7 @@ const KEPT =
   'Git may then run these in this project until one of them changes, or an agent writes where they look.'
 
 const UNREAD =
-  'The user has not agreed to what git would run with this command, or to the address that it would talk to, as they are now. Nothing was run.'
+  'What git would run with this command, or the address that it would talk to, isn’t what was agreed to. Nothing was run.'
 
 const STILL_RUNS =
   '[something that the program started still runs, apart from it, and Velmora can’t end it: tell the user]'

@@ -32,7 +32,7 @@ export function endingOf(program: string, end: ProgramEnd, timeoutSeconds: numbe
       return {
         closing: '[the user stopped the program]',
         note: `Terminal: you stopped "${program}".`,
-        error: `The user stopped "${program}"; what it had done by then stays.`,
+        error: `"${program}" was stopped by hand; what it had done by then stays.`,
         sideEffect: 'applied',
       }
     case 'aborted':

@@ -53,7 +53,7 @@ it('runs what a repository adds to a change only after the user has read it, and
   writeFileSync(join(root, '.git/info/attributes'), '*.md filter=x\n')
   writeFileSync(join(root, 'b.md'), 'text\n')
 
-  expect((await git('add b.md')).text).toContain('The user has not agreed to what git would run')
+  expect((await git('add b.md')).text).toContain('isn’t what was agreed to')
   expect((await git('st')).text).toContain('Nothing was run.')
   expect((await git('add b.md', { action: sampleAction() })).text).toContain('Nothing was run.')
   expect((await git('status')).text).toContain('Untracked files')
@@ -72,7 +72,7 @@ it('runs what a repository adds to a change only after the user has read it, and
   expect(existsSync(join(root, 'checked'))).toBe(true)
 
   writeFileSync(hook, '#!/bin/sh\ntouch other\n')
-  expect((await git('commit --amend')).text).toContain('not agreed to what git would run')
+  expect((await git('commit --amend')).text).toContain('isn’t what was agreed to')
 })
 
 it('asks about a hook again after a change in the project, unless the user has read that', async () => {
