@@ -78,7 +78,7 @@ it('fails a task that the model declines', async () => {
 
 it.each([
   [{ status: 503 }, 2, { state: 'paused', passingReason: 'overloaded' }],
-  [{ status: 401 }, 1, { state: 'paused', passingReason: null }],
+  [{ status: 401 }, 1, { state: 'paused', passingReason: 'model_off' }],
   [{ status: 400, message: 'bad' }, 1, { state: 'failed', error: 'Model request failed: bad' }],
 ])('after the error %o asks %i times and leaves the task %o', async (error, asked, left) => {
   let steps = 0

@@ -66,7 +66,8 @@ export function causeWords(cause: TaskCause): CauseWords {
       return { told: cause.message, ...(cause.plain && { waiting: cause.plain }) }
     case 'key_rejected': {
       const rejected = 'The model provider rejected the API key. Update it in Settings'
-      return { told: `${rejected} → Account and AI, then resume.`, record: `${rejected}, then resume.` }
+      const where = `${rejected} → Account and AI`
+      return { told: `${where}, then resume.`, waiting: `${where}.`, record: `${rejected}, then resume.` }
     }
     case 'answers_break_off':
       return {

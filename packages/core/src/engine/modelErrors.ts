@@ -28,7 +28,7 @@ export function judgeFailure(error: unknown, model: Pick<ModelProvider, 'explain
   const detail = messageOf(error)
   switch (kind) {
     case 'auth':
-      return { next: 'ask_user', cause: { kind: 'key_rejected' } }
+      return { next: 'wait', passes: 'model_off', cause: { kind: 'key_rejected' } }
     case 'bad_request':
       return { next: 'give_up', cause: { kind: 'request_refused', detail } }
     case 'other': {

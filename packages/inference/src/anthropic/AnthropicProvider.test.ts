@@ -192,7 +192,10 @@ test('the key is read at every step, and a refused one fails with what the servi
   expect(server.refusals).toEqual([])
   key = 'wrong'
   await expect(model.step(hello, signal)).rejects.toMatchObject({ status: 401, reason: 'invalid x-api-key' })
+  // So no task goes on before there is another one.
+  expect(await model.isReachable(signal)).toBe(false)
   key = server.key
+  expect(await model.isReachable(signal)).toBe(true)
   expect(model.ready()).toEqual({ ok: true })
   expect((await model.step(hello, signal)).text).toBe('Hi.')
 })

@@ -1,6 +1,7 @@
 import type { BetaMessage } from '@anthropic-ai/sdk/resources/beta/messages/messages'
 import {
   blockMessages,
+  classifyModelError,
   costOf,
   type ModelProvider,
   type ModelRefusal,
@@ -43,6 +44,9 @@ export class AnthropicProvider implements ModelProvider {
   /** What the service had told of an answer's cost when the step failed with that error. */
   readonly #paidFailures = new WeakMap<object, ModelUsage>()
 
+  /** The key that the service refused last. */
+  #refusedKey: string | undefined
+
   constructor(options: AnthropicOptions) {
     this.#options = options
     this.model = options.model
@@ -64,8 +68,9 @@ export class AnthropicProvider implements ModelProvider {
     }
   }
 
-  /** Any answer will do. */
+  /** Any answer will do, but a refused key waits for another one. */
   async isReachable(signal: AbortSignal): Promise<boolean> {
+    if (this.#refusedKey && this.#refusedKey === this.#options.apiKey()) return false
     try {
       await fetch(this.#options.baseURL ?? 'https://api.anthropic.com', { method: 'HEAD', signal })
       return true
@@ -91,6 +96,7 @@ export class AnthropicProvider implements ModelProvider {
       const answer = await askAnthropic(target, this.#question(request), signal, undefined, options)
       return { ...stepOf(answer), usage: usage ?? priced(this.model, NOTHING) }
     } catch (error) {
+      if (classifyModelError(error) === 'auth') this.#refusedKey = key
       if (usage && typeof error === 'object' && error !== null) this.#paidFailures.set(error, usage)
       throw error
     }
