@@ -42,7 +42,7 @@ export const TOLD_WORDS: typeof GRAVE_PARTS = [
     'communicate',
     phrasesOf(`
     take, claim, upgrade, vote, rate, join, subscribe, apply, save, refresh, reload, feature, renew, extend, redeem, book,
-    reserve, sign, submit, finish, complete, increase, decrease, move, link, attach, connect, turn
+    reserve, sign, submit, finish, complete, increase, decrease, move, link, attach, connect, turn, update, build
     `),
   ],
 ]
@@ -51,12 +51,22 @@ export const TOLD_WORDS: typeof GRAVE_PARTS = [
 export const PROGRAM = /\.(?:php|aspx?|jsp|cgi|pl|cfm|do|action)$/i
 
 /** In the names of parameters whose values are actions, and of those that are actions themselves. */
-export const ACTION_NAMES = setOf('actions, act, do, op, a, sa, cmd, task, step, method, mode, fn, submit')
+export const ACTION_NAMES = setOf(`
+  actions, act, do, op, a, sa, cmd, command, task, step, method, mode, fn, func, submit,
+  aktion, accion, azione, acao, actie, akcja
+`)
 /** Of these, the names of parameters that may also tell how something is shown. */
 export const MANNERS = setOf('mode, method, step')
 export const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )
+
+/** States that a thing gets by the parameter of that name: "timer=3&active=0". */
+export const STATES = setOf(`
+  active, enable, enabled, disable, disabled, lock, locked, approved, published, archived, blocked, banned, done, closed,
+  accepted, public, visible
+`)
+export const SWITCHED = /^(?:[01yn]|true|false|yes|no|on|off)$/i
 
 /** Say that it only shows something. */
 export const READING = setOf(`
@@ -66,18 +76,15 @@ export const READING = setOf(`
 /** Say of an action that it only shows something, or a form to fill in. */
 export const OPENING = new Set([...READING, ...phrasesOf('add, create, form, settings')])
 
-/** So do these behind what it is about, as in "group_edit" and "modlog". */
-export const SHOWING_END =
-  /^(?:edit|add|create|new|form|show|view|browse|download|export|list)$|(?:logs?|search|info|summary|overview|queue)$/
-
-/** So do these, alone or as the beginning of a word such as "nextnewest". */
-export const SHOWING = setOf(`
-  profile, people, history, print, query, annotate, template, global, normal, reader, expand, collapse, details,
-  statement, sort, help, media, recent, revisions, backlink, sitemap, results, statistics, stats, log, logs, reports,
-  about, login, today, day, week, month, year
-`)
+/** So do these at the beginning of an action such as "nextnewest". */
 export const SHOWING_START =
   /^(?:show|view|list|edit|browse|display|search|find|get|next|prev|last|new|add|rss|feed|modify|reply|forward|quote|compose|sort|expand|collapse|lost|forgot|compare)/
+
+/** So do these at its end, as in "server_log". */
+export const SHOWING = setOf(`
+  profile, history, print, help, media, recent, detail, summary, overview, search, queue, log, sitemap, login, about,
+  today, day, week, month, year
+`)
 
 /** Sign out, mark as read or put into a cart. */
 export const SMALL = setOf(`
@@ -89,7 +96,10 @@ export const SMALL = setOf(`
 export const TOKEN_NAME =
   /nonce|crumb|csrf|xsrf|token|authenticity|signature|sess_?key|sec_?tok|post_?key|form_?key|auth_?key|security_?key|logout_?key|form_?build/i
 /** Their values may be as long as a token, but name something. */
-export const NAMING = setOf('id, ids, sid, session, hash, version, ver, v, rev, file, search, q, query, term')
+export const NAMING = setOf(`
+  id, ids, sid, session, hash, version, ver, v, rev, file, search, q, query, term, referer, referrer, return, redirect,
+  back, url
+`)
 export const FEED = /\b(?:rss|atom|feed|ics|ical)\b/i
 
 function setOf(list: string): ReadonlySet<string> {

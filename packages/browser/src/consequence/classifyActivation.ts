@@ -9,7 +9,7 @@ import type { PageState } from '../session/BrowserSession.ts'
 import { cellsPressedAlone } from '../session/rows.ts'
 import { actionsInMiddle, elementsAround, elementsIn, enclosingAction } from '../session/surroundings.ts'
 import { classifyButton } from './classifyButton.ts'
-import { classifyLink, type LinkOnPage } from './classifyLink.ts'
+import { classifyLink, type PageLinks, readLinks } from './classifyLink.ts'
 import { isInContentList } from './contentList.ts'
 import { decidedAtOnce } from './decidedAtOnce.ts'
 import { isEditable, isSearchField, isTicked, labelOf } from './fields.ts'
@@ -42,7 +42,11 @@ function classifyPressed(element: SnapshotElement, page: PageState): Consequence
   // The page's code can hear the press, and do what the link says.
   const isCommand = labels.some(label => isShort(label) && GRAVE(normalizeLabel(label)))
   if (element.flags.includes('jumps') && !isCommand) return HARMLESS
-  if (isRealLink(element)) return classifyLink(linkOnPage(element, labels))
+  if (isRealLink(element)) {
+    const isSentOrAsked = element.flags.includes('acts')
+    const link = { url: element.url, labels, isSentOrAsked, isInHeader: isInHeader(element) }
+    return classifyLink(link, linksAround(element))
+  }
   const field = isTicked(element) ? element : fieldCalledBy(element)
   if (field) return isTicked(field) ? classifyTick(field, labels) : HARMLESS
   if (labels.length === 0) {
@@ -71,15 +75,17 @@ function isSlot(cell: SnapshotElement): boolean {
   return cells.filter(each => labelOf(each) === labelOf(cell)).length > 1
 }
 
-function linkOnPage(element: SnapshotElement, labels: readonly string[]): LinkOnPage {
-  const page = [...elementsAround(element)].at(-1)
-  const others = page ? [...elementsIn(page)].filter(each => each !== element && isRealLink(each)) : []
-  return {
-    url: element.url ?? '',
-    labels,
-    isSentOrAsked: element.flags.includes('acts'),
-    others: others.map(link => ({ url: link.url ?? '', labels: labelsOf(link) })),
-  }
+/** By the element that holds the page. */
+const LINKS = new WeakMap<SnapshotElement, PageLinks>()
+
+function linksAround(element: SnapshotElement): PageLinks {
+  const page = [...elementsAround(element)].at(-1) ?? element
+  const known = LINKS.get(page)
+  if (known) return known
+  const links = [...elementsIn(page)].filter(isRealLink)
+  const read = readLinks(links.map(link => ({ url: link.url, labels: labelsOf(link) })))
+  LINKS.set(page, read)
+  return read
 }
 
 /** The field that is ticked, or gets the focus, when the text beside it is pressed. */
@@ -185,6 +191,7 @@ function isInSearch(element: SnapshotElement): boolean {
 }
 
 /** One that only leads somewhere; others are buttons in disguise. */
-function isRealLink({ role, url }: SnapshotElement): boolean {
+function isRealLink(element: SnapshotElement): element is SnapshotElement & { readonly url: string } {
+  const { role, url } = element
   return role === 'link' && url !== null && !/^\s*(?:$|#|javascript:)/i.test(url)
 }

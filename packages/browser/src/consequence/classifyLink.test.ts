@@ -28,6 +28,9 @@ const ACTING: readonly Link[] = [
   ['Mark this as your own contact', '/contact.php?source=local&key=8f21ac&action=mark_own'],
   ['Clear main cache', '/admin/clear-cache?type=main'],
   ['Complete', '/t/complete?task=pSHPRbhBZvzq4YXVwnQTZdA&url=view'],
+  ['ZDF', '/vdradmin.pl?aktion=prog_switch&channel=3'],
+  ['Tatort', '/vdradmin.pl?aktion=timer_list&active=0&timer=3'],
+  ['Good', '/reviewcom.php?msg_id=7&what=approve'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */
@@ -51,6 +54,10 @@ const OPENING: readonly Link[] = [
   ['Trash', '/mail/trash'],
   ['New order', '/index.php?action=new_order'],
   ['Red shoes', '/dp/B0CXYZ4711?pf_rd_r=K3B3DEMVV0WH6ZP5KZ0DAB12CD'],
+  ['Robin', '/photo.php?_crumb=2&photo_id=1'],
+  ['Tracks', '/track.php?_action=tracks'],
+  ['autosync', '/help?cmd=autosync'],
+  ['Assignee', '/?controller=TaskListController&action=show&project_id=2&sort=assignee'],
 ]
 
 /** The links that ask on a page with all of these. */
@@ -97,6 +104,25 @@ it('knows titles by the number at the same action, and no states of one thing', 
   expect(asking(at(['Ben Okafor', 'Printers'], '/cmd.php?cmd=engine&entry='))).toEqual([])
   const states = ['In progress', 'Solved']
   expect(asking(at(states, '/ticket.php?action=state&ticket_id=7&state='))).toEqual(states)
+})
+
+it('learns nothing from what stands in most links of a page', () => {
+  const at = (command: string): Link => [command, `/cmd.php?cmd=${command}&server_id=1`]
+  expect(asking([at('monitor')])).toEqual(['monitor'])
+  const menu = Array.from(
+    { length: 12 },
+    (_, index): Link => [`${index}`, `/cmd.php?server_id=1&dn=${index}`],
+  )
+  expect(asking([at('monitor'), ...menu])).toEqual([])
+})
+
+it('sorts a table without a question', () => {
+  const link = `link "Name" [ref=e1]:\n      - /url: /sql?order=name&sql_signature=0a43473c1a01d10c`
+  const verdictIn = (cell: string) =>
+    classifyActivation(parseAriaSnapshot(`- row:\n  - ${cell}:\n    - ${link}`).get('e1'), { kind: 'blank' })
+      .cls
+  expect(verdictIn('columnheader')).toBe('input')
+  expect(verdictIn('cell')).toBe('communicate')
 })
 
 it('asks about a link by which the page’s code sends something', () => {

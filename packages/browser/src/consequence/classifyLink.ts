@@ -1,7 +1,15 @@
 import { decoded } from '../session/addresses.ts'
 import { withoutIcons } from '../session/ariaSnapshot.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
-import { actionNamesIn, areAboutOne, bringsToken, readLinkAddress } from './linkAddress.ts'
+import {
+  addressOf,
+  areAboutSame,
+  bringsToken,
+  type LinkAddress,
+  meaningOf,
+  tellsBy,
+  unknownActionIn,
+} from './linkAddress.ts'
 import { normalizeLabel } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, UNSURE, verdictOf } from './verdict.ts'
 import { LINK_ACTIONS, LINK_VOCABULARY } from './words/index.ts'
@@ -12,70 +20,109 @@ export interface AddressedLink {
   readonly labels: readonly string[]
 }
 
-export interface LinkOnPage extends AddressedLink {
-  /** When it is pressed, its page's code sends something, or asks the user first. */
-  readonly isSentOrAsked: boolean
-  /** The page's other links. */
-  readonly others: readonly AddressedLink[]
+export interface PressedLink extends AddressedLink {
+  /** Its page's code sends something, or asks the user first. */
+  readonly isSentOrAsked?: boolean
+  /** It stands in the head of a table, where links sort. */
+  readonly isInHeader?: boolean
+}
+
+/** All links of a page, read once for every decision on it. */
+export interface PageLinks {
+  readonly links: readonly (AddressedLink & { readonly address: LinkAddress })[]
+  /** What stands in most of their addresses, and so tells nothing of a single one. */
+  readonly common: ReadonlySet<string>
+  /**
+   * The parameters by which most of them lead to a page of their program, if some links also bring what their site knows them
+   * by. Then those that act do.
+   */
+  readonly routes: ReadonlySet<string>
+}
+
+const MIN_LINKS = 10
+
+export function readLinks(given: readonly AddressedLink[]): PageLinks {
+  const addresses = given.map(({ url }) => addressOf(url))
+  const inMost = (partsOf: (address: LinkAddress) => readonly string[]): ReadonlySet<string> => {
+    const counts = new Map<string, number>()
+    for (const part of addresses.flatMap(address => [...new Set(partsOf(address))])) {
+      counts.set(part, (counts.get(part) ?? 0) + 1)
+    }
+    const isMost = (count: number) => given.length >= MIN_LINKS && count > given.length / 2
+    return new Set([...counts].filter(([, count]) => isMost(count)).map(([part]) => part))
+  }
+  const common = inMost(({ parameters }) => parameters.map(String))
+  const links = given.map((link, index) => ({
+    ...link,
+    address: without(common, addresses[index] ?? addressOf(link.url)),
+  }))
+  const haveTokens = links.some(({ address }) => bringsToken(address))
+  return {
+    links,
+    common,
+    routes: haveTokens ? inMost(({ parameters }) => parameters.map(([name]) => name)) : new Set(),
+  }
+}
+
+const NO_LINKS = readLinks([])
+
+function without(common: ReadonlySet<string>, { path, parameters }: LinkAddress): LinkAddress {
+  return { path, parameters: parameters.filter(each => !common.has(String(each))) }
 }
 
 /** Commands are short. */
 const MAX_WORDS = 3
 
 /**
- * What following a link is likely to cause. Nearly all of them only open something, so one asks only when its address,
- * its page's code or its name gives it away.
+ * What following a link is likely to cause. Nearly all of them only open something. One asks when its address does what isn't
+ * known to be harmless, or when its page's code or its name gives it away.
  */
-export function classifyLink(link: LinkOnPage): ConsequenceVerdict {
-  const { url, labels, others } = link
-  const titles = others.filter(other => other.url === url).flatMap(other => other.labels)
+export function classifyLink(link: PressedLink, page: PageLinks = NO_LINKS): ConsequenceVerdict {
+  const { url, labels, isSentOrAsked = false, isInHeader = false } = link
+  const titles = page.links.filter(other => other.url === url).flatMap(other => other.labels)
   const isNamed = [...labels, ...titles].some(label => isNameIn(url, label))
-  const address = readLinkAddress(url, isNamed)
+  const address = without(page.common, addressOf(url))
+  const { grave, isSmall, hasToken, opens } = meaningOf(address, isNamed)
   const names = labels.map(label => normalizeLabel(withoutIcons(label)))
-  const tokens = tokensAmong(others)
-  // Where every address tells an action, most are pages, and those that act bring a token.
-  const isPage = tokens === 'some' && isToldByMost(url, others)
-  const isGrave = address.grave !== undefined && !(address.isVague && isPage)
-  const isTold = address.hasToken && tokens !== 'most'
-  const isUnknown =
-    address.isUnknown &&
-    !isPage &&
-    !(names.length > 0 && names.every(isPlainlyHarmless)) &&
-    !others.some(other => isAlike(other, link, withoutNumbers) && !areAboutOne(url, other.url))
-  const isActing = link.isSentOrAsked || isTold || isGrave || isUnknown
-  if (!address.isSmall && isActing) {
-    const asked = address.grave ? [verdictOf(address.grave)] : []
+  const isActing =
+    isSentOrAsked || grave || (!isInHeader && (hasToken || isUnknown(address, link, names, page)))
+  if (isActing && !isSmall) {
+    const asked = grave ? [verdictOf(grave)] : []
     return mostSevere([UNSURE, ...asked, ...names.flatMap(name => firstIn(LINK_VOCABULARY, name))])
   }
 
-  if (address.opens) return HARMLESS
+  if (opens) return HARMLESS
   const commands = names.filter(name => name.split(' ').length <= MAX_WORDS && !isHarmlessName(name))
   const announced = mostSevere(
     commands.flatMap(name => [...firstIn(LINK_ACTIONS, name), ...firstIn(LINK_VOCABULARY, name)]),
   )
-  return announced === HARMLESS || others.some(other => isAlike(other, link, withoutEnd))
-    ? HARMLESS
-    : announced
+  if (announced === HARMLESS) return HARMLESS
+  const kind = withoutEnd(url)
+  const isTitle = page.links.some(other => withoutEnd(other.url) === kind && areNamedApart(other, link))
+  return isTitle ? HARMLESS : announced
 }
 
-const MIN_LINKS = 10
-const MOST = 0.8
-
-/**
- * Which of a page's links bring a token. Where some do, they are those that act, such as the one that signs out, and others
- * only open something. Where most do, it tells nothing.
- */
-function tokensAmong(links: readonly AddressedLink[]): 'none' | 'some' | 'most' {
-  const count = links.filter(({ url }) => bringsToken(url)).length
-  if (count === 0) return 'none'
-  return links.length >= MIN_LINKS && count > MOST * links.length ? 'most' : 'some'
+/** Whether an address does something that neither its words nor the page's other links show to be harmless. */
+function isUnknown(
+  address: LinkAddress,
+  link: AddressedLink,
+  names: readonly string[],
+  { links, routes }: PageLinks,
+): boolean {
+  const action = unknownActionIn(address, names)
+  if (!action || tellsBy(address, routes) || (names.length > 0 && names.every(isPlainlyHarmless)))
+    return false
+  // Where others do the same with other things, their names are titles.
+  return !links.some(
+    other =>
+      areNamedApart(other, link) &&
+      unknownActionIn(other.address) === action &&
+      !areAboutSame(address, other.address),
+  )
 }
 
-/** Whether most of a page's addresses tell an action in the same way as this one. */
-function isToldByMost(url: string, others: readonly AddressedLink[]): boolean {
-  const names = actionNamesIn(url)
-  const alike = others.filter(other => actionNamesIn(other.url).some(name => names.includes(name)))
-  return others.length >= MIN_LINKS && alike.length > others.length / 2
+function areNamedApart(a: AddressedLink, b: AddressedLink): boolean {
+  return !a.labels.some(label => b.labels.includes(label))
 }
 
 /** "Choose as cover photo" may begin like what only chooses. */
@@ -96,14 +143,6 @@ function plain(text: string): string {
 }
 
 /** Titles of one kind stand at addresses of one kind. */
-function isAlike(a: AddressedLink, b: AddressedLink, kindOf: (url: string) => string): boolean {
-  return kindOf(a.url) === kindOf(b.url) && !a.labels.some(label => b.labels.includes(label))
-}
-
-function withoutNumbers(url: string): string {
-  return url.replace(/\d+/g, '0')
-}
-
 function withoutEnd(url: string): string {
-  return withoutNumbers(url).replace(/[^/=]*$/, '')
+  return url.replace(/\d+/g, '0').replace(/[^/=]*$/, '')
 }

@@ -171,7 +171,7 @@ function classifyTabs(input: ToolInput, view: PageView) {
 
 /** Some addresses act when they are opened, as by a click on a link to them. */
 function openingDraft(view: PageView, url: string, summary: string) {
-  const verdict = classifyLink({ url, labels: view.linksTo(url), isSentOrAsked: false, others: [] })
+  const verdict = classifyLink({ url, labels: view.linksTo(url) })
   return judgedDraft(verdict.cls === 'input' ? { cls: 'navigate', reason: '' } : verdict, summary, [
     { kind: 'url', value: maskedAddress(url) },
   ])
