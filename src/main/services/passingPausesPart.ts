@@ -1,13 +1,23 @@
 import { PassingPauses, type Scheduler } from '@velmora/core'
+import { freeDiskBytes } from '@velmora/download'
 import type { ServicePart } from './ServicePart.ts'
 import type { Core } from './Services.ts'
 
-/** Tasks that were paused by a lost connection, a busy service or a restart go on by themselves. */
+/** In bytes. No task saves so much before the next look. */
+const ROOM = 100_000_000
+
+/** Tasks that were paused by a lost connection, a busy service, a full disk or a restart go on by themselves. */
 export function passingPausesPart(
-  { engine, store, modelFor }: Core,
+  { engine, store, modelFor, paths }: Core,
   scheduler: Pick<Scheduler, 'isDue'>,
 ): ServicePart {
-  const pauses = new PassingPauses({ engine, store, modelFor, isDue: id => scheduler.isDue(id) })
+  const pauses = new PassingPauses({
+    engine,
+    store,
+    modelFor,
+    isDue: id => scheduler.isDue(id),
+    hasRoom: async () => ((await freeDiskBytes(paths.userData)) ?? Number.POSITIVE_INFINITY) > ROOM,
+  })
   return {
     name: 'passing pauses',
     service: pauses,

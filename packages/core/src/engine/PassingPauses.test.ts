@@ -10,6 +10,7 @@ import { whyPaused } from './whyPaused.ts'
 /** A task that is paused because the network is away, after the given tool was called. */
 async function offline({ uncertain = false, isDue = false } = {}) {
   const service: { state: 'away' | 'busy' | 'ready' } = { state: 'away' }
+  const disk = { hasRoom: true }
   const provider = new ScriptedProvider(view => {
     if (view.allCallIds().length === 0) return call('write')
     if (service.state !== 'ready') throw Object.assign(new Error('fetch failed'), { code: 'ENOTFOUND' })
@@ -20,7 +21,8 @@ async function offline({ uncertain = false, isDue = false } = {}) {
     run: () => ({ ...answer('Written.'), ...(uncertain && { ok: false, sideEffect: 'unknown' }) }),
   })
   const { engine, store } = await testEngine({ model, tools: [write], options: { modelRetryLimit: 0 } })
-  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => isDue })
+  const hasRoom = async () => disk.hasRoom
+  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => isDue, hasRoom })
   pauses.start()
   onTestFinished(() => pauses.stop())
   const origin = { kind: 'schedule', scheduleId: 'daily' } as const
@@ -28,7 +30,7 @@ async function offline({ uncertain = false, isDue = false } = {}) {
   await engine.idle()
   const task = () => store.getTask(id)
   expect(task()).toMatchObject({ state: 'paused', pauseReason: 'error' })
-  return { engine, store, pauses, service, id, task }
+  return { engine, store, pauses, service, disk, id, task }
 }
 
 it('takes a task up by itself once its model can be reached again', async () => {
@@ -40,6 +42,19 @@ it('takes a task up by itself once its model can be reached again', async () => 
   await pauses.wake()
   expect(task()?.state).toBe('paused')
   service.state = 'ready'
+  await pauses.wake()
+  await engine.idle()
+  expect(task()?.state).toBe('completed')
+})
+
+it('takes up a task that could not be saved once the disk has room', async () => {
+  const { engine, store, pauses, service, disk, id, task } = await offline()
+  service.state = 'ready'
+  store.updateTask(id, { passingReason: 'disk_full' })
+  disk.hasRoom = false
+  await pauses.wake()
+  expect(task()?.state).toBe('paused')
+  disk.hasRoom = true
   await pauses.wake()
   await engine.idle()
   expect(task()?.state).toBe('completed')
@@ -102,7 +117,8 @@ it('says why a model that a task waited for could not start', async () => {
   let why = { reason: 'Tiny is starting.', passes: 'model_loading' as PassingReason }
   const model = Object.assign(new ScriptedProvider([]), { ready: () => ({ ok: false, ...why }) as const })
   const { engine, store } = await testEngine({ model })
-  const pauses = new PassingPauses({ engine, store, modelFor: () => model, isDue: () => false })
+  const never = { isDue: () => false, hasRoom: async () => false }
+  const pauses = new PassingPauses({ engine, store, modelFor: () => model, ...never })
   pauses.start()
   onTestFinished(() => pauses.stop())
   const { id } = engine.createTask({ intent: 'Write' })

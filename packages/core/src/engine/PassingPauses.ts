@@ -17,6 +17,8 @@ interface Collaborators {
   readonly modelFor: (agent: Agent) => ModelProvider
   /** Whether the schedule's next run is due: then the scheduler ends the one that is paused. */
   readonly isDue: (scheduleId: string) => boolean
+  /** Whether the disk has room again for what a task has to save. */
+  readonly hasRoom: () => Promise<boolean>
 }
 
 interface Pause {
@@ -91,13 +93,15 @@ export class PassingPauses {
   }
 
   async #canGoOn(taskId: string): Promise<boolean> {
-    const { store, modelFor, isDue } = this.#with
+    const { store, modelFor, isDue, hasRoom } = this.#with
     const task = store.getTask(taskId)
     const agent = task && store.getAgent(task.agentId)
     // One that is off works only in its test run.
     if (!agent || (!agent.enabled && agent.testTaskId !== taskId)) return false
     const { origin } = store.getTask(task.rootId) ?? task
     if (origin.kind === 'schedule' && isDue(origin.scheduleId)) return false
+    // What can't be saved is paid for all the same.
+    if (task.passingReason === 'disk_full' && !(await hasRoom())) return false
     const model = modelFor(agent)
     const readiness = model.ready()
     // Who waits for a model that starts has to hear that it couldn't: the task is paused anew, with the reason.

@@ -58,10 +58,10 @@ export function causeWords(cause: TaskCause): CauseWords {
     }
     case 'gave_way':
       return { told: capitalised(asSentence(cause.detail)), record: `Paused: ${cause.detail}` }
-    case 'not_saved':
-      return {
-        told: 'Velmora could not save how far this task got. Check that the disk has room, then resume.',
-      }
+    case 'not_saved': {
+      const why = 'Velmora could not save how far this task got. Check that the disk has room'
+      return { told: `${why}, then resume.`, waiting: `${why}.` }
+    }
     case 'model':
       return { told: cause.message, ...(cause.plain && { waiting: cause.plain }) }
     case 'key_rejected': {

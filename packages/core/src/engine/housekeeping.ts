@@ -47,7 +47,7 @@ function pauseLostTasks(engine: EngineContext): void {
   }
   for (const { id } of engine.store.listTasks({ states: ['planning', 'running'] })) {
     if (engine.running.has(id)) continue
-    pauseNow(engine, id, 'error', { kind: 'not_saved' })
+    pauseNow(engine, id, 'error', { kind: 'not_saved' }, 'disk_full')
   }
 }
 

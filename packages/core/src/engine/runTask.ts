@@ -28,7 +28,7 @@ export async function runTask(engine: EngineContext, taskId: string, signal: Abo
     await new TaskRun(engine, taskId, model, signal, time).loop()
   } catch (error) {
     if (signal.aborted) return
-    if (isDiskFault(error)) pauseNow(engine, taskId, 'error', { kind: 'not_saved' })
+    if (isDiskFault(error)) pauseNow(engine, taskId, 'error', { kind: 'not_saved' }, 'disk_full')
     else failTask(engine, taskId, { kind: 'fault', during: 'run', detail: messageOf(error) })
   } finally {
     end(engine, taskId, signal, Math.round(time.ms))

@@ -34,10 +34,11 @@ export type PauseReason =
 
 /**
  * What keeps a task from working and ends without the user: no connection, a busy or broken service, a model on this
- * computer that is still loading or isn't running, or a restart of Velmora.
+ * computer that is still loading or isn't running, a key that can't be read or was refused, a full disk, or a restart of
+ * Velmora.
  */
 export type PassingReason =
-  'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off' | 'restart'
+  'network' | 'rate_limit' | 'overloaded' | 'model_loading' | 'model_off' | 'disk_full' | 'restart'
 
 export type Execution = 'foreground' | 'background'
 
