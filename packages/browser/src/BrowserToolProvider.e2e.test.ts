@@ -231,6 +231,18 @@ test('shows what a button does that has only a short name, and with which row', 
   expect(remove.reads).toEqual(['Hint: Delete', 'The page says: Files', 'Selected: passport.pdf 549 kB'])
 })
 
+test('presses, selects and drags where a page is made of nothing but boxes and texts', async () => {
+  const { ask, step, opens, reads, ref } = await browse()
+  await opens('/mailbox')
+  await reads()
+  expect(await step('click', { ref: ref('button "Refresh"') })).toMatchObject({ cls: 'input', ok: true })
+  const remove = await ask('click', { ref: ref('button "Delete"') })
+  expect(remove.reads).toContain('Selected: Ben Photos from the lake 2 May')
+  const move = await ask('drag', { startRef: ref('Keys'), endRef: ref('button "Bills"') })
+  expect(await move.approve()).toMatchObject({ ok: true })
+  expect(await reads()).toContain('Page Title: Moved Ann Keys 1 May')
+})
+
 test('answers dialogs, and follows a page into a new window', async () => {
   const { site, step, opens, reads, ref } = await browse()
   await opens('/dialogs')

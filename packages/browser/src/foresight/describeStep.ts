@@ -14,7 +14,7 @@ import { contentOf, isChecked, isHidden, labelOfBox, labelOfField } from './fiel
 import { isOfOtherForm } from './formAround.ts'
 import { type OwnPart, ownPart } from './ownPart.ts'
 import { hasSum, isTotal, linesIn, shortened } from './ownWords.ts'
-import { isInSelectedRow, isSelectedRow, selectedAround } from './selectedRows.ts'
+import { isInSelectedRow, selectedAround } from './selectedRows.ts'
 
 /** What a question is about. */
 export interface AskedStep {
@@ -31,7 +31,7 @@ export interface AskedStep {
  */
 export function describeStep(
   { pressed, isPurchase, isKey }: AskedStep,
-  { root, hints, firstTexts, files, selected, chosen }: PageReading,
+  { root, hints, firstTexts, files, chosen }: PageReading,
 ): readonly ApprovalDetail[] {
   if (!pressed) return []
   // Some tell the keys that press the button, too.
@@ -43,9 +43,7 @@ export function describeStep(
     (isKey || field !== pressed) &&
     !isSearchField(field)
   const isFilled = (field: SnapshotElement) => counts(field) && contentOf(field) !== ''
-  const isSelected = (row: SnapshotElement) =>
-    isSelectedRow(row) || selected.includes(shownText(row, 200).replace(/\s+/g, ' '))
-  const part = ownPart(pressed, isFilled, isSelected)
+  const part = ownPart(pressed, isFilled)
   const isSent = (field: SnapshotElement) =>
     FIELD_ROLES.has(field.role) && counts(field) && !isOfOtherForm(field, pressed)
   const fields = part.elements.filter(isSent)
@@ -59,8 +57,8 @@ export function describeStep(
   ])
   const said = shortened(part.lines)
   const title = titleOf(pressed, root)
-  // What only its colour shows to be selected has nothing to do with a form.
-  const coloured = isPurchase || part.kind === 'form' ? [] : selected
+  // What only its looks show to be selected has nothing to do with a form.
+  const countsLooks = !isPurchase && part.kind !== 'form'
   return [
     ...(labelOf(pressed).includes(hint) ? [] : detail('Hint', hint)),
     ...(said.includes(title) ? [] : detail('Page', title)),
@@ -77,7 +75,7 @@ export function describeStep(
     ...detail('Ticked', boxes.map(labelOfBox).join(', ')),
     ...(part.kind === 'section' ? [] : detail('Chosen', chosenIn(part, chosen).join(', '))),
     ...detail('Files', files.join(', ')),
-    ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, coloured))),
+    ...(part.kind === 'row' ? [] : detail('Selected', selectedAround(pressed, countsLooks))),
   ]
 }
 

@@ -96,7 +96,9 @@ export function labelOfField(field: SnapshotElement): string {
     const last = before.findLastIndex(part => typeof part !== 'string' && holdsField(part))
     const texts = before.slice(last + 1).map(part => {
       if (typeof part === 'string') return part
-      return isAction(part) ? '' : labelOf(part)
+      const said = labelOf(part)
+      // "To:" may open the address book.
+      return isAction(part) && !/[:：]$/.test(said) ? '' : said
     })
     const named = texts.flatMap(text => text.split(/[:\n]/)).filter(text => /^\s*[\p{L}\p{N}]/u.test(text))
     // Many a label is followed by an explanation.

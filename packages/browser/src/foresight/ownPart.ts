@@ -1,11 +1,12 @@
-import { FIELD_ROLES, type SnapshotElement } from '../session/ariaSnapshot.ts'
+import { FIELD_ROLES, isAction, type SnapshotElement } from '../session/ariaSnapshot.ts'
 import { rowAround, rowText } from '../session/rows.ts'
-import { elementsAround, elementsIn, isDialog, isSentence } from '../session/surroundings.ts'
+import { elementsAround, elementsIn, enclosingAction, isDialog, isSentence } from '../session/surroundings.ts'
 import { clipText } from '../tools/browserTool.ts'
 import { calendarEntry } from './calendarEntry.ts'
 import { contentOf, labelOfField, MAX_LABEL } from './fieldContent.ts'
 import { formAround } from './formAround.ts'
 import { isTool, linesIn } from './ownWords.ts'
+import { isSelectedRow, looksSelected } from './selectedRows.ts'
 
 /** The part of a page to which a button belongs. */
 export interface OwnPart {
@@ -27,10 +28,11 @@ type Test = (element: SnapshotElement) => boolean
  * The row, dialog or form that a button stands in, else what stands under the nearest heading. Whatever the question
  * shows comes from there: elsewhere on a page, others may write what they like.
  */
-export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Test): OwnPart {
+export function ownPart(pressed: SnapshotElement, isFilled: Test): OwnPart {
   const around = [...elementsAround(pressed)]
   const dialog = around.find(isDialog)
-  const row = rowAround(pressed)
+  // A part of a mail that opens as a whole belongs to that.
+  const row = rowAround(pressed) ?? enclosingAction(pressed)
   if (row && !(dialog && around.indexOf(dialog) < around.indexOf(row))) {
     const thing = calendarEntry(pressed, row) ?? row
     return { kind: 'row', lines: [rowText(thing, pressed)].filter(Boolean), elements: [...elementsIn(thing)] }
@@ -42,8 +44,8 @@ export function ownPart(pressed: SnapshotElement, isFilled: Test, isSelected: Te
   if (form) return partOf('form', form, isOut)
   // Its fields choose what is shown, such as the page of a list.
   const isField = ({ role }: SnapshotElement) => FIELD_ROLES.has(role)
-  const isUnselected = unselectedRows(isSelected)
-  const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isUnselected(each)
+  const isInList = rowsOfSelection()
+  const isElsewhere = (each: SnapshotElement) => isOut(each) || isField(each) || isInList(each)
   const section = sectionAround(pressed, isElsewhere)
   if (section.lines.join('').length <= MAX_SEEN) return section
   const nearest =
@@ -68,30 +70,37 @@ function toldByFields(elements: readonly SnapshotElement[]): (text: string) => b
   return text => told.has(clipText(text.replace(/[\s*:：]+$/, ''), MAX_LABEL)) || told.has(text)
 }
 
-/** What else can be done in place of it: "Reply", "Archive". */
+/** What else can be done in place of it: "Reply", "Archive". They may stand in several groups. */
 function buttonsBeside(pressed: SnapshotElement): ReadonlySet<SnapshotElement> {
-  const group = [...elementsAround(pressed)].find(each => {
-    return [...elementsIn(each)].some(other => other !== pressed && other.role === pressed.role)
-  })
-  const inside = group ? [...elementsIn(group)] : []
-  const isTold =
-    group && linesIn(group, { isOut: each => each.role === pressed.role, isTold: () => false }).length > 0
-  return new Set(
-    isTold || inside.some(({ role }) => FIELD_ROLES.has(role)) ? [pressed] : [pressed, ...inside],
-  )
+  // A mere box may hold anything.
+  const isOut = (each: SnapshotElement) =>
+    each.role === pressed.role && (each.role !== 'generic' || isAction(each))
+  const leftOut = { isOut, isTold: () => false }
+  let buttons: readonly SnapshotElement[] = []
+  for (const group of elementsAround(pressed)) {
+    const inside = [...elementsIn(group)]
+    if (inside.some(({ role }) => FIELD_ROLES.has(role)) || linesIn(group, leftOut).length > 0) break
+    buttons = inside
+  }
+  return new Set([pressed, ...buttons])
 }
 
 const ROW = /^(?:row|listitem|article|option|treeitem)$/
 
-/** In a list of which some rows are selected, the others have nothing to do with it. */
-function unselectedRows(isSelected: Test): Test {
-  const known = new Map<SnapshotElement, boolean>()
+/** In a list of which some rows are selected, the others have nothing to do with it, and those are told by themselves. */
+function rowsOfSelection(): Test {
+  const known = new Map<SnapshotElement, ReadonlySet<string>>()
   return ({ role, parent }) => {
-    if (!parent || !ROW.test(role)) return false
-    const has = known.get(parent) ?? parent.content.some(part => typeof part !== 'string' && isSelected(part))
-    known.set(parent, has)
-    return has
+    if (!parent) return false
+    const rows = known.get(parent) ?? rolesOfSelected(parent)
+    known.set(parent, rows)
+    return rows.has(role) || (rows.size > 0 && ROW.test(role))
   }
+}
+
+function rolesOfSelected({ content }: SnapshotElement): ReadonlySet<string> {
+  const parts = content.filter(part => typeof part !== 'string')
+  return new Set(parts.filter(part => isSelectedRow(part) || looksSelected(part)).map(({ role }) => role))
 }
 
 function sectionAround(pressed: SnapshotElement, isOut: Test): OwnPart {

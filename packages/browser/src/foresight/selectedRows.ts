@@ -8,10 +8,12 @@ import { isChecked } from './fieldContent.ts'
 const MAX_CHOSEN = 10
 
 /** Rows and the like that a button beside them works on. */
-export function selectedAround(pressed: SnapshotElement, coloured: readonly string[]): string {
+export function selectedAround(pressed: SnapshotElement, countsLooks: boolean): string {
   const page = [...elementsAround(pressed)].at(-1)
-  const told = page ? [...elementsIn(page)].filter(isSelectedRow) : []
-  const rows = told.length > 0 ? told.map(row => rowText(row) || withoutIcons(shownText(row, 200))) : coloured
+  const all = page ? [...elementsIn(page)] : []
+  const told = all.filter(isSelectedRow)
+  const selected = told.length > 0 || !countsLooks ? told : all.filter(looksSelected)
+  const rows = selected.map(row => rowText(row) || withoutIcons(shownText(row, 200)))
   const names = rows.slice(0, MAX_CHOSEN)
   const more = rows.slice(MAX_CHOSEN).map(row => clipText(row, 30))
   return [...names, ...(more.length > 0 ? [`and ${more.length} more: ${more.join(', ')}`] : [])].join('\n')
@@ -25,6 +27,11 @@ export function isSelectedRow(element: SnapshotElement): boolean {
   if (element.flags.includes('selected')) return true
   const [only, ...more] = [...elementsIn(element)].filter(isTicked)
   return only !== undefined && more.length === 0 && isChecked(only) && rowText(element) !== ''
+}
+
+/** Whether only its looks show it. */
+export function looksSelected({ flags }: SnapshotElement): boolean {
+  return flags.includes('looks-selected')
 }
 
 export function isInSelectedRow(box: SnapshotElement): boolean {

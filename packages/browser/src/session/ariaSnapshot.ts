@@ -20,8 +20,8 @@ export interface SnapshotElement {
   /** Where a link leads, as short as its page allows: "/cart", "?page=2". */
   readonly url: string | null
   /**
-   * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts" and "jumps" of links, and
-   * "pressed-alone" of cells.
+   * The outline's marks, such as "checked" and "cursor=pointer", those of `ElementFacts`, "acts" and "jumps" of links,
+   * "pressed-alone" of cells, "looks-selected" of rows, and "tab" of links.
    */
   readonly flags: readonly string[]
   readonly box: Box | null
@@ -111,7 +111,9 @@ export function parsePage(
     acting,
     jumping,
     cells,
-  }: Pick<PageFacts, 'elements' | 'acting' | 'jumping' | 'cells'> = NO_FACTS,
+    selected,
+    tabs,
+  }: Omit<PageFacts, 'isChanging' | 'firstTexts' | 'hints' | 'chosen' | 'files'> = NO_FACTS,
 ): { readonly root: SnapshotElement; readonly elements: ReadonlyMap<string, SnapshotElement> } {
   const root = parseElement({ key: 'document', value: null }, null, WINDOW)
   const elements = new Map<string, Draft>()
@@ -139,6 +141,7 @@ export function parsePage(
       levels.push({ indent: spaces.length, element, frame: isFrame || frame })
     }
   }
+  const coloured = new Set(selected.map(place => `box=${place}`))
   for (const element of all) {
     const { marks = [], value = null } = told.get(element.ref) ?? {}
     const box = marks.find(mark => mark === 'checkbox' || mark === 'radio')
@@ -146,6 +149,11 @@ export function parsePage(
     if (acting.includes(element.url ?? '')) element.flags = [...element.flags, 'acts']
     if (jumping.includes(element.url ?? '')) element.flags = [...element.flags, 'jumps']
     if (cells.includes(element.ref)) element.flags = [...element.flags, 'pressed-alone']
+    // What stands in it may take as much room.
+    if (element.flags.some(flag => coloured.delete(flag)))
+      element.flags = [...element.flags, 'looks-selected']
+    const isTab = element.role === 'link' && element.flags.some(flag => tabs.includes(flag.slice(4)))
+    if (isTab) element.flags = [...element.flags, 'tab']
     if (marks.includes('editable')) element.role = 'textbox'
     if (box) standFor(element, box)
     if (value !== null) hold(element, value)

@@ -1,4 +1,5 @@
 import type { InPage, PageDocument, PageElement, ServerPage } from './inPage.ts'
+import { nameTextButtons, searchForTexts } from './textButtons.ts'
 
 const FIELD_ROLES = 'textbox|searchbox|combobox|spinbutton|slider|iframe'
 /** Whatever may turn out to take a text, to be the label of a box, or to open something. */
@@ -14,16 +15,22 @@ const DOTS = ['ellipsis', 'kebab', 'more-vert', 'more-horiz', 'more_vert', 'more
   `[href*="${name}"]`,
 ])
 
+/** The arrow beside a button that opens more of its kind. */
+const ARROWS = ['dropdown', 'drop-down', 'popdown'].map(name => `[class*="${name}"]:empty`)
+
 /** By what elements are found that may tell something beside the outline. */
 const SELECTORS = {
   formatted: `${EDITABLE}:not([role=textbox], ${EDITABLE} *)`,
   /** They open a menu, a part of the page, or a window to choose files in. */
   opening: '[aria-haspopup]:not([aria-haspopup=false i]), [aria-expanded], summary, input[type=file]',
   dots: DOTS.join(', '),
+  arrows: ARROWS.join(', '),
   /** Their values are no text that anybody entered. */
   pressed:
     '[type=checkbox], [type=radio], [type=button], [type=submit], [type=reset], [type=image], [type=file]',
   rows: 'li, tr, [role=row]',
+  marked: 'div[class*=selected i], div[class*=marked i], div[class*=checked i]',
+  tabs: 'li > a[href="#"], li > a:not([href])',
   buttons: 'button, [role=button], label',
   /** They send something when they are pressed, or ask whether they should. */
   acting: `a[data-method]:not([data-method=get i]), a[data-turbo-method]:not([data-turbo-method=get i]),
@@ -45,6 +52,7 @@ interface Search {
   readonly cells: readonly Place[]
   /** Those that a step names. */
   readonly named: readonly string[]
+  readonly texts: ReturnType<typeof searchForTexts>
 }
 
 /**
@@ -59,10 +67,11 @@ export function factsScript(outline: string, named: readonly string[]): string {
     others: placesIn(outline, OTHER_ROLES),
     cells: placesIn(outline, 'cell|gridcell'),
     named: there,
+    texts: searchForTexts(outline),
   }
   const readInForm = `(element, selectors) => (${readWithForm})(element, selectors, ${read})`
   const surveyPage = `(elements, selectors) => (${survey})(elements, selectors, ${read})`
-  return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage})`
+  return `page => (${lookUp})(page, ${JSON.stringify(search)}, ${readInForm}, ${surveyPage}, ${nameTextButtons})`
 }
 
 /** The references and places of elements with these roles. */
@@ -76,18 +85,21 @@ function placesIn(outline: string, roles: string): readonly Place[] {
 
 async function lookUp(
   page: ServerPage,
-  { selectors, wanted, others, cells, named }: Search,
+  { selectors, wanted, others, cells, named, texts }: Search,
   readInForm: InPage<PageElement, Selectors, ReturnType<typeof readWithForm>>,
   surveyPage: InPage<readonly PageElement[], Selectors, ReturnType<typeof survey>>,
+  nameButtons: typeof nameTextButtons,
 ): Promise<never> {
   const found = async <Result>(looks: readonly Promise<Result>[]): Promise<readonly Result[]> => {
     const all = await Promise.allSettled(looks)
     return all.flatMap(look => (look.status === 'fulfilled' ? [look.value] : []))
   }
   const all = Object.values(selectors).join(', ')
-  const surveys = await found(
-    page.frames().map(frame => frame.locator(all).evaluateAll(surveyPage, selectors)),
-  )
+  const frames = page.frames()
+  const [surveys, haveNewButtons] = await Promise.all([
+    found(frames.map(frame => frame.locator(all).evaluateAll(surveyPage, selectors))),
+    found(frames.map(frame => frame.evaluate(nameButtons, texts))),
+  ])
   const places = surveys.flatMap(each => each.places)
   const pressed = new Set(surveys.flatMap(each => each.cells))
   const looked = [...wanted, ...others.filter(([, place = '']) => places.includes(place))]
@@ -104,10 +116,11 @@ async function lookUp(
     acting: surveys.flatMap(each => each.acting),
     jumping: surveys.flatMap(each => each.jumping),
     selected: surveys.flatMap(each => each.selected),
+    tabs: surveys.flatMap(each => each.tabs),
     chosen: surveys.flatMap(each => each.chosen),
     files: surveys.flatMap(each => each.files),
     cells: cells.filter(([, place = '']) => pressed.has(place)).map(([ref]) => ref),
-    isChanging: elements.length < looked.length,
+    isChanging: elements.length < looked.length || haveNewButtons.includes(true),
     elements,
     hints: hints.filter(([, hint]) => hint),
   }
@@ -119,7 +132,7 @@ declare const getComputedStyle: (element: PageElement) => { readonly pointerEven
 declare const Element: { readonly prototype: PageElement }
 
 /** Gives the `ElementFacts` of an element, if it has any. */
-function read(element: PageElement, { pressed, opening, dots }: Selectors) {
+function read(element: PageElement, { pressed, opening, dots, arrows }: Selectors) {
   // A page can give its forms other members than they have.
   const is = (selector: string) => Element.prototype.matches.call(element, selector)
   // Where each line is a paragraph, the browser gives several breaks between two.
@@ -146,7 +159,7 @@ function read(element: PageElement, { pressed, opening, dots }: Selectors) {
     if (element.isContentEditable) return { marks: ['editable'], value: textOf(element) }
     const isMenu =
       is('button, [role=button]') && !element.innerText?.trim() && element.querySelector(dots) !== null
-    return is(opening) || isMenu ? { marks: ['opens'], value: null } : undefined
+    return is(opening) || is(arrows) || isMenu ? { marks: ['opens'], value: null } : undefined
   }
   const { type = '', value = '', defaultValue = '' } = element
   const uses = ['current-password', 'new-password', 'one-time-code', 'cc-number', 'cc-csc']
@@ -182,7 +195,22 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
         !element.closest('nav, header, footer, [role=navigation], [role=toolbar]'),
     )
   const rows = (names: RegExp) => looks(selectors.rows, names).filter(row => row.childElementCount !== 1)
-  const selected = rows(/(^|[\s_-])(selected|marked|checked)($|[\s_-])/i)
+  const isSelected = /(^|[\s_-])(selected|marked|checked)($|[\s_-])|[a-z](Selected|Marked|Checked)($|[\s_-])/
+  // Many a list is made of plain boxes, each with several things side by side.
+  const boxes = looks(selectors.marked, isSelected).filter(box => {
+    const beside = [box.previousElementSibling, box.nextElementSibling]
+    return (
+      box.childElementCount > 2 && beside.some(other => other?.childElementCount === box.childElementCount)
+    )
+  })
+  const selected = [...rows(isSelected), ...boxes]
+  // Of links side by side, one looks open.
+  const tabs = of(selectors.tabs).filter(link => {
+    const items = [...(link.parentElement?.parentElement?.children ?? [])]
+    return (
+      items.filter(item => /(^|[\s_-])(active|current|selected)($|[\s_-])/i.test(item.className)).length === 1
+    )
+  })
   // Also buttons that show what was chosen in their menu: "Everyone ▾".
   const chosen = [
     ...looks(selectors.buttons, /(^|[\s_-])(selected|checked|chosen|active)(\s|$)/i),
@@ -213,12 +241,13 @@ function survey(elements: readonly PageElement[], selectors: Selectors, readOne:
     cells: of(selectors.cells)
       .filter(cell => cell.getAttributeNames().some(isPressed))
       .map(placeOf),
-    places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}`)
+    places: of(`${selectors.formatted}, ${selectors.buttons}, ${selectors.opening}, ${selectors.arrows}`)
       .filter(element => readOne(element, selectors))
       .map(placeOf),
     acting: addresses(of(selectors.acting)),
     jumping: addresses(jumps).filter(address => !others.includes(address)),
-    selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(line),
+    selected: (selected.length > 0 ? selected : rows(/(^|[\s_-])(current|focused)($|[\s_-])/i)).map(placeOf),
+    tabs: tabs.map(placeOf),
     chosen: chosen.map(line).filter(Boolean),
     files: of('input[type=file]').flatMap(input => [...(input.files ?? [])].map(file => file.name)),
   }

@@ -14,7 +14,7 @@ export interface ServerPage {
 
 export interface ServerFrame {
   locator(selector: string): ServerLocator
-  evaluate<Result>(run: () => Result): Promise<Result>
+  evaluate<Given, Result>(run: (given: Given) => Result, given?: Given): Promise<Result>
 }
 
 interface Limit {
@@ -41,6 +41,7 @@ export interface ServerLocator {
   isChecked(limit?: Limit): Promise<boolean>
   scrollIntoViewIfNeeded(limit?: Limit): Promise<void>
   click(wish?: Limit & { readonly force?: boolean }): Promise<void>
+  dragTo(target: ServerLocator, wish: { readonly steps: number }): Promise<void>
 }
 
 export interface ServerHandle {
@@ -58,8 +59,12 @@ export type InPage<Found, Given, Result> = (found: Found, given: Given) => Resul
 export interface PageElement {
   readonly className: string
   readonly childElementCount: number
+  readonly children: Iterable<PageElement>
   readonly parentElement: PageElement | null
+  readonly previousElementSibling: PageElement | null
+  readonly nextElementSibling: PageElement | null
   readonly innerText: string
+  readonly textContent: string
   readonly isContentEditable: boolean
   readonly style: { cssText: string }
   readonly type?: string
@@ -78,6 +83,7 @@ export interface PageElement {
   querySelector(selector: string): PageElement | null
   getAttribute(name: string): string | null
   getAttributeNames(): readonly string[]
+  setAttribute(name: string, value: string): void
   getBoundingClientRect(): Readonly<Record<'x' | 'y' | 'width' | 'height' | 'left' | 'top', number>>
   getClientRects(): ArrayLike<unknown>
   checkVisibility(wish: object): boolean
@@ -95,6 +101,7 @@ export interface PageDocument {
   readonly activeElement: PageElement
   readonly forms: Iterable<PageElement>
   getElementById(id: string): PageElement | null
+  querySelectorAll(selector: string): Iterable<PageElement>
   createElement(name: string): PageElement
   createTreeWalker(root: PageElement, kinds: number): { nextNode(): PageText | null }
   createRange(): PageRange

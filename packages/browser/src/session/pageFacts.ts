@@ -30,8 +30,10 @@ export interface PageFacts {
   readonly firstTexts: ReadonlyMap<string, string>
   /** What shows when the mouse rests on an element. */
   readonly hints: ReadonlyMap<string, string>
-  /** The rows that only their colour shows to be selected. */
+  /** Where rows stand that only their looks show to be selected. */
   readonly selected: readonly string[]
+  /** Where links stand that only their looks show to be tabs. */
+  readonly tabs: readonly string[]
   /** What buttons and the like say that only their looks show to be chosen. */
   readonly chosen: readonly string[]
   /** The names of files that are chosen to be sent. */
@@ -47,6 +49,7 @@ export const NO_FACTS: PageFacts = {
   firstTexts: new Map(),
   hints: new Map(),
   selected: [],
+  tabs: [],
   chosen: [],
   files: [],
 }
@@ -67,6 +70,7 @@ export function factsIn({ content }: McpToolResult): PageFacts {
     firstTexts: new Map(firstTexts.filter(([, text]) => text)),
     hints: new Map(pairsIn(facts, 'hints').map(([ref, hint]) => [ref, String(hint)])),
     selected: textsIn(facts, 'selected'),
+    tabs: textsIn(facts, 'tabs'),
     chosen: textsIn(facts, 'chosen'),
     files: textsIn(facts, 'files'),
   }

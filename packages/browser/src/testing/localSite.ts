@@ -47,6 +47,12 @@ export async function startLocalSite(): Promise<LocalSite> {
 
 const PICTURE = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/%3E'
 
+const MAILS = [
+  ['Ann', 'Keys', '1 May'],
+  ['Ben', 'Photos from the lake', '2 May'],
+  ['Clara', 'Who sings on Friday?', '3 May'],
+] as const
+
 const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title: string, body: string]>> = {
   '/': () => [
     'Shoe shop',
@@ -146,6 +152,23 @@ const PAGES: Readonly<Record<string, (query: URLSearchParams) => readonly [title
     `<nav><ul><li class="current"><a href="/">All</a> <b>2</b></ul></nav>
      <ul><li><b>notes.txt</b> <i>5 kB</i><li class="current-file"><b>passport.pdf</b> <i>549 kB</i></ul>
      <button title="Delete">F8</button>`,
+  ],
+  '/mailbox': () => [
+    'Mailbox',
+    `<style>a { cursor: pointer } .row { cursor: pointer }</style>
+     <ul><li><a>Refresh</a></li><li><a onclick="document.title = 'Deleted'">Delete</a></li></ul>
+     ${MAILS.map(
+       ([from, subject, day], index) =>
+         `<div class="row${index === 1 ? ' rowSelected' : ''}"><span>${from}</span> <span>${subject}</span> <span>${day}</span></div>`,
+     ).join('')}
+     <div><a>Drafts</a></div><div><a>Sent</a></div><div id="bills"><a>Bills</a></div>
+     <script>
+       let moves = 0
+       let dragged
+       for (const row of document.querySelectorAll('.row')) row.onmousedown = () => { dragged = row; moves = 0 }
+       onmousemove = event => { event.preventDefault(); moves++ }
+       bills.onmouseup = () => { if (moves > 5) document.title = 'Moved ' + dragged.innerText.replace(/\\s+/g, ' ') }
+     </script>`,
   ],
   '/draft': () => [
     'Draft',

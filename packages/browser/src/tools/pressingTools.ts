@@ -23,6 +23,7 @@ import {
   textTarget,
   where,
 } from './browserTool.ts'
+import { dragScript } from './dragScript.ts'
 import { tickScript } from './tickScript.ts'
 
 export function click({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
@@ -135,11 +136,18 @@ export function drag({ actionTimeoutMs }: ToolSetting): BrowserToolSpec {
         elementTarget(end, to),
       ])
     },
-    refs: refsIn('startRef', 'endRef'),
-    toServerArgs: (input, view) => ({
-      startTarget: serverTarget(textIn(input, 'startRef'), view),
-      endTarget: serverTarget(textIn(input, 'endRef'), view),
-    }),
+    // The question tells of what is dragged.
+    refs: refsIn('endRef', 'startRef'),
+    toServerArgs: ends,
+    run: async (input, { view, call, resultOf }) =>
+      resultOf(await call(RUN_SCRIPT, { code: dragScript(ends(input, view)) })),
+  }
+}
+
+function ends(input: ToolInput, view: PageView) {
+  return {
+    startTarget: serverTarget(textIn(input, 'startRef'), view),
+    endTarget: serverTarget(textIn(input, 'endRef'), view),
   }
 }
 

@@ -1,0 +1,57 @@
+import type { PageDocument, PageElement } from './inPage.ts'
+
+/** What may be a button without saying so. */
+const TEXTS = ['a:not([href])', 'span', 'div', 'b', 'i', 'u', 'font']
+  .map(text => `${text}:not([role])`)
+  .join()
+
+/** Whatever is pressed as a whole, or written in. */
+const WHOLES = `a[href], button, label, summary, select, [contenteditable], [role=button], [role=link], [role=option],
+  [role=tab], [role=treeitem], [role=switch], [role=checkbox], [role=radio], [role=combobox], [role^=menuitem]`
+
+/** Beside these, a text is more than a text. */
+const PARTS = ':not(b, strong, i, em, u, font, small, img, svg, svg *, span)'
+
+interface TextSearch {
+  readonly texts: string
+  readonly parts: string
+  readonly wholes: string
+  /** Where an outline shows something to press. */
+  readonly shown: readonly string[]
+}
+
+export function searchForTexts(outline: string): TextSearch {
+  const pressed = outline.matchAll(/ \[cursor=pointer\].*? \[box=([-\d,]+)\]/g)
+  return { texts: TEXTS, parts: PARTS, wholes: WHOLES, shown: [...pressed].map(([, place = '']) => place) }
+}
+
+declare const document: PageDocument
+declare const getComputedStyle: (element: PageElement) => { readonly cursor: string }
+
+/**
+ * Many a button is a mere text under which the mouse pointer becomes a hand. Outlines often take it for a part of what
+ * stands around it, so nobody could press it. Runs in the page, calls such texts buttons there, and tells whether there
+ * were any.
+ */
+export function nameTextButtons({ texts, parts, wholes, shown }: TextSearch): boolean {
+  const hasHand = (element: PageElement | null) =>
+    element !== null && getComputedStyle(element).cursor === 'pointer'
+  const isMissing = (element: PageElement) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return width > 0 && height > 0 && !shown.includes([x, y, width, height].map(Math.round).join())
+  }
+  const isButton = (text: PageElement) =>
+    text.querySelector(parts) === null &&
+    /\S/.test(text.textContent) &&
+    // The day of a calendar is pressed with its cell.
+    !(/^\s*\d+\s*$/.test(text.textContent) && text.closest('td')) &&
+    hasHand(text) &&
+    !hasHand(text.parentElement) &&
+    // Beside a box, it is what that is called.
+    !text.parentElement?.querySelector('[type=checkbox], [type=radio]') &&
+    !text.closest(wholes) &&
+    isMissing(text)
+  const found = [...document.querySelectorAll(texts)].filter(isButton)
+  for (const text of found) text.setAttribute('role', 'button')
+  return found.length > 0
+}
