@@ -101,7 +101,7 @@ function linesOf(top: SnapshotElement, shortened: Shortened, depth: number): rea
       add(level, `${keyOf(element)}: ${cells.join(' | ')}`, element.ref)
       return
     }
-    const content = contentOf(element)
+    const content = contentOf(element, element === top)
     const [only, ...more] = content
     const text = more.length === 0 && typeof only === 'string' ? ` ${written(only, level)}` : ''
     const hasMore = text !== '' || (content.length > 0 && level < depth)
@@ -147,13 +147,13 @@ function withoutWrapping(element: SnapshotElement): string | SnapshotElement {
 const HIDDEN = '••••••'
 
 /** What stands in password fields is nobody's business. */
-function contentOf(element: SnapshotElement): SnapshotElement['content'] {
+function contentOf(element: SnapshotElement, isWhole = false): SnapshotElement['content'] {
   const { role, text, content } = element
   if (FIELD_ROLES.has(role) && text !== '' && isCredentialField(element)) return [HIDDEN]
   // Each blank of it counts.
   if (role === 'textbox' && content.every(part => typeof part === 'string')) return content
   const options = content.filter(part => typeof part !== 'string' && part.role === 'option')
-  if (role === 'combobox' && options.length > 0) return [optionsLine(options)]
+  if (role === 'combobox' && options.length > 0) return [optionsLine(options, isWhole)]
   // Its own name, or the label that stands beside its field.
   const names = content.flatMap(part => (typeof part === 'string' ? [] : withoutIcons(part.name)))
   const own = isAction(element) ? withoutIcons(element.name) : ''
@@ -182,11 +182,19 @@ function isEmpty(element: SnapshotElement): boolean {
 }
 
 /** "Norway (of: Greece | Norway)" */
-function optionsLine(options: SnapshotElement['content']): string {
+/** Nobody reads all time zones, or needs them each time. */
+const MAX_OPTIONS = 60
+const FIRST_OPTIONS = 10
+
+function optionsLine(options: SnapshotElement['content'], isWhole: boolean): string {
   const all = options.filter(part => typeof part !== 'string')
   const namesOf = (some: readonly SnapshotElement[]) => some.map(({ name, text }) => name || text)
   const chosen = namesOf(all.filter(({ flags }) => flags.includes('selected'))).join(', ')
-  return `${chosen} (of: ${namesOf(all).join(' | ')})`.trim()
+  const names = namesOf(all)
+  const shown = isWhole || names.length <= MAX_OPTIONS ? names : names.slice(0, FIRST_OPTIONS)
+  const left = names.length - shown.length
+  const more = left > 0 ? ` | and ${left} more: pass its ref to see them` : ''
+  return `${chosen} (of: ${shown.join(' | ')}${more})`.trim()
 }
 
 function keyOf(element: SnapshotElement): string {
@@ -213,7 +221,9 @@ function addressOf({ url, placeholder }: SnapshotElement): string {
 
 /** Models have no use for the others, and pay for them. */
 function isShownFlag(flag: string): boolean {
-  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|pressed-alone$|editable$|framed$)/.test(flag)
+  return !/^(?:box=|cursor=|form=|digits$|acts$|jumps$|opens$|pressed-alone$|tab$|editable$|framed$)/.test(
+    flag,
+  )
 }
 
 /** Lines of a text stay lines. */
