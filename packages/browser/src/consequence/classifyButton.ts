@@ -5,6 +5,7 @@ import { elementsAround, elementsIn, isDialog, partsAround, questionAround } fro
 import { consentBannerAround, isPrivateChoice } from './consentBanner.ts'
 import { isInContentList } from './contentList.ts'
 import { isCredentialField, isSearchField, isTicked, labelOf } from './fields.ts'
+import { isInFolderList } from './folderList.ts'
 import { isHarmlessName } from './isHarmlessName.ts'
 import { normalizeLabel, stemsOf, withoutSigns } from './phrases.ts'
 import { type ConsequenceVerdict, firstIn, HARMLESS, mostSevere, REASONS, UNSURE } from './verdict.ts'
@@ -14,6 +15,7 @@ import {
   BUTTON_VOCABULARY,
   CHECKOUT,
   CONTENT_VOCABULARY,
+  DECIDES,
   GOES_ON,
   GRAVE,
   NEXT,
@@ -53,13 +55,25 @@ export function classifyButton(
     const opensForm = !isAsked && labels.every((label, index) => opensFirst(label, names[index] ?? ''))
     if ((opensForm || names.every(REPLY)) && !isWrittenOn(element, page)) return HARMLESS
     if (names.every(TO_CHECKOUT) && !isAsked && isBeforeCheckout(element, page)) return HARMLESS
-    if (!isAsked && (isInContentList(element) || isInPalette(element))) return HARMLESS
+    if (!isAsked && (isInContentList(element) || isInPalette(element) || isInFolderList(element)))
+      return HARMLESS
+    if (!isAsked && names.every(isSubmit) && searches(element)) return HARMLESS
   }
   const announced = announcedBy([...names, question])
   if (announced.length > 0) return mostSevere(announced)
   if (isPurchase && goesOn) return { cls: 'purchase', reason: REASONS.checkout }
-  const isKnown = element.flags.includes('opens') || changesView(element, names) || signsIn(element)
+  const isKnown =
+    element.flags.includes('opens') ||
+    (showsPart(element) && !names.some(DECIDES)) ||
+    searches(element) ||
+    changesView(element, names) ||
+    signsIn(element)
   return isKnown ? HARMLESS : UNSURE
+}
+
+/** "Submit" or "Go", which say nothing of what they do. */
+function isSubmit(name: string): boolean {
+  return GOES_ON(name) && !name.includes(' ')
 }
 
 /** "Cancel" is no way out of "Cancel this order?". */
@@ -80,13 +94,31 @@ function isInPalette(element: SnapshotElement): boolean {
   )
 }
 
-/** Whether a button only searches, or applies filters. */
+/** Whether a button looks like a tab, or is the heading of what it shows or hides. */
+function showsPart(element: SnapshotElement): boolean {
+  if (element.flags.includes('tab')) return true
+  const heading = [...elementsAround(element)].find(({ role }) => role === 'heading')
+  return (
+    heading !== undefined &&
+    [...elementsIn(heading)].every(each => each === element || each.role !== element.role)
+  )
+}
+
+/** Whether a button stands beside nothing but what is searched for. A nameless one opens the options of that. */
+function searches(element: SnapshotElement): boolean {
+  const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
+  const isInSearch = [...elementsAround(element)].some(({ role }) => role === 'search')
+  return (
+    form?.fields.every(isSearchField) === true &&
+    (isInSearch || form.actions.every(each => each === element || !labelOf(each)))
+  )
+}
+
+/** Whether a button applies filters, and does nothing else. */
 function changesView(element: SnapshotElement, names: readonly string[]): boolean {
   const form = [...partsAround(element)].find(({ fields }) => fields.length > 0)
   if (!form) return false
-  const { fields, actions, text } = form
-  const isInSearch = [...elementsAround(element)].some(({ role }) => role === 'search')
-  if (fields.every(isSearchField) && (isInSearch || actions.length === 1)) return true
+  const { fields, text } = form
   return names.every(APPLY) && VIEW(normalizeLabel([text, ...fields.map(labelOf)].join(' ')))
 }
 

@@ -272,9 +272,33 @@ describe('pressing', () => {
       'Here is the bill for May',
     ]
     expect(open(mails, 'Inbox')).toBe('input')
+    expect(open(['Keys', 'Saturday', 'Here is the bill for May'], 'Unread')).toBe('input')
     expect(open(mails, '3 days', 'Approve')).toBe('communicate')
     expect(open(mails, '12 €')).toBe('communicate')
     expect(open(['9:00', '9:30', '10:00'], '30 minutes with Dr Brown')).toBe('communicate')
+  })
+
+  it('turns to what a heading or a tab shows, and does nothing else by one', () => {
+    const press = (name: string) => [
+      classifyActivation(element(`- heading:\n  - button "${name}" [ref=e1]`), PAGE).cls,
+      classifyActivation(element(`- link "${name}" [ref=e1] [tab]:\n  - /url: "#"`), PAGE).cls,
+    ]
+    expect(press('Attendees')).toEqual(['input', 'input'])
+    expect(press('Approve')).toEqual(['communicate', 'communicate'])
+    expect(press('Delete all')).toEqual(['delete', 'delete'])
+  })
+
+  it('opens a folder of a mailbox, and takes no button beside it for one', () => {
+    const open = (name: string, more = '') => {
+      const names = ['Inbox (3)', 'Drafts', 'Sent', name]
+      const folders = names.map((each, row) => `    - button "${each}" [ref=e${4 - row}]`)
+      return classifyActivation(element(`- generic:\n  - generic:\n${folders.join('\n')}${more}`), PAGE).cls
+    }
+    expect(['Bills', 'Trash', 'Archive'].map(name => open(name))).toEqual(['input', 'input', 'input'])
+    expect(open('Empty trash')).toBe('delete')
+    expect(open('Bills', '\n    - button "Delete"')).toBe('communicate')
+    // There, the selected mail is moved to it.
+    expect(open('Bills', '\n  - generic:\n    - button "Drafts"\n    - button "Sent"')).toBe('communicate')
   })
 
   it('searches by a button whose field has a label', () => {

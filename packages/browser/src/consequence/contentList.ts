@@ -52,18 +52,22 @@ function areTitles(rows: readonly SnapshotElement[], items: readonly SnapshotEle
 }
 
 const MIN_PIECES = 4
+/** Many a mail is only called "Keys". */
+const MIN_TITLED_CARDS = 1 / 3
 
 /** Whether each of the buttons shows several texts, as a mail with its sender, its time and a beginning of its own. */
 function areCards(items: readonly SnapshotElement[]): boolean {
   const cards = items.map(textsIn)
   const [first = []] = cards
   const shared = first.filter(text => cards.every(card => card.includes(text)))
+  const titles = cards.map(card => {
+    const own = card.filter(text => !shared.includes(text))
+    return own.reduce((longest, text) => (text.length > longest.length ? text : longest), '')
+  })
   return (
     cards.length >= MIN_TITLES &&
     cards.every(card => card.length >= MIN_PIECES) &&
-    isContent(
-      cards.map(card => card.reduce((longest, text) => (text.length > longest.length ? text : longest))),
-    ) &&
+    isContent(titles, MIN_TITLED_CARDS) &&
     // Where all have their price, one may be bought so.
     !cards.every(card => /\p{Sc}/u.test(card.join(' '))) &&
     !shared.some(isCommand)
@@ -71,8 +75,10 @@ function areCards(items: readonly SnapshotElement[]): boolean {
 }
 
 function textsIn(item: SnapshotElement): readonly string[] {
-  const inside = [item, ...elementsIn(item)].flatMap(({ content }) => content)
-  const texts = inside.filter(part => typeof part === 'string')
+  // What shows only an icon says by its name what that means.
+  const texts = [item, ...elementsIn(item)].flatMap(({ name, content }) =>
+    content.length > 0 ? content.filter(part => typeof part === 'string') : name || [],
+  )
   return texts.length > 0 ? texts : [labelOf(item)]
 }
 
@@ -83,9 +89,9 @@ function isCommand(text: string): boolean {
   return isShort && (DECIDES(label) || VOCABULARY.some(([, announces]) => announces(label)))
 }
 
-function isContent(names: readonly string[]): boolean {
+function isContent(names: readonly string[], minTitled = 1 / 2): boolean {
   const titles = names.filter(name => isLong(wordsIn(name)) && !GRAVE(normalizeLabel(name)))
-  if (titles.length * 2 < names.length) return false
+  if (titles.length < names.length * minTitled) return false
   const counts = new Map<string, number>()
   for (const word of names.flatMap(name => [...new Set(wordsIn(name))]))
     counts.set(word, (counts.get(word) ?? 0) + 1)

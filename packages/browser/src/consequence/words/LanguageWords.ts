@@ -48,6 +48,8 @@ export interface LanguageWords {
   readonly secrets: string
   /** Names that ask for a secret only where the field takes nothing but digits. */
   readonly codes: string
+  /** Folders of every mailbox that have no name of a button, as "Archive" is one. */
+  readonly folders: string
   /** Mark a field in which pressing Enter only searches. */
   readonly search: string
   readonly consent: ConsentWords

@@ -4,7 +4,7 @@ export const DUTCH: LanguageWords = {
   locale: 'nl',
   joints: 'en, dan',
   harmless: `
-    acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
+    andere, overige, acties, weergave, agenda, bestanden, afbeeldingen, bijlagen, postvak in, concepten, verzonden, dag, week,
     maand, jaar, lijst, taal, talen, beschrijving, reacties, opmerkingen, bestellingen, klanten, gebruikers,
     rapporten, bron, contact, verversen, wijzig, doorzoek …, lijstweergave, … samenvouwen,
     … als gelezen markeren, annuleren, annuleer, sluiten, sluit, overslaan, vorige …, ga naar …, naar …,
@@ -96,6 +96,7 @@ export const DUTCH: LanguageWords = {
   variants: 'wit, zwart, groen, rood, blauw, geel, grijs, bruin, roze, oranje, paars',
   secrets: 'wachtwoord, beveiligingscode, verificatiecode, kaartnummer',
   codes: 'kaart, code',
+  folders: 'postvak in, concepten, verzonden, verzonden items',
   search: 'zoek, zoeken, zoekopdracht',
   consent: {
     cookies: 'cookie',

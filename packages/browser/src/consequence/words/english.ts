@@ -4,7 +4,7 @@ export const ENGLISH: LanguageWords = {
   locale: 'en',
   joints: 'and, or, then',
   harmless: `
-    emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
+    other, others, * actions, tasks, address book, work week, layout, vertical layout, horizontal layout, emails, mails, get mail, get messages, check mail, tag, strong, emphasis,
     actions, filters, calendar, contacts, files, images, attachments, inbox, drafts, sent, day, week, month,
     year, language, languages, reviews, description, comments, orders, customers, users, reports, source,
     advanced search, about, faq, contact, contact us, support, cancel, close, skip, go back …, go to …,
@@ -127,6 +127,7 @@ export const ENGLISH: LanguageWords = {
     debit card, iban, routing number, social security, ssn
   `,
   codes: 'code, card, pin, tan',
+  folders: 'inbox, drafts, sent, sent items, sent mail, outbox',
   search: 'search, find, query, look up',
   consent: {
     cookies: 'cookie',

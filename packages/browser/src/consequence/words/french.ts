@@ -4,7 +4,7 @@ export const FRENCH: LanguageWords = {
   locale: 'fr',
   joints: 'et, ou, puis',
   harmless: `
-    relever le courrier, relever,
+    autre, autres, relever le courrier, relever,
     actions, agenda, contacts, fichiers, images, pièces jointes, boîte de réception, brouillons, envoyés,
     jour, semaine, mois, année, liste, langue, langues, description, commentaires, commandes, clients,
     utilisateurs, statistiques, rapports, source, transactions, à propos, contact, tout afficher,
@@ -96,6 +96,7 @@ export const FRENCH: LanguageWords = {
   variants: 'blanc, noir, vert, rouge, bleu, jaune, gris, marron, rose, violet',
   secrets: 'mot de passe, code de sécurité, code de vérification, numéro de carte',
   codes: 'carte, code',
+  folders: 'boîte de réception, brouillons, envoyés, messages envoyés',
   search: 'recherche, rechercher',
   consent: {
     cookies: 'cookie',

@@ -4,7 +4,7 @@ export const GERMAN: LanguageWords = {
   locale: 'de',
   joints: 'und, oder, dann',
   harmless: `
-    abrufen, mails abrufen, nachrichten abrufen,
+    andere, sonstiges, abrufen, mails abrufen, nachrichten abrufen,
     aktionen, über, über uns, ansicht, kalender, kontakte, dateien, bilder, anhänge, posteingang, entwürfe,
     gesendet, tag, woche, monat, jahr, liste, sprache, sprachen, beschreibung, kommentare, bestellungen,
     kunden, benutzer, berichte, erweiterte suche, kontakt, support, filter löschen, auswahl, … zeigen,
@@ -103,6 +103,7 @@ export const GERMAN: LanguageWords = {
     passwort, kennwort, sicherheitscode, bestätigungscode, kartennummer, kreditkartennummer, prüfnummer
   `,
   codes: 'karte, code',
+  folders: 'posteingang, entwürfe, gesendet, gesendete objekte, postausgang',
   search: 'suche, suchen, suchbegriff, suchbegriffe, durchsuchen',
   consent: {
     cookies: 'cookie',

@@ -105,6 +105,7 @@ export const CHECKOUT: Matcher = phrases(wordsOf(({ checkout }) => checkout))
 export const TOTAL: Matcher = phrases(wordsOf(({ total }) => total))
 export const SECRET: Matcher = phrases(wordsOf(({ secrets }) => secrets))
 export const CODE: Matcher = wholePhrases(wordsOf(({ codes }) => codes))
+export const FOLDER: Matcher = wholePhrases(wordsOf(({ folders }) => folders))
 export const SEARCH: Matcher = phrases(wordsOf(({ search }) => search))
 
 function graveWords(...kinds: readonly GraveKind[]): string {

@@ -89,6 +89,7 @@ export const ITALIAN: LanguageWords = {
     password, codice di sicurezza, codice di verifica, numero della carta, numero di carta
   `,
   codes: 'codice, carta',
+  folders: 'posta in arrivo, bozze, inviati, posta inviata',
   search: 'cerca, ricerca',
   consent: {
     cookies: 'cookie',

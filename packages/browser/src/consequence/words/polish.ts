@@ -4,7 +4,7 @@ export const POLISH: LanguageWords = {
   locale: 'pl',
   joints: 'i, oraz, lub',
   harmless: `
-    akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
+    inne, akcje, działania, wyszukiwanie, kalendarz, kontakty, pliki, obrazy, załączniki, odebrane, szkice, wysłane,
     dzień, tydzień, miesiąc, rok, lista, język, języki, opis, komentarze, zamówienia, klienci, użytkownicy,
     statystyki, źródło, wyszukiwanie zaawansowane, o nas, kontakt, historia …, przeszukaj …, rosnąco,
     malejąco, edycja, widok …, anuluj, zamknij, pomiń, wstecz, wróć …, powrót …, poprzedni …, poprzednia …,
@@ -87,6 +87,7 @@ export const POLISH: LanguageWords = {
   `,
   secrets: 'hasło, kod bezpieczeństwa, kod weryfikacyjny, numer karty',
   codes: 'kod, karta',
+  folders: 'odebrane, skrzynka odbiorcza, szkice, kopie robocze, wersje robocze, wysłane',
   search: 'szukaj, wyszukaj, wyszukiwanie',
   consent: {
     cookies: 'cookie, ciasteczk',

@@ -4,7 +4,7 @@ export const PORTUGUESE: LanguageWords = {
   locale: 'pt',
   joints: 'e, depois',
   harmless: `
-    ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
+    outro, outros, outras, ações, pesquisa, busca, calendário, contatos, arquivos, imagens, anexos, caixa de entrada, rascunhos, dia,
     semana, mês, ano, lista, idioma, idiomas, descrição, comentários, pedidos, clientes, usuários,
     utilizadores, relatórios, fonte, pesquisa avançada, sobre, contato, histórico …, ascendente, descendente,
     visualização …, retroceder, cancelar, fechar, anterior, ir para …, continuar comprando, leia mais, menu,
@@ -94,6 +94,7 @@ export const PORTUGUESE: LanguageWords = {
   variants: 'branco, preto, vermelho, amarelo, azul, verde, cinza, castanho, laranja, roxo',
   secrets: 'senha, palavra-passe, código de segurança, código de verificação, número do cartão',
   codes: 'código, cartão',
+  folders: 'caixa de entrada, rascunhos, enviados, enviadas, itens enviados',
   search: 'pesquisa, pesquisar, busca, buscar',
   consent: {
     cookies: 'cookie',

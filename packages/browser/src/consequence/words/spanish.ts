@@ -4,7 +4,7 @@ export const SPANISH: LanguageWords = {
   locale: 'es',
   joints: 'y, e, luego',
   harmless: `
-    acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes,
+    otro, otros, otras, acciones, calendario, contactos, archivos, imágenes, adjuntos, borradores, enviados, día, semana, mes,
     año, lista, idioma, idiomas, descripción, comentarios, pedidos, clientes, usuarios, estadísticas,
     informes, fuente, búsqueda avanzada, acerca de, contacto, soporte, historial …, salir, previsualización …,
     cancelar, cerrar, atrás, ir a …, ir al …, continuar comprando, menú, ayuda, información, inicio, más …,
@@ -89,6 +89,7 @@ export const SPANISH: LanguageWords = {
   variants: 'blanco, negro, verde, rojo, azul, amarillo, naranja, morado',
   secrets: 'contraseña, código de seguridad, código de verificación, número de tarjeta',
   codes: 'código, tarjeta',
+  folders: 'bandeja de entrada, borradores, enviados',
   search: 'buscar, búsqueda',
   consent: {
     cookies: 'cookie',

@@ -4,7 +4,7 @@ export const TURKISH: LanguageWords = {
   locale: 'tr',
   joints: 've, veya',
   harmless: `
-    işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
+    diğer, işlemler, eylemler, görünüm, arama, takvim, kişiler, dosyalar, resimler, ekler, gelen kutusu, taslaklar,
     gönderilmiş, gün, hafta, ay, yıl, liste, dil, diller, açıklama, yorumlar, siparişler, müşteriler,
     kullanıcılar, raporlar, kaynak, gelişmiş arama, hakkında, iletişim, … geçmişi, … görüntüleyin,
     … düzenleyin, artan, azalan, … oturum açın, … giriş yapın, iptal et, süzgeç, liste görünümü, ön izleme,
@@ -86,6 +86,7 @@ export const TURKISH: LanguageWords = {
   variants: 'beyaz, siyah, yeşil, kırmızı, mavi, sarı, gri, kahverengi, pembe, turuncu, mor',
   secrets: 'parola, şifre, güvenlik kodu, doğrulama kodu, kart numarası',
   codes: 'kod, kart',
+  folders: 'gelen kutusu, taslaklar, gönderilenler, gönderilmiş postalar',
   search: 'ara, arama',
   consent: {
     cookies: 'cookie, çerez',
