@@ -55,15 +55,19 @@ export function isVersion({ options, command }: GitLine): boolean {
   return !command && options.join(' ') === '--version'
 }
 
-/** With a name, the first two would make or remove something. */
+/** With a name, a branch or a tag would be made or removed. */
 const LIST = /^(?:-[alr]|-vv?|--(?:all|list|remotes|show-current|verbose))$/
 const NARROW_LOOKS: ReadonlyMap<string, RegExp> = new Map([
   ['branch', LIST],
   ['tag', LIST],
+  ['cat-file', /^(?:[^-]|-[pst]$)/],
+  ['describe', /^(?:[^-]|--(?:abbrev=\d+|all|always|exact-match|long|match=.*|tags)$)/],
+  ['reflog', /^(?:-\d+|HEAD|show)$/],
   ['rev-parse', /^(?:[^-]|--(?:abbrev-ref|is-inside-work-tree|short|show-prefix|show-toplevel|verify)$)/],
+  ['shortlog', /^(?:[^-]|-[ens]+$|--(?:all|no-merges|(?:since|until)=.*)$)/],
 ])
 
-const LOOKS = new Set(['blame', 'diff', 'log', 'ls-files', 'show', 'status'])
+const LOOKS = new Set(['blame', 'diff', 'log', 'ls-files', 'rev-list', 'show', 'status'])
 
 function isLookOption(arg: string): boolean {
   const [name = '', ...value] = arg.split('=')
@@ -76,7 +80,7 @@ const LOOK_LETTERS = /^-(?:\d+|n\d*|[UM]\d*|L.*|u(?:all|no|normal)|[abpsuwz]+)$/
 
 const LOOK_OPTIONS = new Set(
   `-- --abbrev --abbrev-commit --after --all --author --before --branch --branches --cached --cc --check --color
-  --committer --date --date-order --decorate --deleted --diff-filter --error-unmatch --exclude-standard --exit-code
+  --committer --count --date --date-order --decorate --deleted --diff-filter --error-unmatch --exclude-standard --exit-code
   --find-renames --first-parent --follow --full-name --graph --grep --histogram --ignore-all-space
   --ignore-blank-lines --ignore-space-change --ignored --line-porcelain --max-count --merges --minimal --modified
   --name-only --name-status --no-color --no-decorate --no-ext-diff --no-merges --no-patch --no-renames --no-textconv

@@ -9,12 +9,15 @@ export function gitEffect(line: GitLine): 'keeps' | 'writes' | undefined {
   if (isLook(line)) return 'keeps'
   const { options, command, rest } = line
   if (!options.every((option, index) => option === '-C' || options[index - 1] === '-C')) return undefined
-  if (!rest.every(arg => !arg.startsWith('-') || KEEPS_EARLIER.test(arg))) return undefined
+  if (!rest.every(arg => !arg.startsWith('-') || KEEPS_EARLIER.test(arg) || RUNS_NOTHING.test(arg)))
+    return undefined
   if (KEEPS.has(command)) return 'keeps'
   return WRITES.has(command) ? 'writes' : undefined
 }
 
-const KEEPS = new Set('add commit fetch push tag'.split(' '))
+const RUNS_NOTHING = /^--(?:autostash|prune|rebase)$/
+
+const KEEPS = new Set('add commit fetch ls-remote push tag'.split(' '))
 
 /** These bring along files that others wrote. */
 const WRITES = new Set(
