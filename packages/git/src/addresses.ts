@@ -36,14 +36,6 @@ export async function addressesOf(
   })
 }
 
-/** Whether a push also pushes what is new in the repositories inside, each to its own server. */
-export function pushesInside({ command, rest }: GitLine, all: readonly GitSetting[]): boolean {
-  const setting = all.findLast(({ name }) => /^(?:push\.recursesubmodules|submodule\.recurse)$/.test(name))
-  const option = rest.findLast(arg => /^--(?:no-)?recurse-submodules/.test(arg))
-  const how = option ?? setting?.value ?? 'no'
-  return command === 'push' && !/^--no-|(?:^|=)(?:check|no|false|off|0|)$/i.test(how)
-}
-
 /** An address as git goes to it: settings can have its beginning stand for another one, and the longest counts. */
 function inFull(url: string, rule: string, settings: readonly GitSetting[]): string {
   const [best] = settings

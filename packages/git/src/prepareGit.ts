@@ -2,7 +2,7 @@ import { realpath } from 'node:fs/promises'
 import { isWithin, messageOf, systemPath } from '@velmora/ground'
 import { gitEnvironment } from './environment.ts'
 import { folderOf, type GitLine, gitLine, isLook, isVersion } from './gitLine.ts'
-import { judgeChange, SHOWS_FILES, shownPlace } from './judgeChange.ts'
+import { judgeChange } from './judgeChange.ts'
 import { lookFolderOf } from './lookFolder.ts'
 import { lookIndexOf } from './lookIndex.ts'
 import type { GitCommand, PreparedGit } from './PreparedGit.ts'
@@ -10,6 +10,7 @@ import { findRepository, isPartial, type Repository } from './Repository.ts'
 import { refusalOfAny } from './refusalOfAny.ts'
 import type { GitRun } from './runGit.ts'
 import type { Git } from './settings.ts'
+import { shownFiles } from './shownFiles.ts'
 
 /**
  * The one way into git. A repository can name programs in its settings, hooks and state, and git runs them behind a
@@ -58,14 +59,13 @@ async function prepare(command: GitCommand): Promise<PreparedGit> {
 
 /** Git would also show files that lie elsewhere: of two paths both, and what is in a linked folder. */
 async function staysInside(
-  { command, rest }: GitLine,
+  line: GitLine,
   folder: string,
   { common, tree = common }: Repository,
 ): Promise<boolean> {
   const real = await realpath(folder)
-  const paths = rest.filter(arg => !arg.startsWith('-')).map(arg => systemPath().resolve(real, arg))
-  const shown = SHOWS_FILES.has(command) ? await Promise.all(paths.map(shownPlace)) : []
-  return [...paths, ...shown].every(place => place === undefined || isWithin(place, tree))
+  const paths = line.rest.filter(arg => !arg.startsWith('-')).map(arg => systemPath().resolve(real, arg))
+  return [...paths, ...(await shownFiles(line, real))].every(place => isWithin(place, tree))
 }
 
 /** Git then sees nothing of a repository but its versions and files, and asks no server for others. */
