@@ -13,7 +13,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { runnerImport } from 'vite'
-import { installerVersion } from './installerVersion.mjs'
+import { aboutInstaller } from './aboutInstaller.mjs'
+import { updateSource, version } from './installers/application.mjs'
 import { prepare, root, say } from './setup.mjs'
 
 const text = { type: 'string' }
@@ -52,7 +53,6 @@ async function publish(keyFile, out) {
   if (channel !== 'stable' && channel !== 'beta') fail('The channel is "stable" or "beta".')
   const key = JSON.parse(readFileSync(keyFile, 'utf8'))
   const { DOWNLOAD_ORIGIN: origin, RELEASE_KEYS: trusted } = module
-  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   const settings = 'packages/updates/downloadHost.json'
   if (new URL(origin).hostname.endsWith('.example'))
     fail(`No Velmora would find it: ${settings} names no download host yet.`)
@@ -63,19 +63,21 @@ async function publish(keyFile, out) {
   const publication = { out, origin, channel, key, trusted }
   prepare({ forPackages: true })
   for (const file of [windows, mac].filter(Boolean)) {
-    const brought = installerVersion(file)
-    if (brought !== version)
+    const brought = aboutInstaller(file)
+    if (brought.version !== version)
       fail(
-        `${file} brings ${brought ? `Velmora ${brought}` : 'no Velmora'}, and this is ${version}. Make it again.`,
+        `${file} brings ${brought.version ? `Velmora ${brought.version}` : 'no Velmora'}, and this is ${version}. Make it again.`,
       )
+    if (brought.updateSource !== updateSource)
+      fail(`Whoever took ${file} would get no later updates: ${settings} has changed since. Make it again.`)
   }
-  if (windows || mac) await publishApplication(version, publication)
+  if (windows || mac) await publishApplication(publication)
   else say('No installer was given, so the application itself has no new release.')
   const build = await module.publishInterface(join(root, 'dist/renderer'), publication)
   say(`Interface ${build} is published on the ${channel} channel.`)
 }
 
-async function publishApplication(version, publication) {
+async function publishApplication(publication) {
   const { windows, mac, notes } = values
   const release = {
     version,

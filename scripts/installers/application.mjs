@@ -24,6 +24,10 @@ const NEEDLESS = ['playwright', 'playwright-core/types', 'playwright-core/lib/vi
 const read = file => JSON.parse(readFileSync(file, 'utf8'))
 export const { version, description } = read(join(root, 'package.json'))
 
+const { origin, keys } = read(join(root, 'packages/updates/downloadHost.json'))
+/** Where an installed Velmora finds its updates, and by whose keys it knows them. */
+export const updateSource = [origin, ...keys.map(({ publicKey }) => publicKey)].join(' ')
+
 /**
  * Puts the application into a folder as it is installed: the build, the packages beside it, and Node.js for the given
  * kind of computer under the given path. There are no sources, by which Velmora knows that it is installed.

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { run } from '../setup.mjs'
-import { makeApplication, version, write } from './application.mjs'
+import { makeApplication, updateSource, version, write } from './application.mjs'
 import { macIcon } from './icons.mjs'
 
 /**
@@ -27,6 +27,7 @@ const ABOUT = {
   CFBundleShortVersionString: version,
   CFBundleVersion: version,
   LSMinimumSystemVersion: '13.5',
+  VelmoraUpdateSource: updateSource,
 }
 
 const PROPERTIES = `<?xml version="1.0" encoding="UTF-8"?>

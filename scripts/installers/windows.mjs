@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { run } from '../setup.mjs'
-import { kilobytesIn, makeApplication, version, write } from './application.mjs'
+import { kilobytesIn, makeApplication, updateSource, version, write } from './application.mjs'
 import { windowsIcon } from './icons.mjs'
 
 // Imported, its types would let all sources use what only pages have.
@@ -71,6 +71,7 @@ export function makeInstaller({ source, icon, version, output, signer = '', comp
     ICON: icon,
     VERSION: version,
     NUMBERS: numbersOf(version),
+    UPDATE_SOURCE: updateSource,
     OUTPUT: output,
     COMPRESSION: compression,
     KILOBYTES: kilobytesIn(source),

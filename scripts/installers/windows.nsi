@@ -49,6 +49,7 @@ VIAddVersionKey FileDescription "Velmora Setup"
 VIAddVersionKey FileVersion "${VERSION}"
 VIAddVersionKey ProductVersion "${VERSION}"
 VIAddVersionKey LegalCopyright "Velmora"
+VIAddVersionKey UpdateSource "${UPDATE_SOURCE}"
 
 Page instfiles
 UninstPage instfiles

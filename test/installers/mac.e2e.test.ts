@@ -3,6 +3,8 @@ import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@velmora/ground/testing'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { aboutInstaller } from '../../scripts/aboutInstaller.mjs'
+import { updateSource, version } from '../../scripts/installers/application.mjs'
 import { makeMacArchive } from '../../scripts/installers/mac.mjs'
 import { startDesktop } from '../support/desktop.ts'
 
@@ -11,6 +13,7 @@ test.skipIf(process.platform !== 'linux')(
   async () => {
     const work = temporaryFolder()
     const [archive = ''] = await makeMacArchive(work, work, { level: 1 })
+    expect(aboutInstaller(archive)).toEqual({ version, updateSource })
     const applications = join(work, 'My applications')
     execFileSync('unzip', ['-q', archive, '-d', applications])
     const programs = join(applications, 'Velmora.app/Contents/MacOS')

@@ -5,8 +5,8 @@ import { createRequire } from 'node:module'
 // Imported, its types would let all sources use what only pages have.
 const { NtExecutable, NtExecutableResource, Resource } = createRequire(import.meta.url)('resedit')
 
-/** Which version of Velmora an installer brings, by what it says itself; undefined when it is none of ours. */
-export function installerVersion(file) {
+/** The version of Velmora that an installer brings, and its updates' source, both by what it says itself. */
+export function aboutInstaller(file) {
   return file.endsWith('.zip') ? inArchive(file) : inProgram(file)
 }
 
@@ -14,10 +14,12 @@ function inProgram(file) {
   const exe = NtExecutable.from(readFileSync(file), { ignoreCert: true })
   const [about] = Resource.VersionInfo.fromEntries(NtExecutableResource.from(exe).entries)
   const texts = about?.getAllLanguagesForStringValues().map(language => about.getStringValues(language)) ?? []
-  return texts.find(({ ProductName }) => ProductName === 'Velmora')?.ProductVersion
+  const ours = texts.find(({ ProductName }) => ProductName === 'Velmora')
+  return { version: ours?.ProductVersion, updateSource: ours?.UpdateSource }
 }
 
 function inArchive(file) {
   const about = execFileSync('unzip', ['-p', file, 'Velmora.app/Contents/Info.plist'], { encoding: 'utf8' })
-  return /<key>CFBundleShortVersionString<\/key>\s*<string>([^<]*)</.exec(about)?.[1]
+  const textOf = key => new RegExp(`<key>${key}</key>\\s*<string>([^<]*)<`).exec(about)?.[1]
+  return { version: textOf('CFBundleShortVersionString'), updateSource: textOf('VelmoraUpdateSource') }
 }
