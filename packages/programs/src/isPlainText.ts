@@ -6,11 +6,11 @@ import { systemPath } from '@velmora/ground'
  */
 export function isPlainText(path: string): boolean {
   const { basename, dirname, extname } = systemPath()
-  // Programs keep their settings in hidden folders, and those for agents are plain text.
-  const isHidden = dirname(path)
+  // Programs keep their settings in hidden folders, and those for agents are plain text. Installed ones read lists of theirs.
+  const isOfPrograms = dirname(path)
     .split(/[\\/]/)
-    .some(part => part.startsWith('.'))
-  return !isHidden && PLAIN.has(extname(path).toLowerCase()) && !IS_READ_BY_PROGRAMS.test(basename(path))
+    .some(part => /^\.|^(?:node_modules|(?:dist|site)-packages)$/.test(part))
+  return !isOfPrograms && PLAIN.has(extname(path).toLowerCase()) && !IS_READ_BY_PROGRAMS.test(basename(path))
 }
 
 const PLAIN = new Set(['.csv', '.log', '.md', '.tsv', '.txt'])

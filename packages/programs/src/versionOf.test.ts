@@ -122,6 +122,7 @@ it('takes for a change what agents have written where a program may look', async
     ['work/plugins/b.js', true],
     ['package.json', true],
     ['node_modules/p/index.js', true],
+    ['node_modules/p/plugins.txt', true],
     ['.config/node/settings.txt', true],
   ] as const)
     expect(await changesWith(place), place).toBe(isChange)
