@@ -1,5 +1,5 @@
 import { placeOf } from './entries.ts'
-import type { GitLine } from './gitLine.ts'
+import { type GitLine, withoutLfs } from './gitLine.ts'
 import type { Repository } from './Repository.ts'
 import type { GitSetting } from './settings.ts'
 import { smallText } from './smallText.ts'
@@ -11,7 +11,7 @@ export async function addressesOf(
   repository: Repository | undefined,
   all: readonly GitSetting[],
 ): Promise<readonly string[]> {
-  const { command, rest } = line
+  const { command, rest } = withoutLfs(line)
   const words = talkIn(line)?.words
   if (!words) return []
   const values = (name: string) => all.filter(setting => setting.name === name).map(({ value }) => value)

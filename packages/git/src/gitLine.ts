@@ -24,6 +24,12 @@ const WITH_VALUE = new Set(
   '-C -c --git-dir --work-tree --namespace --config-env --shallow-file --attr-source'.split(' '),
 )
 
+/** What "git lfs push" does with the large files, "git push" does with all others. */
+export function withoutLfs(line: GitLine): GitLine {
+  const [command = '', ...rest] = line.rest
+  return line.command === 'lfs' ? { ...line, command, rest } : line
+}
+
 /** The values of an option in front of the command, in either spelling. */
 export function valuesOf({ options }: Pick<GitLine, 'options'>, name: string): readonly string[] {
   return options.flatMap((option, index) => {

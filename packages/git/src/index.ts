@@ -2,7 +2,7 @@
 
 export * from './AgreedPrograms.ts'
 export { agentsGitEnvironment } from './environment.ts'
-export { type GitLine, gitLine, isLook } from './gitLine.ts'
+export { type GitLine, gitLine, isLook, withoutLfs } from './gitLine.ts'
 export * from './lookWithGit.ts'
 export type * from './PreparedGit.ts'
 export { prepareGit } from './prepareGit.ts'

@@ -487,7 +487,7 @@ test('a push says where the large files go, also by what is only committed', asy
     return prepared.ok && prepared.addresses
   }
   const both = ['https://example.com/me', 'https://files.example/me (large files)']
-  expect(await addresses('push')).toEqual(both)
+  for (const line of ['push', 'lfs push origin main']) expect(await addresses(line)).toEqual(both)
   git('add', '.')
   rmSync(join(root, '.lfsconfig'))
   expect(await addresses('push')).toEqual(both)

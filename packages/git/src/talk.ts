@@ -1,4 +1,4 @@
-import type { GitLine } from './gitLine.ts'
+import { type GitLine, withoutLfs } from './gitLine.ts'
 import { type GitSetting, settingGiven } from './settings.ts'
 
 /** What a command says that talks to another repository. */
@@ -73,7 +73,8 @@ const TALKS: ReadonlyMap<string, Options> = new Map([
 ])
 
 /** Reads such a command as git does, or gives nothing for another one. */
-export function talkIn({ command, rest }: GitLine): Talk | undefined {
+export function talkIn(line: GitLine): Talk | undefined {
+  const { command, rest } = withoutLfs(line)
   const known = TALKS.get(command)
   if (!known) return undefined
   const words: string[] = []

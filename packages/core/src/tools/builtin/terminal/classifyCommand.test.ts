@@ -7,6 +7,7 @@ it.each([
   ['git push origin --force', 'delete', true],
   ['git -C /papers -c user.name=a --no-pager push', 'publish', true],
   ['git --shallow-file x push', 'publish', true],
+  ['git lfs push origin main', 'publish', true],
   ['git -C push status', 'execute', false],
   ['git reset --hard', 'delete', true],
   ['git branch -d old', 'execute', false],

@@ -1,4 +1,4 @@
-import { gitLine, isLook } from '@velmora/git'
+import { gitLine, isLook, withoutLfs } from '@velmora/git'
 import { defaultRedactor, systemPath, textIn } from '@velmora/ground'
 import type { ActionClass, ActionDraft } from '../../../types/action.ts'
 import type { ToolInput } from '../../contract.ts'
@@ -61,7 +61,7 @@ interface CommandClass {
 /** What running a command amounts to. Flags count wherever they stand. */
 export function classifyCommand(program: string, args: readonly string[]): CommandClass {
   const key = programKey(program)
-  const sub = (key === 'git' ? gitLine(args).command : (wordsOf(args)[0] ?? '')).toLowerCase()
+  const sub = (key === 'git' ? withoutLfs(gitLine(args)).command : (wordsOf(args)[0] ?? '')).toLowerCase()
   const has = (...flags: readonly string[]) => flags.some(flag => args.includes(flag))
   const consequential = (actionClass: ActionClass) => ({ class: actionClass, consequential: true })
 
