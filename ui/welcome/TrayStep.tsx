@@ -16,7 +16,7 @@ export function TrayStep({ error, update, onNext }: SettingStepProps) {
     },
     {
       setting: 'launchAtLogin',
-      label: `Start Velmora when I sign in to ${systemName(info)}`,
+      label: `Start Velmora when I sign in${systemName(info) === 'Windows' ? ' to Windows' : ''}`,
       hint: 'It starts quietly in the tray.',
     },
   ] as const

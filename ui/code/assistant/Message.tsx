@@ -1,5 +1,5 @@
 import { memo, useCallback } from 'react'
-import { proposedText } from '../../../src/shared/bridge/index.ts'
+import { type CodeToolStep, proposedText } from '../../../src/shared/bridge/index.ts'
 import { CutNote, ErrorNote } from '../../kit/index.ts'
 import { type CodeBlockRenderer, Markdown } from '../../kit/markdown/Markdown.tsx'
 import { FileGlyph } from '../files/FileGlyph.tsx'
@@ -67,12 +67,14 @@ function Answer({ message, api, onUndone }: Props) {
     ),
     [api, done, knows],
   )
+  const asked = tools.filter(isAsked)
+  const steps = tools.filter(tool => !isAsked(tool))
   // Between two steps nothing else would move, and the answer would look finished.
   const isThinking =
-    !done && !waiting && !tools.some(({ state }) => state === 'running' || state === 'needs_approval')
+    !done && !waiting && asked.length === 0 && !steps.some(({ state }) => state === 'running')
   return (
     <div className="answer">
-      {(reasoning || tools.length > 0) && (
+      {(reasoning || steps.length > 0) && (
         <div className="steps">
           {reasoning && (
             <details className="disclosure">
@@ -80,7 +82,7 @@ function Answer({ message, api, onUndone }: Props) {
               <p className="reasoning">{reasoning.trim()}</p>
             </details>
           )}
-          {tools.map(tool => (
+          {steps.map(tool => (
             <ToolRow key={tool.id} tool={tool} chatId={chatId} api={api} />
           ))}
         </div>
@@ -89,6 +91,10 @@ function Answer({ message, api, onUndone }: Props) {
       {edits.length > 0 && (
         <ChangedFiles chatId={chatId} files={edits} api={api} onUndone={path => onUndone(id, path)} />
       )}
+      {/* At the end, which stays in sight. */}
+      {asked.map(tool => (
+        <ToolRow key={tool.id} tool={tool} chatId={chatId} api={api} />
+      ))}
       {isThinking && <WritingDots />}
       {waiting && (
         <p className="hint" role="status">
@@ -100,6 +106,10 @@ function Answer({ message, api, onUndone }: Props) {
       {meta && <p className="turn-meta">{meta}</p>}
     </div>
   )
+}
+
+function isAsked({ state }: CodeToolStep): boolean {
+  return state === 'needs_approval'
 }
 
 function WritingDots() {

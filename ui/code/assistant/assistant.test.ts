@@ -141,6 +141,7 @@ test.each([
 test('changed lines are counted by their text', () => {
   expect(countChanges('a\nb\nc\n', 'a\nB\nc\nd\n')).toEqual({ added: 2, removed: 1 })
   expect(countChanges('', 'a\nb\n')).toEqual({ added: 2, removed: 0 })
+  expect(countChanges('', 'a')).toEqual({ added: 1, removed: 0 })
 })
 
 test.each([

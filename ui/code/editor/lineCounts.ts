@@ -21,7 +21,7 @@ export function countReviewed(state: EditorState): LineCounts {
 
 function countLines(chunks: readonly Chunk[], old: Text, now: Text): LineCounts {
   const lines = (text: Text, from: number, end: number) =>
-    from > end ? 0 : text.lineAt(end).number - text.lineAt(from).number + 1
+    text.length === 0 || from > end ? 0 : text.lineAt(end).number - text.lineAt(from).number + 1
   let [added, removed] = [0, 0]
   for (const { fromA, endA, fromB, endB, toA, toB } of chunks) {
     if (toA > fromA) removed += lines(old, fromA, endA)
