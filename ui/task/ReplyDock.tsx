@@ -4,12 +4,11 @@ import type { OpenQuestion, TaskView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, IconButton, sendOnEnter, takeFocus } from '../kit/index.ts'
 import { answerQuestion } from '../store/answerQuestion.ts'
 import { useAction } from '../store/useAction.ts'
-import { useIsHere } from '../store/useIsHere.ts'
 import { isFinishedTask, tooLongNote } from '../text/index.ts'
 import { DoIt } from './DoIt.tsx'
 import { isGoAhead } from './isGoAhead.ts'
-import { moveToReply, useReplyDraft } from './replyDraft.ts'
-import { isJustStarted, openStarted, startAfter } from './startAfter.ts'
+import { useReplyDraft } from './replyDraft.ts'
+import { isJustStarted, startAfter, useGoOnIn } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
 
 interface ReplyDockProps {
@@ -32,7 +31,7 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
   const written = text.trim()
   const isOpen = !isFinishedTask(task.state)
   const isPlan = task.state === 'completed' && task.autonomy === 'suggest'
-  const isHere = useIsHere()
+  const goOnIn = useGoOnIn(task.id)
   const whenReadId = useId()
   const doIt = useRef<HTMLButtonElement>(null)
   const dock = useRef<HTMLDivElement>(null)
@@ -48,22 +47,20 @@ export function ReplyDock({ field, task, working, question, followUps }: ReplyDo
     act(async () => {
       if (isAnswer && question) await answerQuestion(question, written)
       else if (isOpen) await velmora.writeToTask(task.id, written)
-      else return goOnIn((await startAfter(task, written)).id)
+      else return goOnAfterSending((await startAfter(task, written)).id)
       takeSent(text)
     })
   }
-  /** What was written since then is meant for the task that follows. */
-  const goOnIn = (id: string) => {
-    const since = takeSent(text)
-    if (!isHere()) return
-    write('')
-    moveToReply(id, since)
-    openStarted(id)
+  const goOnAfterSending = (id: string) => {
+    takeSent(text)
+    goOnIn(id)
   }
   return (
     <div ref={dock} className="reply-dock">
       <ErrorNote error={note} />
-      {isPlan && <DoIt ref={doIt} plan={task} followUps={followUps} text={written} onStart={goOnIn} />}
+      {isPlan && (
+        <DoIt ref={doIt} plan={task} followUps={followUps} text={written} onStart={goOnAfterSending} />
+      )}
       <div className="reply">
         <textarea
           ref={field}

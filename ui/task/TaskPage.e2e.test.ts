@@ -429,17 +429,23 @@ test('A plan is carried out by a button, which is also there for who writes it',
 test('A failed task says once what happened, and can be tried again', async ({ open }) => {
   const { failed } = TASK_STATES_SHOWN
   if (!failed) throw new Error('This sample is missing.')
+  const again = sampleTask({ title: 'Once more', state: 'queued' })
   const { page, bridge } = await open({
-    answers: { ...answerWith(failed), createTask: () => sampleTask({ title: 'Once more', state: 'queued' }) },
+    answers: { ...answerWith(failed), createTask: () => again },
     route: pageOf(failed),
   })
   const result = page.getByRole('region', { name: 'Result' })
   await result.getByText('The page asked for a sign-in.').waitFor()
   expect(await page.getByText('The page asked for a sign-in.').count()).toBe(1)
+  await page.getByLabel('Reply').fill('Or ask Ana')
   await result.getByRole('button', { name: 'Try again' }).click()
   await expect
     .poll(() => bridge.callsOf('createTask'))
     .toEqual([[expect.objectContaining({ intent: failed.task.intent, autonomy: 'guided' })]])
+  // What was begun goes along: nobody comes back to the failed one for it.
+  await expect
+    .poll(() => bridge.callsOf('keepDraft'))
+    .toContainEqual([`box/reply/${again.id}`, { text: 'Or ask Ana', question: null }])
 })
 
 test('Cited evidence leads to its step', async ({ open }) => {

@@ -4,10 +4,9 @@ import type { TaskView, ToolCallView } from '../../src/shared/bridge/index.ts'
 import { ErrorNote, StatusDot } from '../kit/index.ts'
 import { Markdown } from '../kit/markdown/Markdown.tsx'
 import { useAction } from '../store/useAction.ts'
-import { appStore } from '../store/useAppStore.ts'
 import { plural, type StatusInfo, taskStateLabel, verificationStatus } from '../text/index.ts'
 import { failureWords } from './failureWords.ts'
-import { startAfter } from './startAfter.ts'
+import { startAfter, useGoOnIn } from './startAfter.ts'
 
 interface TaskResultProps {
   readonly task: TaskView
@@ -99,12 +98,11 @@ function NextStep({
   readonly refused?: boolean | undefined
 }) {
   const { busy, error, act } = useAction()
+  const goOnIn = useGoOnIn(task.id)
   const tryAgain = () =>
     act(async () => {
-      const { id: taskId } = await startAfter(task, requestOf(task), {
-        successCriteria: task.successCriteria,
-      })
-      appStore.go({ view: 'task', taskId })
+      const { id } = await startAfter(task, requestOf(task), { successCriteria: task.successCriteria })
+      goOnIn(id)
     })
   // A schedule runs again by itself, and a delegated task when the one that needs it asks.
   const canTryAgain = !refused && (task.origin.kind === 'local' || task.origin.kind === 'remote')

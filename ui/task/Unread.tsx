@@ -4,7 +4,7 @@ import { ErrorNote } from '../kit/index.ts'
 import { useAction } from '../store/useAction.ts'
 import { isFinishedTask } from '../text/index.ts'
 import { UserTurn } from './Request.tsx'
-import { openStarted, startAfter } from './startAfter.ts'
+import { startAfter, useGoOnIn } from './startAfter.ts'
 import { whenRead } from './whenRead.ts'
 
 interface UnreadProps {
@@ -16,12 +16,13 @@ interface UnreadProps {
 /** What the user wrote to the task that its agent hasn't read yet. */
 export function Unread({ task, isSent }: UnreadProps) {
   const { busy, error, act } = useAction()
+  const goOnIn = useGoOnIn(task.id)
   const { unread = [] } = task
   if (unread.length === 0) return null
   const hasEnded = isFinishedTask(task.state)
   const sendAgain = async () => {
     const { id } = await startAfter(task, requestAgain(unread))
-    openStarted(id)
+    goOnIn(id)
   }
   return (
     <div className="unread">

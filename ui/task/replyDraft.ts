@@ -16,8 +16,8 @@ export interface ReplyDraft {
   /** It was begun in view of the open question. What was meant as the next message must not answer it. */
   readonly isAnswer: boolean
   write(text: string): void
-  /** Takes away what was sent, and gives what was written meanwhile. That answers no question. */
-  takeSent(text: string): string
+  /** Takes away what was sent. What was written meanwhile answers no question. */
+  takeSent(text: string): void
 }
 
 /** The reply to a task, which waits while the user looks at something else. */
@@ -26,11 +26,7 @@ export function useReplyDraft(taskId: string, question: string | undefined): Rep
   const write = (text: string) =>
     setDraft(text ? { text, question: draft.text ? draft.question : (question ?? null) } : EMPTY)
   const isAnswer = question !== undefined && (draft.text === '' || draft.question === question)
-  const takeSent = (sent: string) => {
-    const text = afterSent(latest().text, sent)
-    setDraft({ text, question: null })
-    return text
-  }
+  const takeSent = (sent: string) => setDraft({ text: afterSent(latest().text, sent), question: null })
   return { text: draft.text, isAnswer, write, takeSent }
 }
 
@@ -40,6 +36,13 @@ export function moveToReply(taskId: string, text: string): void {
   const place = BOXES + placeOf(taskId)
   const begun = inPlaceOf(EMPTY, drafts.get(place))?.text
   drafts.set(place, { text: begun ? `${begun}\n${text}` : text, question: null } satisfies Draft)
+}
+
+/** Takes what the user has begun to write to a task along to the one that goes on from it. */
+export function takeReplyAlong(from: string, to: string): void {
+  const place = BOXES + placeOf(from)
+  moveToReply(to, inPlaceOf(EMPTY, drafts.get(place))?.text ?? '')
+  drafts.set(place, undefined)
 }
 
 function placeOf(taskId: string): string {

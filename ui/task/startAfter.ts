@@ -1,6 +1,8 @@
 import { DEFAULT_AGENT_ID } from '@velmora/core/types'
 import type { CreateTaskRequest, TaskView } from '../../src/shared/bridge/index.ts'
 import { appStore } from '../store/useAppStore.ts'
+import { useIsHere } from '../store/useIsHere.ts'
+import { takeReplyAlong } from './replyDraft.ts'
 
 /** Starts a task that goes on from another one, with its agent, its budget and what was allowed there. */
 export async function startAfter(
@@ -20,6 +22,16 @@ export async function startAfter(
   })
   appStore.upsertTask(created)
   return created
+}
+
+/** Shows the task that goes on from this one, with what was begun to be written here, unless the user has left meanwhile. */
+export function useGoOnIn(from: string): (taskId: string) => void {
+  const isHere = useIsHere()
+  return taskId => {
+    if (!isHere()) return
+    takeReplyAlong(from, taskId)
+    openStarted(taskId)
+  }
 }
 
 /** The task that the user has just started: they go on typing there. */
