@@ -38,7 +38,10 @@ export interface DownloadRequest {
   /** Address, digest and size come from a source that is trusted; what the server sends is not. */
   readonly sha256: string
   readonly size: number
-  /** How such a file begins. What begins otherwise, such as a page of the network's own, is no part of it. */
+  /**
+   * How such a file begins, with a character for each byte. What begins otherwise, such as a page of the network's own,
+   * is no part of it.
+   */
   readonly begins?: string | undefined
   readonly signal?: AbortSignal | undefined
   readonly onProgress?: ((progress: DownloadProgress) => void) | undefined
@@ -105,7 +108,7 @@ export class Downloader {
       await mkdir(dirname(dest), { recursive: true })
       if (await isThere(dest, sha256, size, signal)) return result(size, 0)
       const part = new PartialFile(dest, { url, sha256, size })
-      const begins = Buffer.from(request.begins ?? '')
+      const begins = Buffer.from(request.begins ?? '', 'latin1')
       const resumedFrom = await part.prepare(begins)
       await this.#checkDisk(dirname(dest), size - resumedFrom)
       const everyMs = this.#options.progressIntervalMs

@@ -160,7 +160,8 @@ export class RuntimeManager {
     for (const { name, url, sha256, sizeBytes: size } of build.assets) {
       const dest = join(root, 'runtimes/downloads', name)
       const report = onProgress && ((progress: DownloadProgress) => onProgress(name, progress))
-      await downloader.download({ url, dest, sha256, size, signal, onProgress: report })
+      const begins = name.endsWith('.zip') ? 'PK' : '\x1f\x8b'
+      await downloader.download({ url, dest, sha256, size, begins, signal, onProgress: report })
       archives.push(dest)
     }
     const { run, platform } = this.#options
