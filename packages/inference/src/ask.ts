@@ -2,7 +2,7 @@ import type { LocalEndpoint } from '@velmora/core/types'
 import type { Answer, AnswerListener } from './Answer.ts'
 import { type AnthropicTarget, askAnthropic } from './anthropic/askAnthropic.ts'
 import { askLocal, NO_THINKING, streamLocal } from './local/askLocal.ts'
-import { toWire } from './local/chatMessages.ts'
+import { toChat } from './local/chatMessages.ts'
 import { listen } from './local/listen.ts'
 import { thoughtsApart } from './local/thoughtsApart.ts'
 import type { Question } from './Question.ts'
@@ -37,7 +37,7 @@ export async function ask(
   if (target.kind === 'anthropic') return askAnthropic(target, plain, signal, listener)
   const { system, messages, tools = [], maxTokens } = plain
   const request = {
-    messages: [{ role: 'system', content: system } as const, ...messages.flatMap(toWire)],
+    messages: toChat(system, messages),
     max_tokens: maxTokens,
     temperature,
     ...(thinking === false && NO_THINKING),

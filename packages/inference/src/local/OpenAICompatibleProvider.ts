@@ -12,7 +12,7 @@ import type {
 import { noteText, stripThinking } from '@velmora/core'
 import { ModelFailure } from '../ModelFailure.ts'
 import { askLocal, NO_THINKING } from './askLocal.ts'
-import { type ChatMessage, toolText, toWire } from './chatMessages.ts'
+import { type ChatMessage, toChat, toolText, toWire } from './chatMessages.ts'
 import { explainLocalError, LACKS_MEMORY, TOO_LONG } from './localErrors.ts'
 
 export interface OpenAICompatibleOptions {
@@ -88,7 +88,7 @@ export class OpenAICompatibleProvider implements ModelProvider {
     const { system, messages, tools, maxTokens } = request
     const { context } = endpoint
     const asked = {
-      messages: [{ role: 'system', content: system } as const, ...messages.flatMap(toWire)],
+      messages: toChat(system, messages),
       tools,
       max_tokens: context ? Math.min(maxTokens, Math.max(1_024, Math.floor(context / 4))) : maxTokens,
       temperature,

@@ -32,6 +32,11 @@ export const ERROR_MARK = 'Error: '
 /** Every request carries the whole conversation, but each message is converted once. */
 const converted = new WeakMap<TranscriptMessage, readonly ChatMessage[]>()
 
+/** A whole conversation as the local server takes it. */
+export function toChat(system: string, messages: readonly TranscriptMessage[]): readonly ChatMessage[] {
+  return [{ role: 'system', content: system }, ...messages.flatMap(toWire)]
+}
+
 /** One stored message, of either shape, as the local server takes it. */
 export function toWire(message: TranscriptMessage): readonly ChatMessage[] {
   const done = converted.get(message) ?? convert(message)

@@ -3,6 +3,7 @@ import { fetchWith } from '@velmora/ground'
 import { type JsonRecord, parseRecord } from '@velmora/ground/json'
 import { lost, refused, unreadable } from '../ModelFailure.ts'
 import { requestBody } from '../requestBody.ts'
+import { addressOf } from './metricsOf.ts'
 import { sse } from './sse.ts'
 import { whileItWorks } from './whileItWorks.ts'
 
@@ -43,14 +44,14 @@ export async function* postStream(endpoint: LocalEndpoint, posted: Posted): Asyn
   }
 }
 
-async function post({ baseUrl, apiKey }: LocalEndpoint, { path, body: sent }: Posted, signal: AbortSignal) {
+async function post(endpoint: LocalEndpoint, { path, body: sent }: Posted, signal: AbortSignal) {
   const { body, length } = requestBody(sent)
-  const response = await patientFetch(`${baseUrl.replace(/\/v1\/*$/, '')}${path}`, {
+  const response = await patientFetch(addressOf(endpoint, path), {
     method: 'POST',
     headers: {
       'content-type': 'application/json',
       'content-length': String(length),
-      authorization: `Bearer ${apiKey}`,
+      authorization: `Bearer ${endpoint.apiKey}`,
     },
     body,
     duplex: 'half',

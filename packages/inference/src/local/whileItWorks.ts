@@ -1,6 +1,7 @@
 import type { LocalEndpoint } from '@velmora/core/types'
 import { limitTime } from '@velmora/ground'
 import { ModelFailure } from '../ModelFailure.ts'
+import { metricsOf } from './metricsOf.ts'
 
 const TIMEOUT_MS = 600_000
 
@@ -24,12 +25,6 @@ export function whileItWorks(endpoint: LocalEndpoint, signal: AbortSignal | unde
 }
 
 /** The server counts its requests between two steps of its work, so one that hangs doesn't answer. */
-async function isWorking({ baseUrl, apiKey }: LocalEndpoint, signal: AbortSignal): Promise<boolean> {
-  try {
-    const address = `${baseUrl.replace(/\/v1\/*$/, '')}/metrics`
-    const response = await fetch(address, { headers: { authorization: `Bearer ${apiKey}` }, signal })
-    return /^llamacpp:requests_processing [1-9]/m.test(await response.text())
-  } catch {
-    return false
-  }
+async function isWorking(endpoint: LocalEndpoint, signal: AbortSignal): Promise<boolean> {
+  return /^llamacpp:requests_processing [1-9]/m.test((await metricsOf(endpoint, signal)) ?? '')
 }
