@@ -10,6 +10,9 @@ const CIRCLES: PlayedAnswer = {
   finish: 'length',
 }
 
+/** A call as a model of another family writes it. */
+const FINISH = `task_complete(outcome="done", summary='Three.', evidence=[])`
+
 test('what a small model does wrong is asked for again, or told as it is', async ({ desktop, start }) => {
   const project = join(desktop.home, 'ferry')
   mkdirSync(project)
@@ -18,11 +21,11 @@ test('what a small model does wrong is asked for again, or told as it is', async
   writeFileSync(join(data, 'code.json'), JSON.stringify({ recents: [{ path: project, name: 'ferry' }] }))
   const answers = [
     // A task whose model is hard to read, and one each whose model says nothing or turns in circles.
-    ...[GARBLED, GARBLED, written('task_complete', { outcome: 'done', summary: 'Three.', evidence: [] })],
+    ...[GARBLED, GARBLED, written('list_boats', {}), { message: { content: FINISH } }],
     ...[NOTHING, NOTHING, NOTHING],
     ...[CIRCLES, CIRCLES],
-    // "Try it", then the code workspace, and one member of a council.
-    NOTHING,
+    // "Try it" twice, then the code workspace, and one member of a council.
+    ...[NOTHING, GARBLED, GARBLED, GARBLED],
     ...Array(5).fill(written('read_file', { path: 'no.txt' })),
     ...[NOTHING, NOTHING],
   ]
@@ -47,6 +50,8 @@ test('what a small model does wrong is asked for again, or told as it is', async
   await person.press('Models model loaded')
   await person.types('What is a GPU?\n', 'Try it')
   await person.sees('The model gave no answer. Ask again, or load another model.')
+  await person.press('Ask')
+  await person.sees("The local model wrote something that can't be read, several times in a row.")
 
   await person.press('Code')
   await person.press(`ferry ${project}`)

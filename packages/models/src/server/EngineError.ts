@@ -3,8 +3,8 @@ export class EngineError extends Error {
   override readonly name: string = 'EngineError'
   readonly code: 'engine_failed' | 'not_ready' | 'bad_response'
 
-  constructor(code: EngineError['code'], message: string) {
-    super(message)
+  constructor(code: EngineError['code'], message: string, options?: ErrorOptions) {
+    super(message, options)
     this.code = code
   }
 }

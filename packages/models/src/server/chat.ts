@@ -44,18 +44,20 @@ export async function* chat(
   }
 }
 
-function engineError({ kind, reason, refusal, cause }: ModelFailure): EngineError {
+function engineError(failure: ModelFailure): EngineError {
+  const code = ['unreachable', 'refused', 'stopped'].includes(failure.kind) ? 'engine_failed' : 'bad_response'
+  return new EngineError(code, wordsFor(failure), { cause: failure })
+}
+
+function wordsFor({ kind, reason, refusal, cause }: ModelFailure): string {
   switch (kind) {
     case 'unreachable':
-      return new EngineError('engine_failed', `llama-server did not answer (${messageOf(cause)}).`)
+      return `llama-server did not answer (${messageOf(cause)}).`
     case 'refused':
-      return new EngineError(
-        'engine_failed',
-        `llama-server answered ${refusal?.status}: ${refusal?.text.slice(0, 300)}`,
-      )
+      return `llama-server answered ${refusal?.status}: ${refusal?.text.slice(0, 300)}`
     case 'stopped':
-      return new EngineError('engine_failed', reason || 'llama-server reported an error.')
+      return reason || 'llama-server reported an error.'
     default:
-      return new EngineError('bad_response', 'llama-server sent an unreadable stream event.')
+      return 'llama-server sent an unreadable stream event.'
   }
 }

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { messageOf } from '@velmora/ground'
 import { InvalidInput } from '@velmora/ground/validate'
+import { explainLocalError } from '@velmora/inference'
+import { EngineError } from '../server/EngineError.ts'
 import type { LlamaServer } from '../server/LlamaServer.ts'
 import type { TryChatEvent } from '../types/index.ts'
 
@@ -55,7 +57,9 @@ export class TryOut {
       return { ...end, finish: 'stop', ms: Date.now() - startedAt, usage: null }
     } catch (error) {
       if (signal.aborted) return { ...end, finish: 'cancelled', ms: Date.now() - startedAt, usage: null }
-      return { t: 'error', id, message: messageOf(error).slice(0, MAX_ERROR) }
+      // Other devices get the server's own words; here, somebody reads them.
+      const plain = explainLocalError(error instanceof EngineError && error.cause)?.plain
+      return { t: 'error', id, message: (plain ?? messageOf(error)).slice(0, MAX_ERROR) }
     }
   }
 }
