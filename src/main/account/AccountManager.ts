@@ -8,7 +8,7 @@ import type { AccountStatus, AiSource } from '../../shared/bridge/index.ts'
 import { AccountApi, AccountProblem, type Answer, type Fetch } from './AccountApi.ts'
 import { AccountDevice } from './AccountDevice.ts'
 import { ApiKeys } from './ApiKeys.ts'
-import { ANTHROPIC_KEY, environmentKey } from './anthropicKey.ts'
+import { ANTHROPIC_KEY, anthropicKey } from './anthropicKey.ts'
 import { SignIn } from './SignIn.ts'
 import type { SecretStore } from './secrets.ts'
 
@@ -25,7 +25,7 @@ export const ACCOUNT_PAGES = ['devices', 'account', 'signup'] as const
 
 interface AccountCollaborators {
   readonly store: SqliteStore
-  readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete' | 'has' | 'status'>
+  readonly secrets: Pick<SecretStore, 'get' | 'set' | 'delete' | 'isLocked' | 'status'>
   readonly log: Logger
   readonly apiOrigin: string
   readonly apiHeaders: Readonly<Record<string, string>>
@@ -188,7 +188,7 @@ export class AccountManager {
   aiSource(): AiSource {
     const { store, secrets } = this.#with
     const chosen = store.getSetting(AI_SOURCE)
-    const hasKey = secrets.has(ANTHROPIC_KEY) || environmentKey() !== undefined
+    const hasKey = anthropicKey(secrets) !== undefined || secrets.isLocked(ANTHROPIC_KEY)
     return AI_SOURCES.find(source => source === chosen) ?? (hasKey ? 'byok' : 'local')
   }
 

@@ -8,11 +8,10 @@ export function anthropicKey(secrets: Pick<SecretStore, 'get'>): string | undefi
   return secrets.get(ANTHROPIC_KEY) || environmentKey()
 }
 
-/** Why the saved key can't be used now, and what to do about it; nothing where none is saved. */
-export function keyTrouble(secrets: Pick<SecretStore, 'has' | 'status' | 'storage'>): string | undefined {
-  const { set, problem } = secrets.status(ANTHROPIC_KEY)
-  if (set || !problem || !secrets.has(ANTHROPIC_KEY)) return undefined
-  return secrets.storage.available ? problem : `${problem} Unlock it if it is locked.`
+/** Why the saved key can't be read now, and what to do about it. */
+export function keyTrouble(secrets: Pick<SecretStore, 'isLocked' | 'status'>): string | undefined {
+  const { problem } = secrets.status(ANTHROPIC_KEY)
+  return secrets.isLocked(ANTHROPIC_KEY) ? `${problem} Unlock it if it is locked.` : (problem ?? undefined)
 }
 
 export function environmentKey(): string | undefined {

@@ -100,6 +100,7 @@ test('what is only locked is never taken for missing', async () => {
   let unlocked = false
   const secrets = await open({ available: async () => unlocked })
   await expect(secrets.find(KEY)).rejects.toThrow(/^A saved key exists/)
+  expect([secrets.isLocked(KEY), secrets.isLocked('other')]).toEqual([true, false])
   expect(await secrets.find('other')).toBeUndefined()
   unlocked = true
   expect(await secrets.find(KEY)).toBe('correct-horse')

@@ -88,9 +88,9 @@ export class SecretStore {
     return this.#values.get(name)
   }
 
-  /** Whether there is one, be it one that can't be read now. */
-  has(name: string): boolean {
-    return this.#values.has(name) || this.#problems.has(name)
+  /** Whether there is one that a locked keyring keeps for now. */
+  isLocked(name: string): boolean {
+    return this.#isLocked && this.#problems.has(name)
   }
 
   status(name: string): SecretStatus {
