@@ -30,7 +30,9 @@ export const GRAVE_WORDS: typeof GRAVE_PARTS = [
     accept, decline, deny, close, reopen, lock, ban, unban, block, unblock, revert, reset, grant, promote, demote, untake,
     steal, fix, repair, resend, like, unlike, follow, unfollow, leave, unsubscribe, run, start, stop, restart, set, unset,
     active, inactive, generate, regenerate, rebuild, recount, sync, pin, unpin, unfeature, mark, unmark, dismiss,
-    acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink, detach, disconnect
+    acknowledge, ignore, kick, mute, unmute, shutdown, reboot, kill, terminate, abort, void, unlink, detach, disconnect,
+    allow, capture, charge, disburse, discard, donate, invite, merge, recover, ship, undo, waive, withdraw, unarchive,
+    retry, complete
     `),
   ],
 ]
@@ -42,7 +44,8 @@ export const TOLD_WORDS: typeof GRAVE_PARTS = [
     'communicate',
     phrasesOf(`
     take, claim, upgrade, vote, rate, join, subscribe, apply, save, refresh, reload, feature, renew, extend, redeem, book,
-    reserve, sign, submit, finish, complete, increase, decrease, move, link, attach, connect, turn, update, build
+    reserve, sign, submit, finish, increase, decrease, move, link, attach, connect, turn, update, build,
+    send, post, report, request, archive, place, share, register, deposit
     `),
   ],
 ]
@@ -61,13 +64,6 @@ export const ACTING_NAMES = setOf(
   'del, delete, remove, trash, purge, install, uninstall, activate, deactivate, approve, publish',
 )
 
-/** States that a thing gets by the parameter of that name: "timer=3&active=0". */
-export const STATES = setOf(`
-  active, enable, enabled, disable, disabled, lock, locked, approved, published, archived, blocked, banned, done, closed,
-  accepted, public, visible
-`)
-export const SWITCHED = /^(?:[01yn]|true|false|yes|no|on|off)$/i
-
 /** Say that it only shows something. */
 export const READING = setOf(`
   show, view, get, list, index, edit, info, phpinfo, download, export, browse, preview, admin, new, compose
@@ -83,7 +79,7 @@ export const SHOWING_START =
 /** So do these at its end, as in "server_log". */
 export const SHOWING = setOf(`
   profile, history, print, help, media, recent, detail, summary, overview, search, queue, log, sitemap, login, about,
-  today, day, week, month, year
+  today, day, week, month, year, calendar, timeline, table, tree, chart, graph, map, diff, source, raw, plain, stream
 `)
 
 /** Sign out, mark as read or put into a cart. */
@@ -95,11 +91,6 @@ export const SMALL = setOf(`
 /** In the names of parameters by which a site knows that a link is its own: only links that act need them. */
 export const TOKEN_NAME =
   /nonce|crumb|csrf|xsrf|token|authenticity|signature|sess_?key|sec_?tok|post_?key|form_?key|auth_?key|security_?key|logout_?key|form_?build/i
-/** Their values may be as long as a token, but name something. */
-export const NAMING = setOf(`
-  id, ids, sid, session, hash, version, ver, v, rev, file, search, q, query, term, referer, referrer, return, redirect,
-  back, url
-`)
 export const FEED = /\b(?:rss|atom|feed|ics|ical)\b/i
 
 function setOf(list: string): ReadonlySet<string> {

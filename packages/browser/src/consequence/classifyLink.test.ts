@@ -29,8 +29,9 @@ const ACTING: readonly Link[] = [
   ['Clear main cache', '/admin/clear-cache?type=main'],
   ['Complete', '/t/complete?task=pSHPRbhBZvzq4YXVwnQTZdA&url=view'],
   ['ZDF', '/vdradmin.pl?aktion=prog_switch&channel=3'],
-  ['Tatort', '/vdradmin.pl?aktion=timer_list&active=0&timer=3'],
   ['Good', '/reviewcom.php?msg_id=7&what=approve'],
+  ['Shutdown the process', '/cmd.cgi?cmd_typ=14'],
+  ['Cancel registration', '/events/7/cancel-registration'],
 ]
 
 /** Links of such programs, manuals and shops that only open something. */
@@ -57,6 +58,7 @@ const OPENING: readonly Link[] = [
   ['Robin', '/photo.php?_crumb=2&photo_id=1'],
   ['Tracks', '/track.php?_action=tracks'],
   ['autosync', '/help?cmd=autosync'],
+  ['f1.c', '/gitweb.cgi?p=garden.git;a=blob_plain;f=f1.c;h=0dfe2237f75ec601cb386fff673e6af435a0c633'],
   ['Assignee', '/?controller=TaskListController&action=show&project_id=2&sort=assignee'],
 ]
 

@@ -5,6 +5,8 @@ import {
   addressOf,
   areAboutSame,
   bringsToken,
+  isAboutThing,
+  isCommand,
   type LinkAddress,
   meaningOf,
   tellsBy,
@@ -109,15 +111,16 @@ function isUnknown(
   names: readonly string[],
   { links, routes }: PageLinks,
 ): boolean {
-  const action = unknownActionIn(address, names)
+  const action = unknownActionIn(address)
   if (!action || tellsBy(address, routes) || (names.length > 0 && names.every(isPlainlyHarmless)))
     return false
+  // Without a thing to do it with, "action=users" is a page of its program, and so it is with one.
+  if (!isAboutThing(address)) return names.some(name => isCommand(name.split(' ')[0] ?? ''))
+  const alike = links.filter(other => unknownActionIn(other.address) === action)
   // Where others do the same with other things, their names are titles.
-  return !links.some(
+  return !alike.some(
     other =>
-      areNamedApart(other, link) &&
-      unknownActionIn(other.address) === action &&
-      !areAboutSame(address, other.address),
+      !isAboutThing(other.address) || (areNamedApart(other, link) && !areAboutSame(address, other.address)),
   )
 }
 

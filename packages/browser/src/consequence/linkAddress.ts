@@ -6,15 +6,12 @@ import {
   GRAVE_PARTS,
   GRAVE_WORDS,
   MANNERS,
-  NAMING,
   OPENING,
   PROGRAM,
   READING,
   SHOWING,
   SHOWING_START,
   SMALL,
-  STATES,
-  SWITCHED,
   TOKEN_NAME,
   TOLD_WORDS,
 } from './addressWords.ts'
@@ -43,8 +40,7 @@ export interface AddressMeaning {
 
 const MAX_WORDS = 3
 const MAX_PATH_WORDS = 2
-const MIN_TOKEN = 24
-const MIN_NAMED_TOKEN = 8
+const MIN_TOKEN = 8
 
 export function addressOf(url: string): LinkAddress {
   const base = 'https://page.invalid'
@@ -62,7 +58,7 @@ export function addressOf(url: string): LinkAddress {
 
 /** Whether an address brings what its site knows its own links by. */
 export function bringsToken({ parameters }: LinkAddress): boolean {
-  return parameters.some(isNamedToken)
+  return parameters.some(isToken)
 }
 
 /** Whether an address tells what to do by one of these parameters. */
@@ -79,36 +75,37 @@ export function areAboutSame(a: LinkAddress, b: LinkAddress): boolean {
   return things !== '' && things === thingsIn(b)
 }
 
-/**
- * What an address tells its site to do, if that isn't known only to show something: "action=geotag&photo=7". Without a thing
- * to do it with, "action=users" is a page of its program, unless the link's name is a command.
- */
-export function unknownActionIn({ path, parameters }: LinkAddress, names: readonly string[] = []): string {
+/** What an address tells its site to do, if that isn't known only to show something: "action=geotag". */
+export function unknownActionIn({ path, parameters }: LinkAddress): string {
   const last = path.at(-1) ?? ''
   const ended = isId(path.at(-2) ?? '') && !isId(last) ? [wordsOf(last)] : []
-  const told = parameters.filter(holdsAction).map(([, value = '']) => wordsOf(value))
-  const isDone =
-    path.some(isId) ||
-    parameters.some(each => !holdsAction(each) && /\d/.test(each[1] ?? '')) ||
-    names.some(name => isCommand(wordsOf(name)[0] ?? ''))
+  const told = parameters
+    .filter(holdsAction)
+    .map(([, value = '']) => (/\d/.test(value) ? ['number', value] : wordsOf(value)))
   return [
     ...ended.filter(words => words.length <= MAX_PATH_WORDS && !words.some(isShowing)),
     // Beside "action=show", "task=mail" only says where.
-    ...(!isDone || told.some(isShown) ? [] : told),
+    ...(told.some(isShown) ? [] : told),
   ]
     .map(words => words.join(' '))
     .filter(action => action.length > 2)
     .join()
 }
 
+/** Whether there is anything that an address could do something with. */
+export function isAboutThing({ path, parameters }: LinkAddress): boolean {
+  return path.some(isId) || parameters.some(each => !holdsAction(each) && /\d/.test(each[1] ?? ''))
+}
+
 /** Reads an address, which may hold the name of a link to it. */
 export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): AddressMeaning {
   const file = path.findLast(part => !isId(part)) ?? ''
   const isAboutOne = path.some(isId) || parameters.some(namesOne)
-  // "/files/delete-me/7" is called so, "/files/delete_file/7" does it.
-  const isCalledSo = isNamed && !(isAboutOne && file.includes('_'))
   const name = wordsOf(file.replace(/\.\w+$/, ''))
-  const ended = isCalledSo || name.length > maxWordsOf(file) ? [] : [name]
+  // "/files/delete-me/7" is called so, "/files/delete_file/7" and "/files/7/delete-file" do it.
+  const isCommanded = endsInCommand(path)
+  const isCalledSo = isNamed && !isCommanded && !(isAboutOne && file.includes('_'))
+  const ended = isCommanded || (!isCalledSo && name.length <= maxWordsOf(file)) ? [name] : []
   const told = parameters.flatMap(actionsIn)
   const actions = [...ended, ...told]
   // "/clear-cache" may explain it, "/clear-cache?type=main" does it.
@@ -123,9 +120,14 @@ export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): 
   // "/join" leads to a form and "/mail/trash" to a folder; "/groups/7/join" does it.
   const graveWord =
     graveIn((isAboutOne || isTargeted ? actions : told).filter(isShort), GRAVE_WORDS, isWord) ??
-    // "/apply?job=7" leads to a form, "/complete?task=" with a long name of one does it.
-    graveIn((parameters.some(namesByKey) ? actions : told).filter(isShort), TOLD_WORDS, isWord) ??
-    (setsState(parameters) ? 'communicate' : undefined)
+    // "action=order" is a page of its program, and "/jobs/7/apply" leads to a form; "action=order&id=7" does it.
+    (isAboutThing({ path, parameters })
+      ? graveIn(
+          [...(isCommanded && name.length > 1 ? [name] : []), ...told].filter(isShort),
+          TOLD_WORDS,
+          isWord,
+        )
+      : undefined)
   const called = [name, ...told, ...parameters.map(([parameter]) => wordsOf(parameter))]
   const isSmall = called.some(words => SMALL.has(words.join(' ')))
   return {
@@ -134,7 +136,7 @@ export function meaningOf({ path, parameters }: LinkAddress, isNamed: boolean): 
     hasToken:
       ![...path, ...parameters.flat()].some(part => FEED.test(part ?? '')) &&
       !told.some(words => words.some(word => READING.has(word))) &&
-      parameters.some(each => isNamedToken(each) || isLikeToken(each, told)),
+      parameters.some(isToken),
     opens: isCalledSo || actions.some(words => words.some(word => OPENING.has(word))),
   }
 }
@@ -145,8 +147,21 @@ function maxWordsOf(file: string): number {
   return /\.\w+$/.test(file) ? 0 : MAX_PATH_WORDS
 }
 
-function isCommand(word: string): boolean {
-  return [...GRAVE_PARTS, ...GRAVE_WORDS, ...TOLD_WORDS].some(([, words]) => words.includes(word))
+/** After a date, as in "/2026/12/31/buy-local/", stands a title. */
+function endsInCommand(path: Words): boolean {
+  const [before = '', id = '', last = ''] = path.slice(-3)
+  const words = wordsOf(last)
+  return isId(id) && !isId(before) && words.length <= MAX_WORDS && isCommand(words[0] ?? '')
+}
+
+/** Whether a word begins commands, also in the name of a link. */
+export function isCommand(word: string): boolean {
+  const isIn = (table: typeof GRAVE_PARTS, fits: (grave: string) => boolean) =>
+    table.some(([, words]) => words.some(fits))
+  return (
+    isIn(GRAVE_PARTS, part => word.startsWith(part)) ||
+    isIn([...GRAVE_WORDS, ...TOLD_WORDS], grave => word === grave)
+  )
 }
 
 function isShowing(word: string): boolean {
@@ -170,9 +185,13 @@ function isShown(words: Words): boolean {
   )
 }
 
-/** "mode=threaded" says how something is shown, and "task=7f3a" which one. */
+/** "mode=threaded" says how something is shown, and "task=7f3a" which one; "cmd_typ=14" is one of its program's commands. */
 function holdsAction([name, value = '']: Parameter): boolean {
-  return !/\d/.test(value) && isActionName(name) && !wordsOf(name).some(word => MANNERS.has(word))
+  return (
+    (/^\d{1,3}$/.test(value) || !/\d/.test(value)) &&
+    isActionName(name) &&
+    !wordsOf(name).some(word => MANNERS.has(word))
+  )
 }
 
 function isActionName(name: string): boolean {
@@ -183,19 +202,9 @@ function isWritten([, value = '']: Parameter): boolean {
   return /^[a-z_.-]+$/i.test(value)
 }
 
-/** "timer=3&active=0". */
-function setsState(parameters: readonly Parameter[]): boolean {
-  const isState = ([name, value = '']: Parameter) =>
-    SWITCHED.test(value) && wordsOf(name).some(word => STATES.has(word))
-  return parameters.some(isState) && parameters.some(each => !isState(each) && /^\d+$/.test(each[1] ?? ''))
-}
-
-function namesByKey([, value = '']: Parameter): boolean {
-  return /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
-}
-
+/** "album_id=7", or "task=pSHPRbhBZvzq4YXVwnQTZdA". */
 function namesOne([name, value = '']: Parameter): boolean {
-  return /ids?\W*$/i.test(name) && isId(value)
+  return (/ids?\W*$/i.test(name) && isId(value)) || /^(?=.*\d)(?=.*[a-z])[\w-]{16,}$/i.test(value)
 }
 
 /** A number, or what else a site calls its things by. */
@@ -228,16 +237,8 @@ function actionsIn([name, value]: Parameter): readonly Words[] {
 }
 
 /** No word and no number: "my_post_key=a269c9a5441a". */
-function isNamedToken([name, value = '']: Parameter): boolean {
-  return TOKEN_NAME.test(name) && value.length >= MIN_NAMED_TOKEN && /\d/.test(value) && /[a-z]/i.test(value)
-}
-
-/** Shops and search engines put such values into many links, so it counts only beside an action. */
-function isLikeToken([name, value = '']: Parameter, actions: readonly Words[]): boolean {
-  const isLong = value.length >= MIN_TOKEN && /^(?=.*\d)(?=.*[a-z])[a-z\d]+$/i.test(value)
-  return (
-    isLong && actions.flat().some(word => word.length > 2) && !wordsOf(name).some(word => NAMING.has(word))
-  )
+function isToken([name, value = '']: Parameter): boolean {
+  return TOKEN_NAME.test(name) && value.length >= MIN_TOKEN && /\d/.test(value) && /[a-z]/i.test(value)
 }
 
 function wordsOf(text: string): Words {
