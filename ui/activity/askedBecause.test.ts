@@ -29,18 +29,15 @@ test.each<[DecisionCause | undefined, Partial<Action>, string]>([
   [{ kind: 'rule', note: 'ask me on Fridays' }, { class: 'delete' }, 'As it was recorded.'],
   [undefined, { class: 'delete' }, 'As it was recorded.'],
 ])('%j', (cause, action, reason) => {
-  const approval = sampleApproval({
-    grantTargets: SITE,
-    reason: 'As it was recorded.',
-    ...(cause && { cause }),
-  })
+  const { cause: _, ...asked } = sampleApproval({ grantTargets: SITE, reason: 'As it was recorded.' })
+  const approval = { ...asked, ...(cause && { cause }) }
   expect(askedBecause({ ...approval, action: { ...approval.action, ...action } }).reason).toBe(reason)
 })
 
 test('What may have happened already, and what can’t be undone, stays in sight', () => {
   const notes = ['Note: an earlier attempt may already have happened.', 'Note: /home/ana/a leads to /etc/a']
-  expect(askedBecause(sampleApproval({ reason: 'A permission rule asks first.', notes }))).toEqual({
-    reason: 'A permission rule asks first.',
+  expect(askedBecause(sampleApproval({ notes }))).toEqual({
+    reason: 'Velmora always asks before it deletes.',
     warnings: [
       'It may not be possible to undo this.',
       'An earlier attempt may already have happened.',

@@ -1,3 +1,4 @@
+import { askedIn } from '@velmora/core/types'
 import { memo, type ReactNode, useState } from 'react'
 import type { TaskView } from '../../src/shared/bridge/index.ts'
 import { useHour } from '../store/useHour.ts'
@@ -8,11 +9,11 @@ const LONG_REQUEST = 6_000
 
 /** What the user asked for. */
 export const Request = memo(function Request({ task }: { readonly task: TaskView }) {
-  const { intent, successCriteria, createdAt } = task
+  const { intent, origin, successCriteria, createdAt } = task
   useHour()
   const [exact, setExact] = useState(false)
   const [whole, setWhole] = useState(false)
-  const text = exact ? intent : cleanTitle(withoutBriefing(task))
+  const text = exact ? intent : cleanTitle(origin.kind === 'delegation' ? askedIn(intent) : intent)
   const isLong = text.length > LONG_REQUEST
   return (
     <UserTurn
@@ -70,13 +71,4 @@ export function UserTurn({
       {below && <p className="hint">{below}</p>}
     </article>
   )
-}
-
-/** One agent asks another with some words that are only for it. */
-function withoutBriefing({ intent, origin }: TaskView): string {
-  if (origin.kind !== 'delegation') return intent
-  return intent
-    .replace(/^You are working on part of a larger task, delegated to you by .*\n\nGoal: /, '')
-    .replace(/\n\nWhen you are done, call task_complete .*$/, '')
-    .replace(/^Inputs from the delegating agent \(.*\):$/m, 'With this:')
 }

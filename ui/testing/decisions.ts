@@ -21,6 +21,9 @@ function approvalFor(
     },
     preview: [draft.summary, ...targets, `Why Velmora is asking: ${reason}`].join('\n'),
     reason,
+    cause: fields.grantTargets
+      ? { kind: 'outside_grants', targets: fields.grantTargets }
+      : { kind: 'class', class: draft.class },
     ...fields,
   })
 }

@@ -172,6 +172,7 @@ export function sampleApproval(fields: Partial<ApprovalView> = {}): ApprovalView
     action: DELETE_DUPLICATES,
     preview: 'Downloads/invoice-0412 (1).pdf\nDownloads/invoice-0413 (1).pdf',
     reason: '"delete" actions need the user\'s approval.',
+    cause: { kind: 'class', class: 'delete' },
     notes: [],
     grantTargets: [],
     state: 'pending',

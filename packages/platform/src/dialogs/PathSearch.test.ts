@@ -28,7 +28,11 @@ test('only files of the wanted kind can be chosen', async () => {
   expect(await search.open('notes.txt')).toBeNull()
   expect(search.problem).toBe('This file cannot be chosen here.')
   expect(await search.open(join(home, 'missing'))).toBeNull()
-  expect(search).toMatchObject({ folder: home, problem: 'There is nothing at this path.' })
+  expect(search).toMatchObject({
+    folder: home,
+    problem: 'There is nothing at this path.',
+    failed: join(home, 'missing'),
+  })
   expect(await search.open('~/Work/../b10.exe')).toBe(join(home, 'b10.exe'))
 })
 

@@ -14,6 +14,8 @@ export type Wanted =
 export class PathSearch {
   readonly wanted: Wanted
   folder = homedir()
+  /** What the user has typed and didn't lead anywhere, to be mended. */
+  failed: string | null = null
   entries: readonly Entry[] = []
   /** How many entries the list leaves out. */
   more = 0
@@ -25,7 +27,9 @@ export class PathSearch {
 
   /** Goes to a folder. Gives the path when it is a file that can be chosen. */
   async open(text: string): Promise<string | null> {
-    return this.#attempt(() => this.#go(this.#absolute(text)))
+    const chosen = await this.#attempt(() => this.#go(this.#absolute(text)))
+    if (this.problem) this.failed = text
+    return chosen
   }
 
   async createFolder(name: string): Promise<void> {
@@ -40,6 +44,7 @@ export class PathSearch {
 
   async #attempt(step: () => Promise<string | null>): Promise<string | null> {
     this.problem = ''
+    this.failed = null
     try {
       return await step()
     } catch (error) {

@@ -30,11 +30,12 @@ export async function pickPath(
     const act = async (action: string, value: string, typed: Typed): Promise<void> => {
       if (action === 'cancel') return end(null)
       // Who types a folder and presses a button below, without Enter, means that folder.
-      const [step, text] = typed && action !== 'open' ? [typed.field, typed.text] : [action, value]
+      const meant = typed ?? (search.failed === null ? null : { field: 'open', text: search.failed })
+      const [step, text] = meant && action !== 'open' ? [meant.field, meant.text] : [action, value]
       if (step === 'create') await search.createFolder(text)
       const chosen = step === 'open' ? await search.open(text) : null
       if (chosen) end(chosen)
-      else if (action === 'choose' && !(typed && search.problem)) end(search.folder)
+      else if (action === 'choose' && !(meant && search.problem)) end(search.folder)
       else box.show(draw(search, places, action === 'name' && step !== 'create' ? 'create' : null))
     }
     const box = new DialogBox(
@@ -53,7 +54,7 @@ export async function pickPath(
 }
 
 function draw(
-  { wanted, folder, entries, more, problem }: PathSearch,
+  { wanted, folder, failed, entries, more, problem }: PathSearch,
   places: readonly Entry[],
   /** The field that takes the focus. */
   field: 'open' | 'create' | null,
@@ -64,7 +65,7 @@ function draw(
     <main class="picker">
       <header>
         <button class="icon" data-action="open" value="${dirname(folder)}" aria-label="Up" title="Up">${UP}</button>
-        <input name="open" value="${folder}" aria-label="Path" spellcheck="false" ${field === 'open' && AUTOFOCUS}>
+        <input name="open" value="${failed ?? folder}" aria-label="Path" spellcheck="false" ${field === 'open' && AUTOFOCUS}>
       </header>
       <ul aria-label="Places">${places.map(place => row(place, place.path === folder))}</ul>
       <ul aria-label="Contents">
